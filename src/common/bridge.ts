@@ -1,0 +1,47 @@
+import type { Json } from './json.ts';
+
+/** A casino request on its way from a window to the hidden casino page. */
+export interface BridgeFetchRequest {
+  readonly apiUrl: string;
+  readonly options?: {
+    readonly method?: string;
+    readonly headers?: Readonly<Record<string, string>>;
+    readonly body?: string;
+  };
+  /** Used only from 1 to 30000; otherwise the request has no time limit. */
+  readonly timeoutMs?: number;
+}
+
+export interface GraphqlBody {
+  readonly operationName?: string;
+  readonly query: string;
+  readonly variables?: { readonly [name: string]: Json | undefined };
+}
+
+export interface BridgeGraphqlRequest {
+  readonly apiUrl: string;
+  readonly accessToken?: string;
+  readonly requestBody: GraphqlBody;
+  readonly timeoutMs?: number;
+}
+
+export interface BridgeReply {
+  readonly ok: boolean;
+  readonly status: number;
+  readonly statusText: string;
+  readonly url: string;
+  /** Names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: string;
+  /** True: nothing left the application. */
+  readonly requestNotSent?: true;
+  readonly requestGame?: 'Crash' | 'Slide';
+}
+
+/** What happened on a casino socket, told to the window that opened it. */
+export type BridgeSocketEvent = { readonly clientId: string } & (
+  | { readonly type: 'open' }
+  | { readonly type: 'message'; readonly data: string }
+  | { readonly type: 'error'; readonly message?: string }
+  | { readonly type: 'close'; readonly code?: number; readonly reason?: string; readonly wasClean?: boolean }
+);

@@ -1,0 +1,76 @@
+import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply, BridgeSocketEvent } from './bridge.ts';
+import type { CasinoAuth, GameParams, WssRelayMessage } from './session.ts';
+
+/**
+ * The one place where a message has a name. A page asks the main process (`Requests`), tells it something
+ * (`Notices`), or is told something by it (`Pushes`). A handler and its caller that disagree do not compile.
+ */
+export interface Requests {
+  'stake-request': (request: BridgeFetchRequest) => BridgeReply;
+  'stake-graphql-request': (request: BridgeGraphqlRequest) => BridgeReply;
+  'stake-ws-open': (request: {
+    clientId: string;
+    serverUri: string;
+    pageUrl?: string;
+    protocol?: string;
+  }) => boolean;
+  'stake-ws-send': (request: { clientId: string; data: string }) => boolean;
+  'stake-ws-close': (request: { clientId: string; code?: number; reason?: string }) => boolean;
+  'set-casino-auth-context': (auth: Partial<CasinoAuth>) => true;
+  'get-webview-cookies': (url: string) => string | null;
+  'get-app-version': () => string;
+}
+
+export interface Notices {
+  'open-originals-window': undefined;
+  'open-originals-game-window': GameParams;
+  'close-all-game-windows': undefined;
+  'originals-wss-event': WssRelayMessage;
+}
+
+export interface Pushes {
+  'originals-game-params': GameParams;
+  'originals-wss-event': WssRelayMessage;
+  'stake-ws-event': BridgeSocketEvent;
+}
+
+export type Page = 'originals' | 'originals-game';
+
+const ANY_PAGE: readonly Page[] = ['originals', 'originals-game'];
+const HOME: readonly Page[] = ['originals'];
+
+/** Which of our pages may send a message. What is not listed here reaches nobody. */
+export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly Page[]>> = {
+  'stake-request': ANY_PAGE,
+  'stake-graphql-request': ANY_PAGE,
+  'stake-ws-open': ANY_PAGE,
+  'stake-ws-send': ANY_PAGE,
+  'stake-ws-close': ANY_PAGE,
+  'set-casino-auth-context': ANY_PAGE,
+  'get-webview-cookies': HOME,
+  'get-app-version': ANY_PAGE,
+  'open-originals-window': ANY_PAGE,
+  'open-originals-game-window': HOME,
+  'close-all-game-windows': ANY_PAGE,
+  'originals-wss-event': HOME,
+};
+
+type Payload<F> = F extends (payload: infer P) => unknown ? P : undefined;
+type Reply<F> = F extends (...args: never[]) => infer R ? R : never;
+
+export type RequestPayload<C extends keyof Requests> = Payload<Requests[C]>;
+export type RequestReply<C extends keyof Requests> = Reply<Requests[C]>;
+
+/** The message object that each of our pages finds as `vornMessages` before its first script runs. */
+export interface PageMessages {
+  request<C extends keyof Requests>(
+    channel: C,
+    ...payload: Parameters<Requests[C]>
+  ): Promise<RequestReply<C>>;
+  notify<C extends keyof Notices>(
+    channel: C,
+    ...payload: Notices[C] extends undefined ? [] : [payload: Notices[C]]
+  ): void;
+  /** Gives the function that ends the listening. */
+  listen<C extends keyof Pushes>(channel: C, listener: (payload: Pushes[C]) => void): () => void;
+}

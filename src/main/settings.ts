@@ -1,0 +1,84 @@
+import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+/** Everything that the player or the maker may set, with what holds when nobody does. */
+export interface Settings {
+  /** The casino's main address: the hidden casino page starts there. */
+  readonly casinoUrl: string;
+  /** Host names of the casino's mirrors that the player trusts with his login. */
+  readonly mirrors: readonly string[];
+  /** The browser program; empty: the first one found. */
+  readonly browser: string;
+  readonly browserFlags: readonly string[];
+  readonly headless: boolean;
+  /** The text that the casino's live socket expects in its greeting. */
+  readonly lockdownToken: string;
+  readonly updates: {
+    /** The manifest's https address; empty: no update is ever offered. */
+    readonly manifestUrl: string;
+    readonly installerUrl: string;
+    readonly installerFile: string;
+    readonly downloadFolder: string;
+    /** Whom the installer's signature must name. */
+    readonly publisher: string;
+  };
+}
+
+const DEFAULTS: Omit<Settings, 'mirrors'> = {
+  casinoUrl: 'https://stake.com',
+  browser: '',
+  browserFlags: [],
+  headless: false,
+  lockdownToken: '',
+  updates: {
+    manifestUrl: '',
+    installerUrl: '',
+    installerFile: 'vorn-vizirivar-setup',
+    downloadFolder: 'vorn-vizirivar-updates',
+    publisher: '',
+  },
+};
+
+export interface Start {
+  readonly settings: Settings;
+  readonly profileFolder: string;
+}
+
+/** The settings file lies in the profile folder; the environment has the last word. */
+export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
+  const profileFolder = env.VORN_PROFILE || join(homedir(), '.vorn-vizirivar');
+  const file = readSettingsFile(
+    env.VORN_SETTINGS || join(profileFolder, 'settings.json'),
+    Boolean(env.VORN_SETTINGS),
+  );
+  const settings = { ...DEFAULTS, ...file, updates: { ...DEFAULTS.updates, ...file.updates } };
+  return {
+    profileFolder,
+    settings: {
+      ...settings,
+      mirrors: file.mirrors?.length ? file.mirrors : [new URL(settings.casinoUrl).host],
+      browser: env.VORN_BROWSER || settings.browser,
+      browserFlags: [
+        ...settings.browserFlags,
+        ...(env.VORN_BROWSER_FLAGS?.split(/\s+/).filter(Boolean) ?? []),
+      ],
+      headless: env.VORN_HEADLESS === '1' || settings.headless,
+    },
+  };
+}
+
+function readSettingsFile(path: string, mustExist: boolean): Partial<Settings> {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch (error) {
+    if (!mustExist && (error as NodeJS.ErrnoException).code === 'ENOENT') return {};
+    throw error;
+  }
+  try {
+    return JSON.parse(text) as Partial<Settings>;
+  } catch (error) {
+    throw new Error(`The settings file ${path} is no valid JSON: ${(error as Error).message}`);
+  }
+}

@@ -1,0 +1,156 @@
+import type { Json } from '../common/json.ts';
+import type { Signal } from '../common/signal.ts';
+
+/**
+ * What the main process needs of a desktop. The browser that the player already has offers it
+ * (`chromium/`), and so does a double in memory (`double.ts`) for tests without a browser.
+ *
+ * Windows and pages are handles: they exist at once, and what is asked of them waits until the browser
+ * has made them. So the list of open windows is never behind what has been asked for.
+ */
+export interface Shell {
+  /** The browser's own user agent, as it tells it to every site. */
+  readonly userAgent: string;
+  readonly cookies: Cookies;
+  readonly secrets: Secrets;
+  /** Windows that are open or opening, in opening order. Hidden pages are not among them. */
+  readonly windows: readonly ShellWindow[];
+  /** The last window has closed; a hidden page does not count. */
+  readonly allWindowsClosed: Signal<void>;
+  /** The browser has gone without being asked to. */
+  readonly lost: Signal<string>;
+
+  openWindow(options: WindowOptions): ShellWindow;
+  openHiddenPage(options: HiddenPageOptions): HiddenPage;
+  /** Every message of our own pages. One receiver; what it gives or throws is the reply to a request. */
+  receiveMessages(receiver: MessageReceiver): void;
+  /** Looks at the headers of every request of the profile before it leaves, redirects included. */
+  rewriteHeaders(rewrite: HeaderRewriter): void;
+  /** Keeps the computer from sleeping until the returned function is called. */
+  keepAwake(): () => void;
+  /** Opens a file with the system's program for it. Gives the system's error text, or "". */
+  openFile(path: string): Promise<string>;
+  /** Closes every window without asking its page, and the browser. */
+  quit(): Promise<void>;
+}
+
+export interface WindowOptions {
+  /** An address of our own pages (`pageAddress`), or of a site in a window with its address bar. */
+  readonly url: string;
+  /** `app`: one of our pages, without browser controls. `site`: an ordinary browser window. */
+  readonly kind: 'app' | 'site';
+  readonly width: number;
+  readonly height: number;
+  /** Runs when somebody asks the window to close; the window stays open when it gives false or fails. */
+  readonly mayClose?: () => Promise<boolean>;
+}
+
+export interface ShellWindow {
+  readonly id: number;
+  /** The address that the window shows; "" before the first page. */
+  readonly url: string;
+  readonly isClosed: boolean;
+  /** A page has finished loading, at every load and reload. */
+  readonly loaded: Signal<void>;
+  readonly failed: Signal<LoadFailure>;
+  readonly closed: Signal<void>;
+
+  navigate(url: string): Promise<void>;
+  /** Calls a function (its source text) in the page, as a user gesture. Fails when the page goes away. */
+  run<T>(functionSource: string, ...args: Json[]): Promise<T>;
+  /** A message to our page; dropped when the page has gone. */
+  send(channel: string, payload: unknown): void;
+  /** Brings the window back from the dock and to the front. */
+  show(): void;
+  hide(): void;
+  /** Asks the window to close: `mayClose` has the last word. */
+  close(): void;
+}
+
+export interface HiddenPageOptions {
+  readonly width: number;
+  readonly height: number;
+  /** The name of a page-wide function that hands one record to `notices`. Exists before the page's scripts. */
+  readonly noticeFunction: string;
+}
+
+/** A page of a site without a window. It keeps its full pace and carries the profile's cookies. */
+export interface HiddenPage {
+  /** The address of the top document; "" before the first one. */
+  readonly url: string;
+  readonly isLoading: boolean;
+  readonly isClosed: boolean;
+  /** The top frame starts to show another document. */
+  readonly navigated: Signal<string>;
+  readonly loaded: Signal<void>;
+  readonly failed: Signal<LoadFailure>;
+  /** The page's process has gone (crashed or killed); the handle is of no more use. */
+  readonly crashed: Signal<void>;
+  readonly closed: Signal<void>;
+  readonly notices: Signal<unknown>;
+
+  /** Fails when the browser refuses the address; the end of the load is told by the signals. */
+  navigate(url: string): Promise<void>;
+  /** Calls a function (its source text) in the page, as a user gesture, and awaits its result. */
+  run<T>(functionSource: string, ...args: Json[]): Promise<T>;
+  close(): void;
+}
+
+export interface LoadFailure {
+  readonly url: string;
+  /** The browser's own name of the failure, as `net::ERR_NAME_NOT_RESOLVED`. */
+  readonly description: string;
+  readonly code: number;
+}
+
+/** Who sent a message. The browser vouches for each field; nothing here comes from the page itself. */
+export interface Sender {
+  readonly window: ShellWindow;
+  /** The address of the sending frame. */
+  readonly url: string;
+  readonly isTopFrame: boolean;
+}
+
+export interface PageMessage {
+  readonly kind: 'request' | 'notice';
+  readonly channel: string;
+  readonly payload: unknown;
+}
+
+export type MessageReceiver = (sender: Sender, message: PageMessage) => unknown;
+
+export interface Cookie {
+  readonly name: string;
+  readonly value: string;
+}
+
+export interface Cookies {
+  /** The cookies that the profile would send to the address, in the profile's order. */
+  read(url: string): Promise<Cookie[]>;
+  /** Stores a host-only cookie with path "/" that lasts until the application ends. */
+  write(url: string, cookie: Cookie): Promise<void>;
+}
+
+/** The platform's protected storage. Without one, secrets last as long as the application runs. */
+export interface Secrets {
+  readonly isProtected: boolean;
+  read(name: string): Promise<string | null>;
+  write(name: string, secret: string): Promise<void>;
+  remove(name: string): Promise<void>;
+}
+
+export interface OutgoingRequest {
+  readonly url: string;
+  /** Names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
+}
+
+/** Gives the headers to send: those of the request, changed or not. */
+export type HeaderRewriter = (request: OutgoingRequest) => Readonly<Record<string, string>>;
+
+/** Our own pages live at a made-up address that only the shell answers. */
+export const PAGES_ORIGIN = 'https://app.vorn.invalid';
+
+export function pageAddress(page: string, query = ''): string {
+  return `${PAGES_ORIGIN}/${page}.html${query && `?${query}`}`;
+}
