@@ -38,6 +38,9 @@ export interface BridgeReply {
   readonly requestGame?: 'Crash' | 'Slide';
 }
 
+/** The `code` of a failure after which nothing has left the application. Any other failure is uncertain. */
+export const REQUEST_NOT_SENT = 'REQUEST_NOT_SENT';
+
 /** What happened on a casino socket, told to the window that opened it. */
 export type BridgeSocketEvent = { readonly clientId: string } & (
   | { readonly type: 'open' }

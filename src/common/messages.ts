@@ -1,5 +1,10 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply, BridgeSocketEvent } from './bridge.ts';
-import type { CasinoAuth, GameParams, WssRelayMessage } from './session.ts';
+import type { CasinoCookies, CasinoViewState } from './casino-view.ts';
+import type { SeedCommand, SeedReply, SeedStateUpdate } from './seeds.ts';
+import type { CasinoAuth, GameParams, WindowSettings, WssRelayMessage } from './session.ts';
+import type { LiveStatsCommand } from './statistics/command.ts';
+import type { LiveStatsSnapshot } from './statistics/snapshot.ts';
+import type { InstallResult, UpdateCheckResult, UpdaterStatus } from './updates.ts';
 
 /**
  * The one place where a message has a name. A page asks the main process (`Requests`), tells it something
@@ -19,6 +24,17 @@ export interface Requests {
   'set-casino-auth-context': (auth: Partial<CasinoAuth>) => true;
   'get-webview-cookies': (url: string) => string | null;
   'get-app-version': () => string;
+  'get-window-settings': () => WindowSettings;
+  'vorn-stats-command': (command: LiveStatsCommand) => LiveStatsSnapshot;
+  'vorn-seed-command': (command: SeedCommand) => SeedReply;
+  /** Shows a mirror in the casino site's own window; answered when it has loaded. */
+  'casino-view:open': (host: string) => true;
+  'casino-view:cookies': (host: string) => CasinoCookies;
+  'login-secret:read': (name: string) => string | null;
+  /** Null removes the secret. */
+  'login-secret:write': (entry: { name: string; secret: string | null }) => true;
+  'updater:check': () => UpdateCheckResult;
+  'updater:download-and-install': (request: { url: string }) => InstallResult;
 }
 
 export interface Notices {
@@ -26,12 +42,17 @@ export interface Notices {
   'open-originals-game-window': GameParams;
   'close-all-game-windows': undefined;
   'originals-wss-event': WssRelayMessage;
+  'casino-view:close': undefined;
 }
 
 export interface Pushes {
   'originals-game-params': GameParams;
   'originals-wss-event': WssRelayMessage;
   'stake-ws-event': BridgeSocketEvent;
+  'vorn-stats-update': LiveStatsSnapshot;
+  'vorn-seed-state-update': SeedStateUpdate;
+  'casino-view:state': CasinoViewState;
+  'updater:status': UpdaterStatus;
 }
 
 export type Page = 'originals' | 'originals-game';
@@ -49,6 +70,16 @@ export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly P
   'set-casino-auth-context': ANY_PAGE,
   'get-webview-cookies': HOME,
   'get-app-version': ANY_PAGE,
+  'get-window-settings': ANY_PAGE,
+  'vorn-stats-command': ANY_PAGE,
+  'vorn-seed-command': ANY_PAGE,
+  'casino-view:open': HOME,
+  'casino-view:cookies': HOME,
+  'casino-view:close': HOME,
+  'login-secret:read': HOME,
+  'login-secret:write': HOME,
+  'updater:check': HOME,
+  'updater:download-and-install': HOME,
   'open-originals-window': ANY_PAGE,
   'open-originals-game-window': HOME,
   'close-all-game-windows': ANY_PAGE,

@@ -27,3 +27,13 @@ export interface WssRelayMessage {
   readonly type: 'houseBet' | 'availableBalance';
   readonly payload: Json;
 }
+
+/** What the windows need to know of the application's settings. */
+export interface WindowSettings {
+  readonly casinoUrl: string;
+  readonly mirrors: readonly string[];
+  /** The text that the casino's live socket expects in its greeting. */
+  readonly lockdownToken: string;
+  /** The application was started with `NODE_ENV=development`. */
+  readonly isDevelopment: boolean;
+}

@@ -1,0 +1,66 @@
+/** Time as a part of the program sees it. Handed in, so that a test drives ten minutes in a millisecond. */
+export interface Clock {
+  now(): number;
+  /** Calls `task` once after `ms`, unless the returned function is called before. */
+  after(ms: number, task: () => void): () => void;
+}
+
+export const systemClock: Clock = {
+  now: () => Date.now(),
+  after(ms, task) {
+    const timer = setTimeout(task, ms);
+    return () => clearTimeout(timer);
+  },
+};
+
+export function wait(ms: number, clock: Clock): Promise<void> {
+  return new Promise((resolve) => clock.after(ms, resolve));
+}
+
+/** Calls `task` at every period until the returned function is called. */
+export function every(ms: number, task: () => void, clock = systemClock): () => void {
+  let cancel = () => {};
+  const start = () => {
+    cancel = clock.after(ms, () => {
+      start();
+      task();
+    });
+  };
+  start();
+  return () => cancel();
+}
+
+/** A clock for tests: it stands still until it is told how much time passes. */
+export class ManualClock implements Clock {
+  #now = 0;
+  readonly #tasks = new Set<{ readonly at: number; readonly task: () => void }>();
+
+  now(): number {
+    return this.#now;
+  }
+
+  after(ms: number, task: () => void): () => void {
+    const entry = { at: this.#now + ms, task };
+    this.#tasks.add(entry);
+    return () => this.#tasks.delete(entry);
+  }
+
+  /** Runs what falls due in its order, and lets promises settle before and after each step. */
+  async pass(ms: number): Promise<void> {
+    const end = this.#now + ms;
+    for (;;) {
+      await settled();
+      const due = [...this.#tasks].filter(({ at }) => at <= end).sort((a, b) => a.at - b.at)[0];
+      if (!due) break;
+      this.#tasks.delete(due);
+      this.#now = due.at;
+      due.task();
+    }
+    this.#now = end;
+  }
+}
+
+/** Every promise that can go on without time or the network has gone on. */
+function settled(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve));
+}

@@ -1,0 +1,239 @@
+/** A request by which a game bets, and the name under which the casino answers with the bet. */
+export interface Transport {
+  readonly kind: 'rest' | 'graphql';
+  readonly path: string;
+  readonly resultKey: string;
+  /** The name of the GraphQL mutation. */
+  readonly operationName?: string;
+}
+
+interface GameEntry {
+  readonly title: string;
+  /** The request that opens a bet. */
+  readonly bet: Transport;
+  /** The requests that go on with an open bet. */
+  readonly next?: Transport;
+  readonly cashout?: Transport;
+  /** Further names under which the casino returns a bet of this game. */
+  readonly otherResultKeys?: readonly string[];
+  /**
+   * How a bet comes to its end: in the reply to its request, over several requests, or in a round that the
+   * casino plays for everybody at once.
+   */
+  readonly course?: 'steps' | 'live';
+  /** Where the id of the game's card, module and picture is another than the game's. */
+  readonly cardId?: string;
+  /** The bet amount's input in the game window, where it has an id. */
+  readonly amountId?: string;
+  /** Other spellings that everybody understands. */
+  readonly aliases?: readonly string[];
+  /** Short and foreign names that only casino replies and announcements use, in their folded form. */
+  readonly casinoNames?: readonly string[];
+  readonly announcedAs?: readonly string[];
+  /** The name that scripts written for older runtimes use. */
+  readonly scriptName?: string;
+}
+
+/** `primedice-x/bet` is answered under `primediceXBet`. */
+function rest(route: string): Transport {
+  const resultKey = route.replace(/[-/](.)/g, (_, letter: string) => letter.toUpperCase());
+  return { kind: 'rest', path: `/_api/casino/${route}`, resultKey };
+}
+
+function graphql(operationName: string, resultKey: string, path = '/_api/graphql'): Transport {
+  return { kind: 'graphql', path, resultKey, operationName };
+}
+
+/** The casino's games in the order of the home screen. */
+const TABLE = {
+  dice: { title: 'Dice', bet: rest('dice/roll'), otherResultKeys: ['diceBet'] },
+  primedice: {
+    title: 'Primedice',
+    bet: rest('primedice-x/bet'),
+    otherResultKeys: ['primediceBet'],
+    amountId: 'pdAmount',
+    aliases: ['prime-dice'],
+    casinoNames: ['primedicex'],
+  },
+  diamonds: { title: 'Diamonds', bet: rest('diamonds/bet') },
+  keno: { title: 'Keno', bet: rest('keno/bet') },
+  bars: { title: 'Bars', bet: rest('bars/bet'), amountId: 'barsAmount' },
+  tarot: { title: 'Tarot', bet: rest('tarot/bet'), amountId: 'tarotAmount' },
+  cases: { title: 'Cases', bet: rest('cases/bet'), amountId: 'casesAmount' },
+  wheel: { title: 'Wheel', bet: rest('wheel/spin'), amountId: 'wheelAmount', casinoNames: ['wheels'] },
+  roulette: { title: 'Roulette', bet: rest('roulette/bet'), announcedAs: ['ruleta'] },
+  baccarat: { title: 'Baccarat', bet: rest('baccarat/bet') },
+  blackjack: {
+    title: 'Blackjack',
+    bet: rest('blackjack/bet'),
+    next: rest('blackjack/next'),
+    course: 'steps',
+    amountId: 'blackjackAmount',
+    casinoNames: ['bj'],
+  },
+  flip: { title: 'Flip', bet: graphql('FlipBet', 'flipBet'), scriptName: 'coinflip' },
+  rockpaperscissors: {
+    title: 'Rock Paper Scissors',
+    bet: rest('rock-paper-scissors/bet'),
+    amountId: 'rpsAmount',
+    aliases: ['rock-paper-scissors'],
+    casinoNames: ['rps', 'rockpaperscissor'],
+    scriptName: 'rock-paper-scissors',
+  },
+  limbo: { title: 'Limbo', bet: rest('limbo/bet'), amountId: 'limboAmount' },
+  crash: {
+    title: 'Crash',
+    bet: graphql('MultiplayerCrashBet', 'multiplayerCrashBet', '/_api/v1/graphql'),
+    course: 'live',
+    amountId: 'crashAmount',
+  },
+  slide: {
+    title: 'Slide',
+    bet: graphql('SlideBets', 'slideBets', '/_api/v1/graphql'),
+    course: 'live',
+  },
+  drill: { title: 'Drill', bet: rest('drill/bet'), amountId: 'drillAmount' },
+  snake: {
+    title: 'Snake',
+    bet: rest('snakes/bet'),
+    cardId: 'snakes',
+    amountId: 'snakeAmount',
+    aliases: ['snakes'],
+    scriptName: 'snakes',
+  },
+  packs: { title: 'Packs', bet: rest('packs/bet'), amountId: 'packAmount', scriptName: 'cardpacks' },
+  darts: { title: 'Darts', bet: rest('darts/bet'), amountId: 'dartAmount' },
+  videopoker: {
+    title: 'Video Poker',
+    bet: rest('video-poker/bet'),
+    next: rest('video-poker/next'),
+    course: 'steps',
+    cardId: 'video-poker',
+    amountId: 'vpAmount',
+    aliases: ['video-poker'],
+    scriptName: 'video-poker',
+  },
+  hilo: {
+    title: 'Hilo',
+    bet: rest('hilo/bet'),
+    next: rest('hilo/next'),
+    cashout: rest('hilo/cashout'),
+    course: 'steps',
+    amountId: 'hiloAmount',
+  },
+  tomeoflife: {
+    title: 'Tome of Life',
+    bet: graphql('TomeOfLifeBet', 'slotsTomeOfLifeBet'),
+    amountId: 'tomeAmount',
+    aliases: ['tome-of-life'],
+    casinoNames: ['slotstomeoflife'],
+    scriptName: 'slots-tomeoflife',
+  },
+  scarab: {
+    title: 'Scarab',
+    bet: rest('slots/bet'),
+    amountId: 'tomeAmount',
+    aliases: ['scarab-spin'],
+    casinoNames: ['slots'],
+    scriptName: 'slots-scarab',
+  },
+  samurai: {
+    title: 'Samurai',
+    bet: rest('slots-samurai/bet'),
+    next: rest('slots-samurai/next'),
+    course: 'steps',
+    amountId: 'samuraiAmount',
+    aliases: ['blue-samurai'],
+    casinoNames: ['slotssamurai'],
+    scriptName: 'slots-samurai',
+  },
+  mines: {
+    title: 'Mines',
+    bet: rest('mines/bet'),
+    otherResultKeys: ['minesNext', 'minesCashout'],
+    course: 'steps',
+    amountId: 'minesAmount',
+  },
+  chicken: { title: 'Chicken', bet: rest('chicken/bet'), amountId: 'chickenAmount', scriptName: 'crossover' },
+  plinko: { title: 'Plinko', bet: graphql('PlinkoBet', 'plinkoBet'), amountId: 'plinkoAmount' },
+  pump: { title: 'Pump', bet: rest('pump/bet'), amountId: 'pumpAmount' },
+  moles: { title: 'Moles', bet: rest('moles/autobet'), amountId: 'molesAmount' },
+  dragontower: {
+    title: 'Dragon Tower',
+    bet: rest('dragon-tower/bet'),
+    amountId: 'dragonAmount',
+    aliases: ['dragon-tower'],
+    scriptName: 'tower',
+  },
+} as const satisfies Readonly<Record<string, GameEntry>>;
+
+export type GameId = keyof typeof TABLE;
+
+export interface Game extends GameEntry {
+  readonly id: GameId;
+  readonly cardId: string;
+}
+
+export const GAMES: readonly Game[] = Object.entries<GameEntry>(TABLE).map(([id, entry]) =>
+  Object.freeze({ cardId: id, ...entry, id: id as GameId }),
+);
+
+/** The cards of the home screen. Sports has a window of its own but is none of the casino's in-house games. */
+export const HOME_CARDS: readonly { readonly id: string; readonly name: string }[] = [
+  { id: 'sports', name: 'Sports' },
+  ...GAMES.map((game) => ({ id: game.cardId, name: game.title })),
+];
+
+/** Every name under which a casino reply carries a bet, with the game whose bet it is. */
+export const RESULT_KEYS: ReadonlyMap<string, Game> = new Map(
+  GAMES.flatMap((game) =>
+    [game.bet, game.next, game.cashout]
+      .flatMap((transport) => transport?.resultKey ?? [])
+      .concat(game.otherResultKeys ?? [])
+      .map((key): [string, Game] => [key, game]),
+  ),
+);
+
+/** Who speaks of a game decides how freely its name may be written. */
+export type Speaker = 'casino' | 'announcement' | 'catalog' | 'script';
+
+interface Vocabulary {
+  readonly fold: (name: string) => string;
+  readonly games: ReadonlyMap<string, Game>;
+}
+
+function vocabulary(
+  fold: (name: string) => string,
+  namesOf: (game: Game) => readonly string[],
+  games = GAMES,
+): Vocabulary {
+  const names = games.flatMap((game) =>
+    [game.id, ...(game.aliases ?? []), ...namesOf(game)].map((name): [string, Game] => [fold(name), game]),
+  );
+  return { fold, games: new Map(names) };
+}
+
+const lowerCase = (name: string) => name.toLowerCase();
+
+const VOCABULARIES: Readonly<Record<Speaker, Vocabulary>> = {
+  casino: vocabulary(
+    (name) => name.toLowerCase().replace(/[\s_-]/g, ''),
+    (game) => game.casinoNames ?? [],
+  ),
+  announcement: vocabulary(
+    (name) => name.toLowerCase().replace(/[^a-z0-9]/g, ''),
+    (game) => [...(game.casinoNames ?? []), ...(game.announcedAs ?? [])],
+    GAMES.filter((game) => game.course !== 'live'),
+  ),
+  catalog: vocabulary(lowerCase, () => []),
+  script: vocabulary(lowerCase, (game) => (game.scriptName ? [game.scriptName] : [])),
+};
+
+const LONGEST_NAME = 64;
+
+/** The game that `name` means, or nothing. */
+export function getGame(name: unknown, speaker: Speaker = 'casino'): Game | undefined {
+  if (typeof name !== 'string' || name.length > LONGEST_NAME) return undefined;
+  const { fold, games } = VOCABULARIES[speaker];
+  return games.get(fold(name));
+}

@@ -1,0 +1,264 @@
+import type { Clock } from './clock.ts';
+import { type Fields, isRecord, type Json } from './json.ts';
+
+export const GRAPHQL_WS_PROTOCOL = 'graphql-transport-ws';
+
+const OPEN = 1;
+/** Tells the server that the client replaces the connection. */
+const REPLACED = 4000;
+
+export interface SocketClose {
+  readonly code: number;
+  readonly reason: string;
+  readonly wasClean: boolean;
+}
+
+/** What the client needs of a socket, in the form of the browser's own. */
+export interface SocketLike {
+  readonly readyState: number;
+  onopen: ((event: { readonly type: string }) => void) | null;
+  onmessage: ((event: { readonly data: string }) => void) | null;
+  onerror: ((event: { readonly message: string }) => void) | null;
+  onclose: ((event: SocketClose) => void) | null;
+  send(text: string): void;
+  close(code?: number, reason?: string): void;
+}
+
+export type GraphqlSubscription = {
+  readonly operationName?: string;
+  readonly query: string;
+  readonly variables?: { readonly [name: string]: Json };
+};
+
+export interface GraphqlSocketOptions {
+  readonly openSocket: () => SocketLike;
+  /** The payload that logs the player in. */
+  readonly greeting: () => Json | Promise<Json>;
+  /** What every connection follows, under names of the owner's choice. Asked at each acknowledgement. */
+  readonly subscriptions: () => Iterable<readonly [name: string, subscription: GraphqlSubscription]>;
+  /** The id that a subscription goes by on the wire. */
+  readonly subscriptionId?: (name: string) => string;
+  readonly times: SocketTimes;
+  /** The pause before the nth attempt in a row; null gives up. */
+  readonly reconnectDelay: (attempt: number) => number | null;
+  /** What the server reads when the client gives a connection up. */
+  readonly closeReason: (loss: Loss) => string;
+  readonly hear: (event: GraphqlSocketEvent) => void;
+  readonly clock: Clock;
+}
+
+export interface SocketTimes {
+  /** From the first step to the open socket; without `acknowledgeMs`, to the acknowledgement. */
+  readonly openMs?: number;
+  /** From the open socket to the acknowledgement. */
+  readonly acknowledgeMs?: number;
+  readonly pingMs: number;
+  /** The silence after which a connection counts as dead. */
+  readonly staleMs: number;
+}
+
+export type Loss = 'closed' | 'not opened' | 'not acknowledged' | 'silent' | 'given up';
+
+export type GraphqlSocketEvent =
+  | { readonly type: 'ready' }
+  /** Every message as it came, before it is read. */
+  | { readonly type: 'received'; readonly text: string }
+  | { readonly type: 'unreadable'; readonly error: Error }
+  /** `name` is missing for a subscription that has been renewed meanwhile. */
+  | { readonly type: 'next' | 'error'; readonly name?: string; readonly payload: unknown }
+  | { readonly type: 'complete'; readonly name?: string }
+  | { readonly type: 'trouble'; readonly message: string }
+  /** The next attempt follows after `retryInMs`; null: none does. */
+  | {
+      readonly type: 'lost';
+      readonly loss: Loss;
+      readonly reason: string;
+      readonly retryInMs: number | null;
+    };
+
+/**
+ * Follows subscriptions over a socket that heals itself. A connection is lost when it closes, when the server
+ * doesn't answer in time or when it falls silent; the next one follows after a pause and subscribes anew.
+ */
+export class GraphqlSocket {
+  readonly #options: GraphqlSocketOptions;
+  #socket: SocketLike | null = null;
+  #isReady = false;
+  #attempts = 0;
+  #lastMessageAt = 0;
+  /** The ids of the present connection's subscriptions by their names. */
+  readonly #ids = new Map<string, string>();
+  #cancelDeadline = () => {};
+  #cancelPing = () => {};
+  #cancelRetry: (() => void) | null = null;
+
+  constructor(options: GraphqlSocketOptions) {
+    this.#options = options;
+  }
+
+  get state(): 'idle' | 'opening' | 'greeting' | 'ready' | 'waiting' {
+    if (this.#isReady) return 'ready';
+    if (this.#socket) return this.#socket.readyState === OPEN ? 'greeting' : 'opening';
+    return this.#cancelRetry ? 'waiting' : 'idle';
+  }
+
+  /** Attempts since the last acknowledgement. */
+  get attempts(): number {
+    return this.#attempts;
+  }
+
+  /** Opens a connection now, in place of the present one or of one that was to come. */
+  connect(): void {
+    this.close();
+    const { openSocket, times, clock, hear } = this.#options;
+    let socket: SocketLike;
+    try {
+      socket = openSocket();
+    } catch (error) {
+      this.#lose('not opened', messageOf(error));
+      return;
+    }
+    this.#socket = socket;
+    this.#expect(times.openMs, 'not opened');
+
+    // A replaced socket may still speak; nobody listens to it.
+    const isCurrent = () => this.#socket === socket;
+    socket.onopen = () => {
+      if (!isCurrent()) return;
+      this.#lastMessageAt = clock.now();
+      this.#expect(times.acknowledgeMs, 'not acknowledged');
+      this.#greet(isCurrent);
+    };
+    socket.onmessage = ({ data }) => isCurrent() && this.#receive(data);
+    socket.onerror = ({ message }) => isCurrent() && hear({ type: 'trouble', message });
+    socket.onclose = ({ reason }) => isCurrent() && this.#lose('closed', reason);
+  }
+
+  /** Gives the present connection up; the next one follows by the rule. */
+  reconnect(): void {
+    this.#lose('given up');
+  }
+
+  /** Ends the connection and every plan for another one. */
+  close(code = 1000, reason = ''): void {
+    this.#cancelRetry?.();
+    this.#cancelRetry = null;
+    this.#drop()?.close(code, reason);
+  }
+
+  /** Subscribes one of the subscriptions anew. False: there is no connection yet, and the next one will. */
+  renew(name: string): boolean {
+    if (!this.#isReady) return false;
+    for (const [key, subscription] of this.#options.subscriptions()) {
+      if (key === name) this.#subscribe(name, subscription);
+    }
+    return true;
+  }
+
+  #subscribe(name: string, { variables = {}, ...subscription }: GraphqlSubscription): void {
+    const running = this.#ids.get(name);
+    if (running) this.#send({ id: running, type: 'complete' });
+    const id = this.#options.subscriptionId?.(name) ?? crypto.randomUUID();
+    this.#ids.set(name, id);
+    this.#send({ id, type: 'subscribe', payload: { ...subscription, variables } });
+  }
+
+  async #greet(isCurrent: () => boolean): Promise<void> {
+    try {
+      const payload = await this.#options.greeting();
+      if (isCurrent()) this.#send({ type: 'connection_init', payload });
+    } catch (error) {
+      if (isCurrent()) this.#options.hear({ type: 'trouble', message: messageOf(error) });
+    }
+  }
+
+  #receive(text: string): void {
+    const { hear, clock } = this.#options;
+    hear({ type: 'received', text });
+    let message: unknown;
+    try {
+      message = JSON.parse(text);
+    } catch (error) {
+      hear({ type: 'unreadable', error: error as Error });
+      return;
+    }
+    this.#lastMessageAt = clock.now();
+    if (isRecord(message)) this.#follow(message);
+  }
+
+  #follow({ type, id, payload }: Fields): void {
+    const { hear } = this.#options;
+    const name = [...this.#ids.keys()].find((key) => this.#ids.get(key) === id);
+    if (type === 'connection_ack') this.#welcome();
+    else if (type === 'ping') this.#send({ type: 'pong', payload: payload as Json | undefined });
+    else if (type === 'next') hear({ type, name, payload });
+    else if (type === 'error' || type === 'complete') {
+      if (name) this.#ids.delete(name);
+      hear(type === 'error' ? { type, name, payload } : { type, name });
+    }
+  }
+
+  #welcome(): void {
+    if (this.#isReady) return;
+    this.#cancelDeadline();
+    this.#isReady = true;
+    this.#attempts = 0;
+    for (const [name, subscription] of this.#options.subscriptions()) this.#subscribe(name, subscription);
+    this.#keepAlive();
+    this.#options.hear({ type: 'ready' });
+  }
+
+  #keepAlive(): void {
+    const { clock, times } = this.#options;
+    this.#cancelPing = clock.after(times.pingMs, () => {
+      if (clock.now() - this.#lastMessageAt > times.staleMs) {
+        this.#lose('silent');
+      } else {
+        this.#send({ type: 'ping' });
+        this.#keepAlive();
+      }
+    });
+  }
+
+  /** Without a time of its own, a step runs on the deadline of the step before. */
+  #expect(ms: number | undefined, loss: Loss): void {
+    if (ms === undefined) return;
+    this.#cancelDeadline();
+    this.#cancelDeadline = this.#options.clock.after(ms, () => this.#lose(loss));
+  }
+
+  #lose(loss: Loss, reason = this.#options.closeReason(loss)): void {
+    const socket = this.#drop();
+    if (loss !== 'closed') socket?.close(REPLACED, reason);
+    // Arranged before anybody hears of it: the owner may close for good at this moment.
+    const retryInMs = this.#retryLater();
+    this.#options.hear({ type: 'lost', loss, reason, retryInMs });
+  }
+
+  #retryLater(): number | null {
+    this.#cancelRetry?.();
+    const delayMs = this.#options.reconnectDelay(this.#attempts + 1);
+    this.#attempts = delayMs === null ? 0 : this.#attempts + 1;
+    this.#cancelRetry = delayMs === null ? null : this.#options.clock.after(delayMs, () => this.connect());
+    return delayMs;
+  }
+
+  /** Lets go of the present socket and of all that belongs to it. */
+  #drop(): SocketLike | null {
+    const socket = this.#socket;
+    this.#socket = null;
+    this.#isReady = false;
+    this.#ids.clear();
+    this.#cancelDeadline();
+    this.#cancelPing();
+    return socket;
+  }
+
+  #send(message: { readonly [key: string]: Json | undefined }): void {
+    if (this.#socket?.readyState === OPEN) this.#socket.send(JSON.stringify(message));
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,94 @@
+import { type Fields, isRecord } from '../json.ts';
+
+export interface CurrencyRate {
+  readonly currency: string;
+  /** What one unit of the casino currency is worth in `currency`. */
+  readonly rate: number | string;
+}
+
+export interface CurrencyEntry {
+  readonly name: string;
+  readonly rates: readonly CurrencyRate[];
+  readonly precision?: number | null;
+  readonly isFiat?: boolean | null;
+  readonly type?: string | null;
+  readonly minAmount?: number | string | null;
+  readonly maxAmount?: number | string | null;
+}
+
+/** The casino's answer to the `CurrencyConfiguration` query. */
+export interface CurrencyConfig {
+  readonly currencies: readonly CurrencyEntry[];
+  readonly launchedFiatCurrencies?: readonly string[] | undefined;
+  readonly displayFiatCurrencies?: readonly string[] | undefined;
+}
+
+/** Reads a currency configuration from outside. Currencies without a name and rates that are none are left out. */
+export function readCurrencyConfig(value: unknown): CurrencyConfig | null {
+  if (!isRecord(value)) return null;
+  const texts = (list: unknown) => (Array.isArray(list) ? list.filter(isText) : undefined);
+  return {
+    currencies: listOf(value.currencies, isNamed).map((currency) => ({
+      ...currency,
+      rates: listOf(currency.rates, isCurrencyRate),
+    })),
+    launchedFiatCurrencies: texts(value.launchedFiatCurrencies),
+    displayFiatCurrencies: texts(value.displayFiatCurrencies),
+  };
+}
+
+function listOf<T>(value: unknown, isWanted: (item: unknown) => item is T): readonly T[] {
+  return Array.isArray(value) ? value.filter(isWanted) : [];
+}
+
+function isNamed(value: unknown): value is Fields & { readonly name: string } {
+  return isRecord(value) && isText(value.name);
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string';
+}
+
+function isCurrencyRate(value: unknown): value is CurrencyRate {
+  return isRecord(value) && isText(value.currency) && (isText(value.rate) || typeof value.rate === 'number');
+}
+
+function isSameCode(a: string, b: string): boolean {
+  return a.toUpperCase() === b.toUpperCase();
+}
+
+export function findCurrency(code: string, config: CurrencyConfig | null): CurrencyEntry | undefined {
+  return config?.currencies.find(({ name }) => isSameCode(name, code));
+}
+
+/** The rate as the casino wrote it. There are rates from casino currencies to fiat currencies only. */
+export function findRate(
+  from: string,
+  to: string,
+  config: CurrencyConfig | null,
+): number | string | undefined {
+  if (isSameCode(from, to)) return 1;
+  return findCurrency(from, config)?.rates.find(({ currency }) => isSameCode(currency, to))?.rate;
+}
+
+/** What one unit of `from` is worth in `to`, or null when no usable rate is known. */
+export function getRateFor(from: string, to: string, config: CurrencyConfig | null): number | null {
+  const rate = Number(findRate(from, to, config));
+  return Number.isFinite(rate) && rate > 0 ? rate : null;
+}
+
+export function getUsdValue(amount: number, currency: string, config: CurrencyConfig | null): number | null {
+  const rate = getRateFor(currency, 'USD', config);
+  return rate !== null && Number.isFinite(amount) ? amount * rate : null;
+}
+
+/** The fiat currencies in which amounts can be shown, in upper case and in order. */
+export function getFiatCurrencies(config: CurrencyConfig | null): readonly string[] {
+  const codes = config?.displayFiatCurrencies ?? config?.launchedFiatCurrencies ?? [];
+  const known = new Set(codes.filter(Boolean).map((code) => code.toUpperCase()));
+  return known.size > 0 ? [...known].sort((a, b) => a.localeCompare(b)) : ['USD', 'EUR'];
+}
+
+export function isFiatCurrency(code: string, config: CurrencyConfig | null): boolean {
+  return getFiatCurrencies(config).includes(code.toUpperCase());
+}

@@ -1,0 +1,95 @@
+import { type CurrencyConfig, getRateFor, isFiatCurrency } from './currencies.ts';
+import { trimZeros, unitsToFixed } from './decimal.ts';
+import { fiatValue, type MoneyContext, MoneyError, type MoneyQuote, resolveAmount } from './stake.ts';
+
+/**
+ * How a window reads and shows amounts. The player types and sees the display unit: the fiat currency while
+ * `displayFiat` is on, else the selected currency. The casino only ever gets the selected currency.
+ */
+export interface Wallet {
+  readonly selectedCurrency: string;
+  readonly displayFiat: boolean;
+  readonly fiatCurrency: string;
+  readonly currencyConfig: CurrencyConfig | null;
+}
+
+/** Units of the display currency for one unit of `currency`, or null when no rate is known. */
+function displayRate(wallet: Wallet, currency = wallet.selectedCurrency): number | null {
+  const shown = wallet.displayFiat ? wallet.fiatCurrency : wallet.selectedCurrency;
+  return getRateFor(currency, shown, wallet.currencyConfig);
+}
+
+/** A typed amount in the currency of the bet. Null: there is no rate, so nothing may be bet. */
+export function toBetCurrency(amount: number, wallet: Wallet): number | null {
+  const rate = displayRate(wallet);
+  return rate === null ? null : amount / rate;
+}
+
+/** An amount of a casino currency in the display unit, or null when no rate is known. */
+export function toDisplayUnit(amount: number, wallet: Wallet, currency?: string): number | null {
+  const rate = displayRate(wallet, currency);
+  return rate === null ? null : amount * rate;
+}
+
+export function stakeContext(wallet: Wallet): MoneyContext {
+  const { selectedCurrency, currencyConfig, fiatCurrency } = wallet;
+  const isFiat = isFiatCurrency(selectedCurrency, currencyConfig);
+  return { selectedCurrency, currencyConfig, fiatCurrency, isFiat };
+}
+
+/** 1.1 * 1.1 is a little more than 1.21. That little must not be rounded up to a whole unit. */
+function withoutNoise(value: number): number {
+  return Number(value.toPrecision(15));
+}
+
+/**
+ * A typed or computed amount as the exact stake of a bet. Fails with a `MoneyError` that the player can read when
+ * there is no rate, or when the amount is less than the currency can hold.
+ */
+export function quoteStake(amount: number, wallet: Wallet): MoneyQuote {
+  const context = stakeContext(wallet);
+  if (wallet.displayFiat) {
+    return resolveAmount(fiatValue(withoutNoise(amount), wallet.fiatCurrency), context);
+  }
+  const { precision } = resolveAmount(0, context);
+  const smallest = unitsToFixed(1n, precision);
+  if (amount > 0 && amount < Number(smallest)) {
+    const unit = `${smallest} ${wallet.selectedCurrency.toUpperCase()}`;
+    throw new MoneyError('below-minimum', `The bet amount is below one wallet unit (${unit}).`);
+  }
+  return resolveAmount(Number(amount.toFixed(precision)), context);
+}
+
+/** An amount of a casino currency as the player wants to see it; without a rate, in its own currency. */
+export function formatAmount(amount: number, wallet: Wallet, currency = wallet.selectedCurrency): string {
+  const shown = wallet.displayFiat ? toDisplayUnit(amount, wallet, currency) : null;
+  if (shown !== null) return `${shown.toFixed(2)} ${wallet.fiatCurrency.toUpperCase()}`;
+  const places = isFiatCurrency(currency, wallet.currencyConfig) ? 2 : 8;
+  return `${amount.toFixed(places)} ${currency.toUpperCase()}`;
+}
+
+/** The text of an amount in an input: at most 8 decimals and no idle zeros. */
+export function formatAmountInput(value: number): string {
+  return Number.isFinite(value) ? trimZeros(value.toFixed(8)) : '0';
+}
+
+/** Reads what a player typed. A comma may stand for the decimal point. */
+export function parseAmountText(text: string): number {
+  return Number.parseFloat(text.trim().replace(',', '.'));
+}
+
+const MINIMUM_BET_USD = 0.00011;
+const INPUT_UNITS = 1e8;
+
+/** The smallest bet in the display unit, rounded up to what an input can hold; null when a rate is missing. */
+export function minimumBet(wallet: Wallet): number | null {
+  const toUsd = getRateFor(wallet.selectedCurrency, 'USD', wallet.currencyConfig);
+  const minimum = toUsd && toDisplayUnit(MINIMUM_BET_USD / toUsd, wallet);
+  return minimum && Math.ceil(withoutNoise(minimum * INPUT_UNITS)) / INPUT_UNITS;
+}
+
+/** Raises a typed amount to the smallest bet. Zero stays zero, so that an empty input is not filled. */
+export function raiseToMinimumBet(amount: number, wallet: Wallet): number {
+  const minimum = minimumBet(wallet);
+  return minimum !== null && amount !== 0 && amount < minimum ? minimum : amount;
+}

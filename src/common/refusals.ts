@@ -1,0 +1,72 @@
+import { type Fields, isRecord } from './json.ts';
+import { holdsBet, isPresent, replyLevels, wasAnswered } from './replies.ts';
+
+export interface CasinoError {
+  /** The casino's word for the kind of error, or an empty text. */
+  readonly type: string;
+  readonly message: string;
+}
+
+function readError(error: unknown): CasinoError {
+  if (!isRecord(error)) return { type: '', message: typeof error === 'string' ? error : '' };
+  const extensions: Fields = isRecord(error.extensions) ? error.extensions : {};
+  const type = error.errorType ?? extensions.errorType ?? extensions.code;
+  return {
+    type: typeof type === 'string' ? type : '',
+    message: typeof error.message === 'string' ? error.message : '',
+  };
+}
+
+/** Every error that a reply carries, wherever it stands. */
+export function replyErrors(reply: unknown): readonly CasinoError[] {
+  return replyLevels(reply)
+    .flatMap(({ errors, error }) => [errors, error].filter(isPresent).flat())
+    .map(readError);
+}
+
+/** What counts as proof that the casino placed nothing. */
+export interface RefusalRule {
+  readonly statuses: readonly number[];
+  /**
+   * Whether any error in an ordinary reply proves it, or only errors of a kind that is known to come before a bet
+   * is placed.
+   */
+  readonly errors: 'any' | 'known';
+}
+
+const CLIENT_ERRORS = [400, 401, 403, 404, 411, 413, 415, 422, 429];
+
+/** The rules by who asks. A batch may fail in part, so an unknown error says nothing about all of its bets. */
+export const REFUSED = {
+  seeds: { statuses: [400, 401, 403, 404, 422, 429], errors: 'any' },
+  script: { statuses: [400, 401, 403, 404, 422, 429], errors: 'any' },
+  crash: { statuses: CLIENT_ERRORS, errors: 'any' },
+  slide: { statuses: CLIENT_ERRORS, errors: 'known' },
+  challenge: { statuses: CLIENT_ERRORS, errors: 'known' },
+} as const satisfies Record<string, RefusalRule>;
+
+const KNOWN_KIND =
+  /bettingSuspended|balance|funds|invalid|notAuthenticated|notAuthorized|forbidden|minimum|maximum|limit/i;
+const KNOWN_MESSAGE = /unknown argument|cannot query field|syntax error|\bvariable .* required\b/i;
+
+function isKnown({ type, message }: CasinoError): boolean {
+  return KNOWN_KIND.test(`${type} ${message}`) || KNOWN_MESSAGE.test(message);
+}
+
+/**
+ * Whether the casino definitely refused a bet, so that it can't exist. A server error, a lost reply or a reply
+ * that says nothing prove nothing: such a bet may have been placed.
+ */
+export function isRefused(reply: unknown, status: number | null | undefined, rule: RefusalRule): boolean {
+  if (holdsBet(reply)) return false;
+  if (typeof status === 'number' && rule.statuses.includes(status)) return true;
+  const errors = replyErrors(reply);
+  if (errors.length === 0) return false;
+  return rule.errors === 'any' ? wasAnswered({ status }) : errors.every(isKnown);
+}
+
+/** The casino only asks to wait for the bet before this one. Nothing was placed, and the run may go on. */
+export function isParallelBetRefusal(reply: unknown): boolean {
+  const errors = replyErrors(reply);
+  return errors.length > 0 && !holdsBet(reply) && errors.every(({ type }) => type === 'parallelCasinoBet');
+}

@@ -1,0 +1,128 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { isParallelBetRefusal, isRefused, REFUSED } from './refusals.ts';
+import { findResponse, findResponses, parseAmount, parseSettled, type ReplyInfo } from './replies.ts';
+
+const bet = { id: 'a-1', currency: 'BTC', amount: 2, payout: 3 };
+
+test('the one bet of a reply is found at every level, and only alone', () => {
+  const cases: [reply: unknown, info: ReplyInfo, game: string | undefined][] = [
+    [{ diceRoll: bet }, {}, 'dice'],
+    [{ data: { diceRoll: bet } }, { status: 204 }, 'dice'],
+    [{ data: { casino: { minesNext: bet } } }, {}, 'mines'],
+    [{ data: { slotsTomeOfLife: { bet } } }, {}, 'tomeoflife'],
+    [{ ...bet, game: 'DRAGON_tower' }, {}, 'dragontower'],
+    [{ roll: bet }, { game: 'dice' }, 'dice'],
+    [{ diceRoll: bet, errors: [] }, {}, 'dice'],
+    [{ diceRoll: bet, errors: {} }, {}, undefined],
+    [{ diceRoll: bet, data: { errors: ['late'] } }, {}, undefined],
+    [{ diceRoll: bet, data: { diceRoll: bet } }, {}, undefined],
+    [{ data: { diceRoll: null } }, {}, undefined],
+    [{ diceRoll: bet }, { game: 'limbo' }, undefined],
+    [{ diceRoll: { ...bet, game: 'limbo' } }, {}, undefined],
+    [{ diceRoll: bet }, { ok: false }, undefined],
+    [{ diceRoll: bet }, { status: 300 }, undefined],
+    [{ diceRoll: bet }, { status: '200' as never }, undefined],
+    [{ ...bet, game: 'constructor' }, {}, undefined],
+    [[{ diceRoll: bet }], {}, undefined],
+  ];
+  for (const [reply, info, game] of cases) {
+    assert.equal(findResponse(reply, info)?.game, game, JSON.stringify([reply, info]));
+  }
+});
+
+test('a bet counts as settled when it is over and its money holds together', () => {
+  const samurai = (nextSpinType: string) => ({ active: false, state: { nextSpinType } });
+  const cases: [key: string, changes: object, isSettled: boolean][] = [
+    ['diceRoll', {}, true],
+    ['diceRoll', { active: true }, false],
+    ['diceRoll', { active: 'false' }, false],
+    ['blackjackBet', {}, false],
+    ['blackjackNext', { active: false }, true],
+    ['slotsSamuraiBet', samurai('BONUS'), false],
+    ['slotsSamuraiBet', samurai('bonusless'), true],
+    ['diceRoll', { id: 'a 1' }, false],
+    ['diceRoll', { amount: 0 }, false],
+    ['diceRoll', { payout: -1 }, false],
+    ['diceRoll', { currency: 'b-tc' }, false],
+    ['multiplayerCrashBet', { result: 'busted', payout: 0, payoutMultiplier: 0 }, true],
+    ['multiplayerCrashBet', { result: 'busted', payout: 1, payoutMultiplier: 0 }, false],
+    ['multiplayerCrashBet', { result: 'cashout' }, true],
+    ['multiplayerCrashBet', { result: 'cashout', payout: 1 }, false],
+    ['multiplayerCrashBet', { result: 'pending' }, false],
+  ];
+  for (const [key, changes, isSettled] of cases) {
+    const settled = parseSettled({ [key]: { ...bet, ...changes } });
+    assert.equal(settled !== null, isSettled, `${key} ${JSON.stringify(changes)}`);
+  }
+  assert.deepEqual(parseSettled({ diceRoll: bet }, { currency: ' btc ' }), {
+    id: 'a-1',
+    game: 'dice',
+    label: 'Dice',
+    currency: 'btc',
+    amount: 2,
+    payout: 3,
+    payoutMultiplier: 1.5,
+  });
+  assert.equal(parseSettled({ diceRoll: bet }, { currency: 'eth' }), null);
+});
+
+test('a Slide batch is read whole or not at all', () => {
+  const placed = { ...bet, slideResult: 'pending', gameId: 'round', cashoutAt: 2 };
+  const read = (slideBets: unknown) => findResponses({ data: { slideBets } }, { game: 'slide' }).length;
+  assert.equal(read(Array(100).fill(placed)), 100);
+  assert.equal(read(Array(101).fill(placed)), 0);
+  assert.equal(read([placed, null]), 0);
+  assert.equal(read([]), 0);
+  const [match] = findResponses({ slideBets: [placed] }, { game: 'slide' });
+  assert.equal(match?.bet.active, true);
+  assert.deepEqual(match?.bet.state, { cashoutAt: 2, gameId: 'round', status: 'pending' });
+});
+
+test('an amount is a plain number or its text', () => {
+  const cases: [value: unknown, expected: number][] = [
+    ['1e-8', 1e-8],
+    ['.5', 0.5],
+    [0, 0],
+    ['-1', Number.NaN],
+    [' 1', Number.NaN],
+    ['1,000', Number.NaN],
+    ['0x10', Number.NaN],
+    ['.', Number.NaN],
+    ['1'.repeat(65), Number.NaN],
+    [-1, Number.NaN],
+    [null, Number.NaN],
+  ];
+  for (const [value, expected] of cases) assert.equal(parseAmount(value), expected, String(value));
+});
+
+test('only what proves that nothing was placed is a refusal', () => {
+  const balance = { errorType: 'insufficientBalance', message: 'No.' };
+  const unknown = { message: 'Something went wrong.' };
+  const cases: [reply: unknown, status: number | undefined, rule: keyof typeof REFUSED, expected: boolean][] =
+    [
+      [undefined, 429, 'slide', true],
+      [undefined, 411, 'seeds', false],
+      [{ errors: [unknown] }, 502, 'crash', false],
+      [{ slideBets: [bet] }, 400, 'slide', false],
+      [undefined, 500, 'seeds', false],
+      [{}, 200, 'seeds', false],
+      [{ errors: [unknown] }, 200, 'seeds', true],
+      [{ errors: [unknown], data: { diceRoll: bet } }, 200, 'seeds', false],
+      [{ errors: [balance] }, 200, 'slide', true],
+      [{ errors: [balance, unknown] }, 200, 'slide', false],
+      [{ errors: [balance], data: { slideBets: [bet] } }, 200, 'slide', false],
+      [{ error: 'Variable "$bets" of type is required' }, 200, 'slide', true],
+    ];
+  for (const [reply, status, rule, expected] of cases) {
+    assert.equal(isRefused(reply, status, REFUSED[rule]), expected, JSON.stringify([reply, status, rule]));
+  }
+});
+
+test('a bet that came too early is told from a real refusal', () => {
+  const early = { errorType: 'parallelCasinoBet', message: 'Wait.' };
+  assert.equal(isParallelBetRefusal({ errors: [early, early] }), true);
+  assert.equal(isParallelBetRefusal({ errors: [early, { message: 'No funds.' }] }), false);
+  assert.equal(isParallelBetRefusal({ errors: [early], data: { diceRoll: bet } }), false);
+  assert.equal(isParallelBetRefusal({}), false);
+});

@@ -1,0 +1,90 @@
+import { type Game, getGame, RESULT_KEYS } from '../games.ts';
+import { type Fields, isRecord } from '../json.ts';
+import type { Placement } from './live-bets.ts';
+
+export interface BetRequest {
+  readonly game: Game;
+  /** The request's own word for what it does: "next" and "cashout" go on with an open round. */
+  readonly operation: string;
+  /** What the player chose, the currency among it. */
+  readonly variables: Fields;
+}
+
+const LONGEST_QUERY = 262_144;
+const LONGEST_BODY = 1_048_576;
+const LARGEST_BATCH = 100;
+const LEAST_TARGET = 1.01;
+
+/** The bet that a casino request places or continues; null for every other request. */
+export function readBetRequest(request: unknown): BetRequest | null {
+  if (!isRecord(request) || typeof request.apiUrl !== 'string') return null;
+  const path = pathOf(request.apiUrl);
+  const isGraphql = /^\/_api\/(v1\/)?graphql\/?$/.test(path);
+  const options = isRecord(request.options) ? request.options : {};
+  const method = options.method ?? (isGraphql && Object.hasOwn(request, 'requestBody') ? 'POST' : 'GET');
+  if (String(method).toUpperCase() !== 'POST') return null;
+  const body = readBody(request.requestBody ?? options.body);
+  if (!body) return null;
+  return isGraphql ? readMutation(body) : readCasinoCall(path, body);
+}
+
+/** A reply or a request body: a record, or the JSON text of one. */
+export function readBody(body: unknown): Fields | null {
+  if (typeof body !== 'string') return isRecord(body) ? body : null;
+  if (body.length > LONGEST_BODY) return null;
+  try {
+    const parsed: unknown = JSON.parse(body);
+    return isRecord(parsed) ? parsed : null;
+  } catch {
+    return null;
+  }
+}
+
+function pathOf(address: string): string {
+  try {
+    // A bare path needs some origin to be read against; it never reaches the network.
+    return new URL(address, 'https://casino.invalid').pathname;
+  } catch {
+    return '';
+  }
+}
+
+function readMutation({ query, variables }: Fields): BetRequest | null {
+  if (typeof query !== 'string' || query.length > LONGEST_QUERY || !/^\s*mutation\b/.test(query)) return null;
+  const names = Array.from(query.matchAll(/\b(\w+)\s*[({]/g), (match) => match[1]!);
+  const [field, second] = new Set(names.filter((name) => RESULT_KEYS.has(name)));
+  if (!field || second) return null;
+  return {
+    game: RESULT_KEYS.get(field)!,
+    operation: /(Next|Cashout)$/.exec(field)?.[1]?.toLowerCase() ?? 'bet',
+    variables: isRecord(variables) ? variables : {},
+  };
+}
+
+function readCasinoCall(path: string, body: Fields): BetRequest | null {
+  const [, name, operation = ''] = /^\/_api\/casino\/([a-z-]+)\/([a-z]+)\/?$/.exec(path) ?? [];
+  const game = getGame(name);
+  if (!game) return null;
+  const opening = game.bet.kind === 'rest' ? game.bet.path.split('/').at(-1) : 'bet';
+  const isStep = game.course === 'steps' && /^(next|cashout)$/.test(operation);
+  return operation === opening || isStep ? { game, operation, variables: body } : null;
+}
+
+/** The bets that a request places in a live round; null when one of them has no sound amount or target. */
+export function readPlacements(
+  { game, variables }: BetRequest,
+  placed: Pick<Placement, 'epoch' | 'currency'>,
+): readonly Placement[] | null {
+  const bets: unknown = game.id === 'slide' ? variables.bets : [variables];
+  if (!Array.isArray(bets) || bets.length === 0 || bets.length > LARGEST_BATCH) return null;
+  const placements = bets.flatMap((bet: unknown) => {
+    const { amount, cashoutAt } = isRecord(bet) ? bet : {};
+    const isSound = isNumberFrom(0, amount) && isNumberFrom(LEAST_TARGET, cashoutAt);
+    return isSound ? { ...placed, amount, cashoutAt } : [];
+  });
+  return placements.length === bets.length ? placements : null;
+}
+
+function isNumberFrom(least: number, value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value >= least;
+}

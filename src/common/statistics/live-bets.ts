@@ -1,0 +1,171 @@
+import { type Fields, isRecord } from '../json.ts';
+import { RecentMap } from '../recent.ts';
+import { isRefused, REFUSED } from '../refusals.ts';
+import {
+  findResponse,
+  findResponses,
+  holdsBet,
+  isBetId,
+  normalizeCurrency,
+  parseSettled,
+  type SettledBet,
+} from '../replies.ts';
+
+/** A bet of a live round as its request placed it. */
+export interface Placement {
+  readonly epoch: number;
+  readonly currency: string;
+  readonly amount: number;
+  readonly cashoutAt: number;
+  /** The round, once the casino has named it. */
+  readonly gameId?: string;
+}
+
+/** What is known of a reply beside its body. */
+export interface ReplyFate {
+  readonly ok?: boolean;
+  readonly status?: number;
+  readonly requestNotSent?: boolean;
+}
+
+const MAX_FLIGHTS = 128;
+const LIMITS = {
+  crash: { batch: 1, settled: 4096 },
+  slide: { batch: 100, settled: 16384 },
+} as const;
+
+export type LiveBets = ReturnType<typeof createLiveBets>;
+
+/**
+ * The bets of the rounds that the casino plays for everybody at once. A reply only confirms them; the game's
+ * page tells their results later, or even earlier. A result counts only when it fits a placement, so that each
+ * bet placed through this application is counted once, and no other bet is.
+ */
+export function createLiveBets(
+  game: keyof typeof LIMITS,
+  record: (bet: SettledBet, placedIn: number) => boolean,
+) {
+  const { batch, settled } = LIMITS[game];
+  /** Placements that the casino has not given an id yet, by the request that carried them. */
+  const flights = new RecentMap<object, readonly Placement[]>(MAX_FLIGHTS);
+  const confirmed = new RecentMap<string, Placement>(MAX_FLIGHTS * batch);
+  /** Results that fit the placements of several requests: the replies will decide. */
+  const earlyFinals = new RecentMap<string, Fields>(MAX_FLIGHTS * batch);
+  const settledIds = new RecentMap<string, true>(settled);
+
+  function setFlight(request: object, placements: readonly Placement[]): void {
+    if (placements.length) flights.set(request, placements);
+    else flights.delete(request);
+  }
+
+  /** The reply to a request. True when it led to a counted bet. */
+  function observe(request: object, body: Fields, reply: ReplyFate): boolean {
+    const placements = flights.get(request);
+    if (!placements) return false;
+    const isRefusal = isRefused(body, reply.status, REFUSED[game]) && !holdsBet(body);
+    if (reply.requestNotSent || isRefusal) {
+      flights.delete(request);
+      return settleEarlyFinals();
+    }
+    const bets = readPlaced(game, body, reply).filter((bet) => !settledIds.has(String(bet.id)));
+    const pairs = pair(bets, placements);
+    if (!pairs) return false;
+    setFlight(
+      request,
+      placements.filter((placement) => !pairs.has(placement)),
+    );
+    let hasCounted = false;
+    for (const [placement, bet] of pairs) {
+      confirmed.set(String(bet.id), { ...placement, gameId: String(bet.gameId) });
+      if (bet.active === false && settle(bet)) hasCounted = true;
+    }
+    return settleEarlyFinals() || hasCounted;
+  }
+
+  /** The result of a bet, as the game's page tells it. True when it was counted. */
+  function settle(result: Fields): boolean {
+    const bet = findResponse(result, { game })?.bet;
+    const settledBet = parseSettled(result, { game });
+    if (!bet || !settledBet || settledIds.has(settledBet.id)) return false;
+    const { id } = settledBet;
+    const placement = confirmed.get(id) ?? claim(id, bet);
+    if (!placement || !fits(bet, placement)) return false;
+    confirmed.delete(id);
+    earlyFinals.delete(id);
+    settledIds.set(id, true);
+    return record(settledBet, placement.epoch);
+  }
+
+  /** Takes the placement of a bet whose id no reply has named yet, if only one request can have placed it. */
+  function claim(id: string, bet: Fields): Placement | undefined {
+    const candidates = [...flights].filter(([, placements]) =>
+      placements.some((placement) => fits(bet, placement)),
+    );
+    if (candidates.length > 1) earlyFinals.set(id, bet);
+    if (candidates.length !== 1) return undefined;
+    const [request, placements] = candidates[0]!;
+    const claimed = placements.find((placement) => fits(bet, placement));
+    setFlight(
+      request,
+      placements.filter((placement) => placement !== claimed),
+    );
+    return claimed;
+  }
+
+  /** Once a request is resolved, a waiting result may fit only one other. */
+  function settleEarlyFinals(): boolean {
+    return [...earlyFinals.values()].filter(settle).length > 0;
+  }
+
+  return {
+    place: setFlight,
+    observe,
+    settle,
+    forgetEarlyFinals: () => earlyFinals.clear(),
+    diagnostics: () => ({
+      confirmed: confirmed.size,
+      flights: flights.size,
+      earlyFinals: earlyFinals.size,
+      settledIds: settledIds.size,
+    }),
+  };
+}
+
+function readPlaced(game: string, body: Fields, { ok, status }: ReplyFate): Fields[] {
+  // A batch with ids was accepted, whatever else the reply says.
+  const isAccepted = game === 'slide' && holdsBet(body);
+  const batch = (isRecord(body.data) ? body.data.slideBets : undefined) ?? body.slideBets;
+  const matches = isAccepted
+    ? findResponses({ slideBets: batch }, { game })
+    : findResponses(body, { game, ok, status });
+  return matches.map((match) => match.bet);
+}
+
+/** Gives every bet a placement of its own; null when the bets are not those of this request. */
+function pair(bets: readonly Fields[], placements: readonly Placement[]): Map<Placement, Fields> | null {
+  const pairs = new Map<Placement, Fields>();
+  if (new Set(bets.map((bet) => bet.id)).size < bets.length) return null;
+  for (const bet of bets) {
+    const placement = placements.find((free) => !pairs.has(free) && fits(bet, free));
+    if (!placement) return null;
+    pairs.set(placement, bet);
+  }
+  return pairs;
+}
+
+function fits(bet: Fields, placement: Placement): boolean {
+  return (
+    isBetId(bet.id) &&
+    isBetId(bet.gameId) &&
+    normalizeCurrency(bet.currency) === placement.currency &&
+    isNearly(bet.amount, placement.amount) &&
+    isNearly(bet.cashoutAt, placement.cashoutAt) &&
+    (placement.gameId === undefined || placement.gameId === bet.gameId)
+  );
+}
+
+function isNearly(value: unknown, expected: number): boolean {
+  if (typeof value !== 'number') return false;
+  const scale = Math.max(Math.abs(value), Math.abs(expected));
+  return Math.abs(value - expected) <= scale * 16 * Number.EPSILON;
+}

@@ -1,0 +1,283 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createSession, type LiveStatsCaptureToken } from './session.ts';
+
+const rest = (route: string, body: object = { currency: 'btc' }) => ({
+  apiUrl: `https://stake.test/_api/casino/${route}`,
+  options: { method: 'POST', body: JSON.stringify(body) },
+});
+const graphql = (query: string, variables: object) => ({
+  apiUrl: 'https://stake.test/_api/v1/graphql',
+  requestBody: { query, variables },
+});
+
+type Placed = { amount: number; cashoutAt: number };
+const placeCrash = (bet: Placed) =>
+  graphql('mutation MultiplayerCrashBet { multiplayerCrashBet(amount: $amount) { id } }', {
+    ...bet,
+    currency: 'btc',
+  });
+const placeSlide = (...bets: Placed[]) =>
+  graphql('mutation SlideBets { slideBets(bets: $bets) { id } }', { bets, currency: 'btc' });
+
+const settled = (id: string, changes: object = {}) => ({
+  id,
+  active: false,
+  currency: 'btc',
+  amount: 1,
+  payout: 2,
+  payoutMultiplier: 2,
+  ...changes,
+});
+/** A bet of a live round before its end, and as it ended. */
+const open = (id: string, changes: object = {}) => ({
+  id,
+  gameId: 'round:1',
+  currency: 'btc',
+  amount: 1,
+  cashoutAt: 2,
+  ...changes,
+});
+const final = (id: string, changes: object = {}) =>
+  open(id, { result: 'autocashout', payout: 2, payoutMultiplier: 2, ...changes });
+
+const OK = { ok: true, status: 200 };
+const newSession = () => createSession({ currency: 'btc' });
+type Session = ReturnType<typeof newSession>;
+const bets = (session: Session) => session.snapshot().totals.bets;
+
+function capture(session: Session, request: object): LiveStatsCaptureToken {
+  const token = session.capture(request);
+  assert.ok(token, JSON.stringify(request));
+  return token;
+}
+
+test('only requests that place or continue a bet are followed', () => {
+  const session = newSession();
+  const crash = placeCrash({ amount: 1, cashoutAt: 2 });
+  const cases: [string, object, string | null][] = [
+    ['the word of another game', rest('dice/bet'), null],
+    ['dice', rest('dice/roll'), 'dice roll'],
+    ['a name with a hyphen', rest('dragon-tower/bet'), 'dragontower bet'],
+    ['a bare path', { ...rest(''), apiUrl: '/_api/casino/wheel/spin/' }, 'wheel spin'],
+    ['a step of a step game', rest('hilo/cashout'), 'hilo cashout'],
+    ['a step of another game', rest('limbo/next'), null],
+    ['an unknown game', rest('constructor/bet'), null],
+    ['a bad currency', rest('dice/roll', { currency: 'b-c' }), null],
+    ['no currency: the counted one', rest('dice/roll', {}), 'dice roll'],
+    ['GET', { ...rest('dice/roll'), options: { method: 'GET', body: '{}' } }, null],
+    ['no JSON', { ...rest('dice/roll'), options: { method: 'POST', body: 'x' } }, null],
+    ['a mutation', graphql('mutation A { flipBet(amount: 1) { id } }', {}), 'flip bet'],
+    ['a query', graphql('query A { flipBet { id } }', {}), null],
+    ['two bets at once', graphql('mutation A { flipBet(a: 1) { id } plinkoBet(a: 1) { id } }', {}), null],
+    ['no bet', graphql('mutation A { rotateSeedPair(a: 1) { id } }', {}), null],
+    ['crash', crash, 'crash bet'],
+    ['crash without a target', placeCrash({ amount: 1, cashoutAt: 1 }), null],
+    ['a slide batch', placeSlide({ amount: 0, cashoutAt: 1.01 }), 'slide bet'],
+    ['an empty slide batch', placeSlide(), null],
+    ['one bad bet in a batch', placeSlide({ amount: 1, cashoutAt: 2 }, { amount: -1, cashoutAt: 2 }), null],
+    ['an empty record', {}, null],
+  ];
+  for (const [name, request, expected] of cases) {
+    const token = session.capture(request);
+    assert.equal(token && `${token.game} ${token.operation}`, expected, name);
+  }
+});
+
+test('a reply counts its bet once, in the epoch in which the bet was placed', () => {
+  const session = newSession();
+  const token = capture(session, rest('dice/roll'));
+  const reply = JSON.stringify({ diceRoll: settled('a') });
+  assert.equal(session.observe(token, reply, OK), true);
+  assert.equal(session.observe(token, reply, OK), false, 'a reply comes once');
+
+  const early = capture(session, rest('dice/roll'));
+  session.reset();
+  assert.equal(
+    session.observe(early, { diceRoll: settled('b') }, OK),
+    false,
+    'it was placed before the reset',
+  );
+  const late = capture(session, rest('dice/roll'));
+  assert.equal(session.observe(late, { diceRoll: settled('c') }, OK), true);
+  assert.equal(bets(session), 1);
+});
+
+test('a failed reply counts nothing', () => {
+  for (const [body, reply] of [
+    [{ diceRoll: settled('a') }, { ok: false, status: 500 }],
+    [{ errors: [{ message: 'no' }], data: { diceRoll: settled('a') } }, OK],
+    ['<html>', OK],
+    [{ diceRoll: settled('a', { currency: 'eth' }) }, OK],
+  ] as const) {
+    const session = newSession();
+    assert.equal(session.observe(capture(session, rest('dice/roll')), body, reply), false);
+    assert.equal(bets(session), 0);
+  }
+});
+
+test('a round of several steps counts when it ends, if its opening was seen', () => {
+  const session = newSession();
+  const step = (route: string, body: object) => session.observe(capture(session, rest(route)), body, OK);
+  assert.equal(step('blackjack/next', { blackjackNext: settled('foreign') }), false);
+  assert.equal(step('blackjack/bet', { blackjackBet: settled('a', { active: true }) }), false);
+  assert.equal(step('blackjack/next', { blackjackNext: settled('a', { active: true }) }), false);
+  assert.equal(step('blackjack/next', { blackjackNext: settled('a') }), true);
+
+  const bonus = settled('s', { state: { nextSpinType: 'BONUS' } });
+  assert.equal(step('slots-samurai/bet', { slotsSamuraiBet: bonus }), false);
+  assert.equal(session.diagnostics().pending, 1);
+  assert.equal(step('slots-samurai/next', { slotsSamuraiNext: settled('s') }), true);
+  assert.equal(session.diagnostics().pending, 0);
+  assert.equal(bets(session), 2);
+});
+
+/** What happens to crash and slide bets, told in steps; the last member is how many bets were counted. */
+test('a bet of a live round counts once, whether its result or its reply comes first', () => {
+  const one = { amount: 1, cashoutAt: 2 };
+  const crashReply = (id: string) => ({ data: { multiplayerCrashBet: open(id) } });
+  const slideReply = (...ids: string[]) => ({ data: { slideBets: ids.map((id) => open(id)) } });
+
+  const cases: [string, (session: Session) => void, number][] = [
+    [
+      'reply, then result, twice',
+      (session) => {
+        session.observe(capture(session, placeCrash(one)), crashReply('a'), OK);
+        assert.equal(session.settlePendingCrash(final('a')), true);
+        assert.equal(session.settlePendingCrash(final('a')), false);
+      },
+      1,
+    ],
+    [
+      'result, then reply',
+      (session) => {
+        const token = capture(session, placeCrash(one));
+        assert.equal(session.settlePendingCrash(final('a')), true);
+        assert.equal(session.observe(token, crashReply('a'), OK), false);
+      },
+      1,
+    ],
+    [
+      'a result that two requests may have placed waits for a reply',
+      (session) => {
+        const [first, second] = [capture(session, placeCrash(one)), capture(session, placeCrash(one))];
+        assert.equal(session.settlePendingCrash(final('b')), false);
+        assert.equal(session.observe(second, crashReply('b'), OK), true);
+        session.observe(first, crashReply('a'), OK);
+        session.settlePendingCrash(final('a', { result: 'busted', payout: 0, payoutMultiplier: 0 }));
+      },
+      2,
+    ],
+    [
+      'the result of a bet placed elsewhere',
+      (session) => {
+        session.observe(capture(session, placeCrash(one)), crashReply('a'), OK);
+        assert.equal(session.settlePendingCrash(final('a', { gameId: 'round:2' })), false);
+        assert.equal(session.settlePendingCrash(final('b')), false);
+      },
+      0,
+    ],
+    [
+      'a refused bet is forgotten',
+      (session) => {
+        session.observe(capture(session, placeCrash(one)), '{}', { ok: false, status: 422 });
+        session.settlePendingCrash(final('a'));
+      },
+      0,
+    ],
+    [
+      'a lost reply refuses nothing',
+      (session) => {
+        session.observe(capture(session, placeCrash(one)), '<html>', { ok: false, status: 502 });
+        session.settlePendingCrash(final('a'));
+      },
+      1,
+    ],
+    [
+      'placed before a reset',
+      (session) => {
+        session.observe(capture(session, placeCrash(one)), crashReply('a'), OK);
+        session.reset();
+        session.settlePendingCrash(final('a'));
+      },
+      0,
+    ],
+    [
+      'a batch of equal bets',
+      (session) => {
+        session.observe(capture(session, placeSlide(one, one, one)), slideReply('c', 'a', 'b'), OK);
+        for (const id of ['a', 'b', 'c', 'c']) session.settlePendingSlide(final(id));
+      },
+      3,
+    ],
+    [
+      'a batch of equal bets whose reply was lost',
+      (session) => {
+        session.observe(capture(session, placeSlide(one, one, one)), '', { ok: false, status: 0 });
+        for (const id of ['a', 'b', 'c', 'd']) session.settlePendingSlide(final(id));
+      },
+      3,
+    ],
+    [
+      'the first result of a batch overtakes the reply',
+      (session) => {
+        const token = capture(session, placeSlide(one, one));
+        session.settlePendingSlide(final('b'));
+        session.observe(token, slideReply('a', 'b'), OK);
+        session.settlePendingSlide(final('a'));
+      },
+      2,
+    ],
+    [
+      'a batch with ids was accepted, errors or not',
+      (session) => {
+        const body = { errors: [{ message: 'late' }], ...slideReply('a') };
+        session.observe(capture(session, placeSlide(one)), body, OK);
+        session.settlePendingSlide(final('a'));
+      },
+      1,
+    ],
+    [
+      'a refused batch is forgotten',
+      (session) => {
+        session.observe(capture(session, placeSlide(one)), '{}', { ok: false, status: 400 });
+        session.settlePendingSlide(final('a'));
+      },
+      0,
+    ],
+    [
+      'a batch that was never sent',
+      (session) => {
+        const notSent = { ok: false, status: 0, requestNotSent: true };
+        session.observe(capture(session, placeSlide(one)), '', notSent);
+        session.settlePendingSlide(final('a'));
+      },
+      0,
+    ],
+    [
+      'many lost replies do not keep the next batch from being counted',
+      (session) => {
+        for (let i = 0; i < 200; i++) capture(session, placeSlide({ amount: 5, cashoutAt: 3 }));
+        assert.equal(session.diagnostics().slideFlights, 128);
+        session.observe(capture(session, placeSlide(one)), slideReply('a'), OK);
+        session.settlePendingSlide(final('a'));
+      },
+      1,
+    ],
+  ];
+  for (const [name, steps, counted] of cases) {
+    const session = newSession();
+    steps(session);
+    assert.equal(bets(session), counted, name);
+  }
+});
+
+test('a listener that fails does not stop the counting', () => {
+  const session = createSession({
+    currency: 'btc',
+    onChange: () => {
+      throw new Error('listener');
+    },
+  });
+  assert.equal(session.observe(capture(session, rest('dice/roll')), { diceRoll: settled('a') }, OK), true);
+});

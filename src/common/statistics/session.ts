@@ -1,0 +1,158 @@
+import type { Fields } from '../json.ts';
+import { RecentMap } from '../recent.ts';
+import {
+  findResponse,
+  hasSpinsLeft,
+  isBetId,
+  isPresent,
+  normalizeCurrency,
+  parseSettled,
+} from '../replies.ts';
+import { readBetRequest, readBody, readPlacements } from './bet-request.ts';
+import { createLiveBets, type ReplyFate } from './live-bets.ts';
+import { createStore, type StoreOptions } from './store.ts';
+
+/** The receipt for a captured request. The reply is handed in with this very object. */
+export interface LiveStatsCaptureToken {
+  readonly epoch: number;
+  readonly game: string;
+  readonly currency: string;
+  readonly operation: string;
+}
+
+export interface LiveStatsChange {
+  readonly type: 'record' | 'reset' | 'currency';
+  readonly epoch: number;
+  readonly revision: number;
+  readonly currency: string;
+}
+
+export interface SessionOptions extends StoreOptions {
+  readonly onChange?: (change: LiveStatsChange) => void;
+}
+
+export type StatsSession = ReturnType<typeof createSession>;
+
+const MAX_OPEN_ROUNDS = 128;
+
+/** Sees every casino request and its reply, and counts each bet once, when it is settled. */
+export function createSession({ onChange, ...options }: SessionOptions = {}) {
+  const store = createStore(options);
+  /** Requests whose reply is still to come. */
+  const awaited = new WeakSet<object>();
+  /** Where and in what currency the open rounds of step games began. */
+  const openRounds = new RecentMap<string, Pick<LiveStatsCaptureToken, 'epoch' | 'currency'>>(
+    MAX_OPEN_ROUNDS,
+  );
+  const crash = createLiveBets('crash', record);
+  const slide = createLiveBets('slide', record);
+
+  function announce(type: LiveStatsChange['type']): void {
+    try {
+      onChange?.({
+        type,
+        epoch: store.getEpoch(),
+        revision: store.getRevision(),
+        currency: store.getCurrency(),
+      });
+    } catch {
+      // The change stands, whatever its listener makes of it.
+    }
+  }
+
+  function record(...bet: Parameters<typeof store.record>): boolean {
+    const isCounted = store.record(...bet);
+    if (isCounted) announce('record');
+    return isCounted;
+  }
+
+  function forgetEarlyFinals(): void {
+    crash.forgetEarlyFinals();
+    slide.forgetEarlyFinals();
+  }
+
+  /** Called before a request is sent. Null: it is no bet. */
+  function capture(request: unknown): LiveStatsCaptureToken | null {
+    const bet = readBetRequest(request);
+    if (!bet) return null;
+    const named = bet.variables.currency;
+    const currency = isPresent(named) ? normalizeCurrency(named) : store.getCurrency();
+    if (!currency) return null;
+    const { game, operation } = bet;
+    const token = Object.freeze({ epoch: store.getEpoch(), game: game.id, currency, operation });
+    if (game.course === 'live') {
+      const placements = readPlacements(bet, { epoch: token.epoch, currency });
+      if (!placements) return null;
+      (game.id === 'slide' ? slide : crash).place(token, placements);
+    }
+    awaited.add(token);
+    return token;
+  }
+
+  /** Called once with the reply. True when a bet was counted. */
+  function observe(token: LiveStatsCaptureToken, body: unknown, reply: ReplyFate = {}): boolean {
+    if (!awaited.delete(token)) return false;
+    const answer = readBody(body) ?? {};
+    if (token.game === 'slide') return slide.observe(token, answer, reply);
+    if (token.game === 'crash') return crash.observe(token, answer, reply);
+    return observeRound(token, answer, reply);
+  }
+
+  function observeRound(token: LiveStatsCaptureToken, answer: Fields, { ok, status }: ReplyFate): boolean {
+    const { game, operation } = token;
+    const bet = findResponse(answer, { game, ok, status })?.bet;
+    if (!bet || !isBetId(bet.id)) return false;
+    const key = `${game}:${bet.id}`;
+    const opening = openRounds.get(key);
+    const isStep = operation === 'next' || operation === 'cashout';
+    if (isStep && !opening) return false;
+    const { epoch, currency } = opening ?? token;
+    if (bet.active === true || (game === 'samurai' && hasSpinsLeft(bet))) {
+      openRounds.set(key, { epoch, currency });
+      return false;
+    }
+    if (bet.active === false) openRounds.delete(key);
+    const settled = parseSettled(answer, { game, currency, ok, status });
+    return settled !== null && record(settled, epoch);
+  }
+
+  return {
+    capture,
+    observe,
+    /** The result of a bet, as the game's page learned it. True when it was counted. */
+    settlePendingCrash: (bet: unknown) => crash.settle(readBody(bet) ?? {}),
+    settlePendingSlide: (bet: unknown) => slide.settle(readBody(bet) ?? {}),
+    setCurrency(value: unknown): boolean {
+      const hasChanged = store.setCurrency(value);
+      if (hasChanged) {
+        forgetEarlyFinals();
+        announce('currency');
+      }
+      return hasChanged;
+    },
+    reset(): number {
+      forgetEarlyFinals();
+      const epoch = store.reset();
+      announce('reset');
+      return epoch;
+    },
+    snapshot: store.snapshot,
+    point: store.point,
+    getEpoch: store.getEpoch,
+    getCurrency: store.getCurrency,
+    diagnostics() {
+      const [ofCrash, ofSlide] = [crash.diagnostics(), slide.diagnostics()];
+      return {
+        ...store.diagnostics(),
+        pending: openRounds.size + ofCrash.confirmed + ofSlide.confirmed,
+        maxPending: MAX_OPEN_ROUNDS,
+        crashFlights: ofCrash.flights,
+        earlyCrashFinals: ofCrash.earlyFinals,
+        settledCrashIds: ofCrash.settledIds,
+        slideFlights: ofSlide.flights,
+        earlySlideFinals: ofSlide.earlyFinals,
+        settledSlideIds: ofSlide.settledIds,
+      };
+    },
+  };
+}

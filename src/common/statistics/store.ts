@@ -1,0 +1,110 @@
+import { getGame } from '../games.ts';
+import { RecentMap } from '../recent.ts';
+import { normalizeCurrency, type SettledBet } from '../replies.ts';
+import { type LiveStatsSnapshot, readRange, type SeriesPoint, type StatsGame } from './snapshot.ts';
+import { canRecord, emptyTally, profitAt, recordInto, type StatsTally, viewOf } from './tally.ts';
+
+export interface StoreOptions {
+  /** Without a currency nothing is counted. */
+  readonly currency?: string;
+  /** The largest number of points of a series over all bets. */
+  readonly maxPoints?: number;
+  /** How many of the latest bet ids are remembered, so that none is counted twice. */
+  readonly maxSeen?: number;
+}
+
+export type StatsStore = ReturnType<typeof createStore>;
+
+/** Counts settled bets in one currency: all together and game by game. */
+export function createStore(options: StoreOptions = {}) {
+  const maxPoints = wholeNumber(options.maxPoints, 512, 16, 2048);
+  const maxSeen = wholeNumber(options.maxSeen, 4096, 64, 16384);
+  let currency = normalizeCurrency(options.currency);
+  let epoch = 0;
+  let revision = 0;
+  let all = emptyTally();
+  let byGame = new Map<string, StatsTally>();
+  let games: readonly StatsGame[] = [];
+  let seen = new RecentMap<string, true>(maxSeen);
+  const unplayed = emptyTally();
+
+  /** The key of the tally that a filter means: a game, or "all". */
+  const readFilter = (filter: unknown) => getGame(filter)?.id ?? 'all';
+
+  function reset(): number {
+    epoch += 1;
+    revision += 1;
+    all = emptyTally();
+    byGame = new Map();
+    games = [];
+    seen = new RecentMap(maxSeen);
+    return epoch;
+  }
+
+  return {
+    reset,
+
+    /** True when the currency changed; the statistics then begin anew. */
+    setCurrency(value: unknown): boolean {
+      const wanted = normalizeCurrency(value);
+      if (!wanted || wanted === currency) return false;
+      currency = wanted;
+      reset();
+      return true;
+    },
+
+    /** True when the bet was counted. `placedIn` is the epoch in which it was placed. */
+    record(bet: SettledBet, placedIn = epoch): boolean {
+      if (placedIn !== epoch || bet.currency !== currency || seen.has(bet.id)) return false;
+      const tally = byGame.get(bet.game) ?? emptyTally();
+      if (!canRecord(all, bet) || !canRecord(tally, bet)) return false;
+      if (!byGame.has(bet.game)) {
+        byGame.set(bet.game, tally);
+        games = [...games, { id: bet.game, label: bet.label }];
+      }
+      seen.set(bet.id, true);
+      recordInto(all, bet, maxPoints);
+      recordInto(tally, bet, maxPoints);
+      revision += 1;
+      return true;
+    },
+
+    snapshot(filter: unknown = 'all', wantedRange: unknown = 'all'): LiveStatsSnapshot {
+      const game = readFilter(filter);
+      const range = readRange(wantedRange);
+      const tally = game === 'all' ? all : (byGame.get(game) ?? unplayed);
+      return { currency, epoch, revision, game, range, games, ...viewOf(tally, range) };
+    },
+
+    /** The exact profit after a bet, for as far back as it is kept. */
+    point(filter: unknown, bet: number): SeriesPoint | null {
+      const isAll = !filter || filter === 'all';
+      const tally = isAll ? all : byGame.get(getGame(filter)?.id ?? '');
+      const profit = tally ? profitAt(tally, bet) : null;
+      return profit === null ? null : { bet, profit };
+    },
+
+    getEpoch: () => epoch,
+    getCurrency: () => currency,
+    getRevision: () => revision,
+
+    diagnostics() {
+      const tallies = [...byGame.values()];
+      const points = (tally: StatsTally) => viewOf(tally, 'all').series.length;
+      return {
+        epoch,
+        revision,
+        games: byGame.size,
+        seen: seen.size,
+        maxSeen,
+        maxPoints,
+        seriesPoints: points(all),
+        gameSeriesPoints: tallies.reduce((sum, tally) => sum + points(tally), 0),
+      };
+    },
+  };
+}
+
+function wholeNumber(value: number | undefined, standard: number, least: number, most: number): number {
+  return Number.isInteger(value) ? Math.min(most, Math.max(least, value!)) : standard;
+}
