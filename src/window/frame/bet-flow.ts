@@ -1,0 +1,93 @@
+import type { BetFlow } from '../games/kit/desk.ts';
+
+/** A user script that drives the page has its own say in when a round may open. */
+export interface ScriptFlow {
+  isActive(): boolean;
+  isSequential?(): boolean;
+  claimFlowPlan?(): boolean;
+  releaseFlowPlan?(): void;
+  canOpenRound?(): boolean;
+}
+
+export interface BetFlowOptions {
+  readonly page?: Document;
+  readonly isTurbo: () => boolean;
+  readonly script: () => ScriptFlow | undefined;
+}
+
+export interface PageBetFlow extends BetFlow {
+  isBetRequest(
+    input: string | { url?: string; method?: string; body?: unknown },
+    init?: BetRequestInit,
+  ): boolean;
+  /** Kept for its callers: what is on its way stays counted. */
+  reset(): void;
+}
+
+interface BetRequestInit {
+  readonly method?: string;
+  readonly body?: unknown;
+}
+
+/**
+ * Decides for every bet whether it may start now. Bets overlap freely in turbo mode; they go one at a time
+ * when an Advanced rule needs each result, when turbo is off, or when a script asks for it.
+ */
+export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptions): PageBetFlow {
+  let entered = 0;
+
+  function isAdvancedActive(): boolean {
+    const tab = page.querySelector('.originals-tab.active');
+    if (tab?.textContent?.trim().toLowerCase() !== 'advanced') return false;
+    const value = (id: string) => {
+      const control = page.getElementById(id) as HTMLInputElement | HTMLSelectElement | null;
+      return control?.value ?? '';
+    };
+    const isSet = (id: string) => value(id) !== '' && value(id) !== 'reset';
+    return (
+      ['winAction', 'lossAction'].some(isSet) ||
+      ['winIncrease', 'lossIncrease', 'stopOnWin', 'stopOnLoss'].some((id) => Number(value(id)) > 0)
+    );
+  }
+
+  return {
+    isAdvancedActive,
+    isBetRequest,
+    tryEnter({ continuation = false } = {}) {
+      const host = script();
+      const isScripted = host?.isActive() ?? false;
+      const isSequential = isScripted ? host?.isSequential?.() !== false : isAdvancedActive() || !isTurbo();
+      if (isSequential && entered > 0) return false;
+      if (!continuation) {
+        const mayOpen =
+          isScripted && host?.claimFlowPlan ? host.claimFlowPlan() : host?.canOpenRound?.() !== false;
+        if (!mayOpen) return false;
+      }
+      entered += 1;
+      return true;
+    },
+    leave() {
+      entered = Math.max(0, entered - 1);
+      script()?.releaseFlowPlan?.();
+    },
+    reset() {},
+  };
+}
+
+const BET_FIELDS =
+  /\bmutation\s+\w*Bet\b|diceRoll|slotsTomeOfLifeBet|flipBet|limboBet|drillBet|rockPaperScissorsBet|kenoBet|diamonds/i;
+
+/** Whether a request places a bet, told by its address and its text alone. */
+export function isBetRequest(
+  input: string | { url?: string; method?: string; body?: unknown },
+  init: BetRequestInit = {},
+): boolean {
+  const request = typeof input === 'string' ? { url: input } : input;
+  const url = request.url ?? '';
+  if ((init.method ?? request.method ?? 'GET').toUpperCase() !== 'POST') return false;
+  if (/\/_api\/casino\//i.test(url) && /\/(bet|roll|spin|autobet)/i.test(url)) return true;
+  if (!/\/_api\/graphql/i.test(url)) return false;
+  const body = init.body ?? request.body;
+  const text = typeof body === 'string' || body instanceof URLSearchParams ? String(body) : '';
+  return !/UserBalances|CurrencyConfiguration|claimFaucet/i.test(text) && BET_FIELDS.test(text);
+}

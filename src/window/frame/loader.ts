@@ -1,0 +1,39 @@
+import { getGame } from '../../common/games.ts';
+import { element } from '../dom.ts';
+import { GAME_MODULES } from '../games/index.ts';
+import type { Frame } from '../games/kit/desk.ts';
+
+export interface LoadResult {
+  readonly ok: boolean;
+  readonly reason?: 'boot-failed';
+}
+
+/** Loads a game of the table into the page. The page shows which game has run by a flag of its name. */
+export async function loadGameScript(
+  content: HTMLElement,
+  gameId: string,
+  frame: Frame,
+): Promise<LoadResult> {
+  const game = getGame(gameId || 'dice', 'catalog');
+  const load = game && GAME_MODULES[game.id];
+  if (!load) return fail(content, `There is no game "${gameId}".`);
+  const flags = globalThis as Record<string, unknown>;
+  const flag = `__VORN_${game.cardId.toUpperCase().replaceAll('-', '_')}_LOADED__`;
+  delete flags[flag];
+  try {
+    const module = await load();
+    module.game.mount(content, frame);
+  } catch (error) {
+    console.error(`${game.title} UI error:`, error);
+    return fail(content, `${game.title} UI error: ${error instanceof Error ? error.message : error}`);
+  }
+  flags[flag] = true;
+  return { ok: true };
+}
+
+function fail(content: HTMLElement, message: string): LoadResult {
+  content.replaceChildren(
+    element('div', { class: 'originals-card game-load-error', role: 'alert' }, message),
+  );
+  return { ok: false, reason: 'boot-failed' };
+}

@@ -1,0 +1,67 @@
+import type { GameParams } from '../../common/session.ts';
+import type { HouseBetDetail } from '../casino/live-feeds.ts';
+import { createBetLimit } from '../panels/bet-limit.ts';
+import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
+import { createExactResultsPanel, parseValue, toCents } from '../panels/exact-results.ts';
+import { createRhPanel } from '../panels/rh-panel.ts';
+import { clamp, mountSidebar, preferenceKey } from '../panels/sidebar.ts';
+import { createStopManager } from '../panels/stop-manager.ts';
+import type { Turbo } from '../panels/turbo.ts';
+import type { PlayerWallet, WalletSnapshot } from '../wallet/player-wallet.ts';
+import type { PageBetFlow } from './bet-flow.ts';
+
+type RhPanelOptions = Omit<Parameters<typeof createRhPanel>[0], 'params'>;
+
+/** The panels and services that scripts and challenge runs look up on a game page. */
+const SERVICES = {
+  VornRhPanel: Object.freeze({
+    create: (options: RhPanelOptions = {}) =>
+      createRhPanel({ ...options, params: globalThis.__VORN_GAME_PARAMS ?? {} }),
+    chatRooms: CHAT_ROOMS,
+  }),
+  VornBetLimitPanel: Object.freeze({ create: createBetLimit }),
+  VornStopManager: Object.freeze({ create: createStopManager }),
+  VornExactResults: Object.freeze({ parseValue, toCents }),
+  createExactResultsPanel,
+  VornGameSidebar: Object.freeze({
+    mount: ({ root, storage }: { root: HTMLElement | null; storage?: Storage }) =>
+      mountSidebar(root, storage),
+    clamp,
+    preferenceKey,
+  }),
+};
+
+export function publishGameServices(flow: PageBetFlow, turbo: Turbo): void {
+  Object.assign(globalThis, SERVICES, {
+    VornBetFlow: Object.freeze(flow),
+    VornGameTurbo: Object.freeze(turbo),
+  });
+}
+
+/** The wallet of the game that is loaded now. */
+export function publishWallet(wallet: PlayerWallet): void {
+  globalThis.VornGameWallet = Object.freeze({ snapshot: () => wallet.snapshot() });
+  globalThis.getAmountDisplayState = () => {
+    const { selectedCurrency, displayFiat, fiatCurrency } = wallet.view;
+    return { selectedCurrency, displayFiat, fiatCurrency };
+  };
+}
+
+export interface GameRunningDetail {
+  readonly running: boolean;
+  /** Missing: the same as `running`. */
+  readonly acceptingNewBets?: boolean;
+}
+
+declare global {
+  var __VORN_GAME_PARAMS: GameParams | undefined;
+  var VornGameWallet: { snapshot(): WalletSnapshot } | undefined;
+  var getAmountDisplayState:
+    | (() => Pick<WalletSnapshot, 'selectedCurrency' | 'displayFiat' | 'fiatCurrency'>)
+    | undefined;
+
+  interface WindowEventMap {
+    'vorn-house-bet': CustomEvent<HouseBetDetail>;
+    'vorn-game-running': CustomEvent<GameRunningDetail>;
+  }
+}

@@ -1,0 +1,25 @@
+import type { GraphqlBody } from '../../common/bridge.ts';
+import { getGame } from '../../common/games.ts';
+import type { GameParams } from '../../common/session.ts';
+import { stakeFetch, stakeGraphqlRequest } from '../casino/request.ts';
+import type { CasinoAnswer } from '../games/kit/reply.ts';
+import { readReply } from '../casino/check-page.ts';
+
+/** Sends bets the way the table of games says. Nothing is ever sent a second time. */
+export function betSender(params: Readonly<GameParams>, casinoOrigin: string) {
+  const origin = URL.canParse(params.apiUrl) ? new URL(params.apiUrl).origin : casinoOrigin;
+
+  return async (gameId: string, body: object): Promise<CasinoAnswer> => {
+    const { kind, path } = getGame(gameId)!.bet;
+    if (kind === 'graphql') {
+      const text = await stakeGraphqlRequest(origin + path, params.accessToken, body as GraphqlBody);
+      return { ok: true, status: 200, body: readReply(text) };
+    }
+    const { ok, status, text } = await stakeFetch(origin + path, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'x-access-token': params.accessToken },
+      body: JSON.stringify(body),
+    });
+    return { ok, status, body: readReply(await text()) };
+  };
+}

@@ -1,0 +1,146 @@
+import { isRecord } from '../../../common/json.ts';
+import { parseAmount } from '../../../common/replies.ts';
+import { element } from '../../dom.ts';
+import { createExactResultsPanel } from '../../panels/exact-results.ts';
+import { checkBox, field, numberInput } from '../kit/fields.ts';
+import type { Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { readLeading } from '../kit/numbers.ts';
+import { createRollHistory } from '../kit/roll-history.ts';
+import { allRules } from '../kit/stop-rules.ts';
+import { beats, type Condition, type DiceChoices, multiplierOf, rollMultiplier, targetFor } from './model.ts';
+import { createDiceSlider } from './slider.ts';
+
+interface DiceResult extends Outcome {
+  readonly roll: number;
+  readonly condition: Condition;
+}
+
+export const game = intervalGame<DiceChoices, DiceResult>({
+  id: 'dice',
+  columns: ['Bet ID', 'Bet Size', 'Roll', 'Multiplier', 'Payout'],
+  amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
+  identifierPieces: 1,
+  missingPayout: 'zero',
+  typingMovesStake: false,
+  choicesHoldForRun: true,
+  localRuleStaysOpen: true,
+  texts: { noToken: 'API Key no disponible.' },
+
+  build(screen, { unit }) {
+    const history = createRollHistory();
+    const slider = createDiceSlider();
+    screen.stage.append(history.element, slider.element);
+
+    const multiplier = numberInput({ step: 0.0001, min: 0.99, value: 1.0102 });
+    const showMultiplier = () => {
+      multiplier.value = multiplierOf(slider.choices()).toFixed(4);
+    };
+    const conditions = conditionButtons((condition) => {
+      slider.set({ condition });
+      showMultiplier();
+    });
+    multiplier.addEventListener('change', () => {
+      slider.set({ target: targetFor(readLeading(multiplier.value), slider.choices().condition) });
+      showMultiplier();
+    });
+    slider.moved.listen(showMultiplier);
+    showMultiplier();
+
+    const stopOnTarget = checkBox('stopOnTargetCheck', 'Stop on target multiplier');
+    const stopOnResult = checkBox('stopOnResultCheck', 'Stop on exact result');
+    const exact = createExactResultsPanel({ firstInputId: 'stopOnResultValue' });
+    stopOnResult.input.addEventListener('change', () => {
+      exact.setEnabled(stopOnResult.input.checked);
+      if (!stopOnResult.input.checked) exact.clear();
+    });
+    screen.addControl(field('Target', multiplier), conditions);
+    screen.addStopRule(
+      element('div', { class: 'dice-stop-row' }, stopOnTarget.row),
+      element('div', { class: 'dice-stop-row' }, stopOnResult.row, exact.element),
+    );
+
+    return {
+      mayStart: () => exact.validate(true),
+      choices: slider.choices,
+      request: ({ target, condition }, { identifier, amount, currency }) => ({
+        target,
+        condition,
+        identifier,
+        amount,
+        currency,
+      }),
+      read(bet, basics, choices) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const roll = parseAmount(state.result ?? bet.result);
+        if (Number.isNaN(roll)) return null;
+        const target = parseAmount(state.target);
+        const condition =
+          state.condition === 'below' || state.condition === 'above' ? state.condition : choices.condition;
+        const settled = { target: Number.isNaN(target) ? choices.target : target, condition };
+        const paid = bet.payoutMultiplier === undefined ? multiplierOf(settled) : basics.multiplier;
+        return {
+          ...basics,
+          multiplier: paid,
+          roll,
+          condition,
+          side: beats(roll, settled) ? 'win' : 'loss',
+          look: paid >= 1 ? 'win' : 'loss',
+        };
+      },
+      row: ({ amount, payout, multiplier: paid, currency, roll, condition, side }) => ({
+        cells: [
+          unit.formatMoneyCell(amount, currency),
+          `${roll.toFixed(2)} (${times(rollMultiplier(roll, condition))})`,
+          side === 'win' ? times(paid) : '-',
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: { payoutMultiplier: String(paid), rollResult: String(roll), isWin: side === 'win' ? '1' : '0' },
+      }),
+      localRule: ({ side, roll, multiplier: paid }) =>
+        allRules(
+          {
+            enabled: stopOnTarget.input.checked,
+            matched: side === 'win' && paid >= readLeading(multiplier.value),
+          },
+          { enabled: stopOnResult.input.checked, matched: exact.matches(roll) },
+        ),
+      draw({ roll, side }) {
+        history.add(roll.toFixed(2), side === 'win');
+        slider.showRoll(roll, side === 'win');
+      },
+    };
+  },
+});
+
+const times = (multiplier: number) => (multiplier > 0 ? `${multiplier.toFixed(2)}x` : '-');
+
+function conditionButtons(choose: (condition: Condition) => void): HTMLElement {
+  const buttons = (['below', 'above'] as const).map((value) => {
+    const caption = value === 'below' ? 'Below' : 'Above';
+    const button = element(
+      'button',
+      { type: 'button', class: 'dice-condition-button', 'data-value': value },
+      caption,
+    );
+    button.addEventListener('click', () => press(value));
+    return button;
+  });
+  const press = (condition: Condition) => {
+    for (const button of buttons) {
+      const isActive = button.dataset.value === condition;
+      button.classList.toggle('active', isActive);
+      button.setAttribute('aria-pressed', String(isActive));
+    }
+    choose(condition);
+  };
+  const [below, above] = buttons;
+  above!.classList.add('active');
+  above!.setAttribute('aria-pressed', 'true');
+  return element(
+    'div',
+    { class: 'dice-condition' },
+    element('span', { class: 'label' }, 'Condition'),
+    element('div', { class: 'segmented' }, below!, above!),
+  );
+}

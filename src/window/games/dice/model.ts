@@ -1,0 +1,47 @@
+export type Condition = 'above' | 'below';
+
+export interface DiceChoices {
+  readonly target: number;
+  readonly condition: Condition;
+}
+
+/** The casino keeps one percent. */
+const RETURN = 99;
+const MAX_SHOWN_MULTIPLIER = 4500;
+
+const within = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
+const toHundredths = (value: number) => Math.round(value * 100) / 100;
+
+export function clampDiceTarget(target: number): number {
+  return Number.isFinite(target) ? toHundredths(within(target, 0.01, 99.99)) : 50;
+}
+
+export function clampDiceMultiplier(multiplier: number): number {
+  return Number.isFinite(multiplier) ? within(multiplier, 0.99, 9900) : 1.0102;
+}
+
+/** The chance to win, in percent. */
+export function chanceOf({ target, condition }: DiceChoices): number {
+  return condition === 'above' ? 100 - target : target;
+}
+
+export function multiplierOf(choices: DiceChoices): number {
+  return RETURN / chanceOf(choices);
+}
+
+/** The target that pays a multiplier, as near as two decimals allow. */
+export function targetFor(multiplier: number, condition: Condition): number {
+  const chance = RETURN / clampDiceMultiplier(multiplier);
+  return clampDiceTarget(condition === 'above' ? 100 - chance : chance);
+}
+
+/** A roll on the target itself loses. */
+export function beats(roll: number, { target, condition }: DiceChoices): boolean {
+  return condition === 'above' ? roll > target : roll < target;
+}
+
+/** What a bet would have paid that just reached this roll; 0 for a roll that no bet can reach. */
+export function rollMultiplier(roll: number, condition: Condition): number {
+  const chance = condition === 'above' ? 100 - roll : roll;
+  return chance > 0 ? Math.min(RETURN / chance, MAX_SHOWN_MULTIPLIER) : 0;
+}

@@ -1,0 +1,7 @@
+import type { GameId } from '../../common/games.ts';
+import type { GameModule } from './kit/mount.ts';
+
+/** Every game that can be opened, loaded when its window needs it. */
+export const GAME_MODULES: { readonly [id in GameId]?: () => Promise<{ readonly game: GameModule }> } = {
+  dice: () => import('./dice/dice.ts'),
+};

@@ -1,0 +1,62 @@
+import { formatAmountInput } from '../../../common/money/wallet.ts';
+import { Emitter } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import type { DisplayUnit } from './desk.ts';
+import { type NumberOptions, numberInput, typedText } from './fields.ts';
+import type { AmountStyle } from './game.ts';
+import { type ReadNumber, readLeading } from './numbers.ts';
+import type { TypedAmount } from './run-screen.ts';
+
+export interface AmountField extends TypedAmount {
+  readonly input: HTMLInputElement;
+  readonly hint: HTMLElement;
+}
+
+export interface AmountFieldOptions extends NumberOptions {
+  readonly digits?: AmountStyle['digits'];
+  /** The sign before the hint; none: no hint. */
+  readonly sign?: '~' | '≈' | undefined;
+  /** A bet's amount is never below the casino's smallest bet; a limit may be. */
+  readonly isBet?: boolean;
+  readonly readNumber?: ReadNumber;
+}
+
+/** A field for an amount in the display unit, with what it comes to on the other side below it. */
+export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
+  const { digits, sign, isBet, readNumber = readLeading, ...rest } = options;
+  const input = numberInput({ min: 0, ...rest });
+  const hint = element('div', { class: 'dice-bet-hint' });
+  const typed = new Emitter<void>();
+
+  const renderAmountHint = () => {
+    const text = sign ? unit.hint(readNumber(typedText(input))) : '';
+    hint.textContent = text && `${sign} ${text}`;
+  };
+  const write = (value: number) => {
+    input.value = digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value);
+    renderAmountHint();
+  };
+
+  input.addEventListener('input', () => {
+    typed.emit();
+    renderAmountHint();
+  });
+  input.addEventListener('change', () => {
+    const value = readNumber(typedText(input));
+    if (!Number.isFinite(value) || value < 0) return;
+    write(isBet ? unit.clampMinimumBet(value) : value);
+    typed.emit();
+  });
+  unit.changed.listen(renderAmountHint);
+  unit.ratesChanged.listen(renderAmountHint);
+
+  return {
+    input,
+    hint,
+    typed,
+    write,
+    get text() {
+      return typedText(input);
+    },
+  };
+}

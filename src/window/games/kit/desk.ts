@@ -1,0 +1,70 @@
+import type { GameParams } from '../../../common/session.ts';
+import type { Signal } from '../../../common/signal.ts';
+import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import type { BetLimit } from '../../panels/bet-limit.ts';
+import type { RhPanel } from '../../panels/rh-panel.ts';
+import type { StopManager } from '../../panels/stop-manager.ts';
+import type { CasinoAnswer } from './reply.ts';
+
+/** What the game window gives to the game in it. The loops see no page and no clock of their own. */
+export interface Frame {
+  /** Kept current by the frame: the token stays, currency and rates move. */
+  readonly params: Readonly<GameParams>;
+  readonly unit: DisplayUnit;
+  readonly flow: BetFlow;
+  readonly code: CodeHost;
+  readonly houseBets: Signal<HouseBet>;
+  /** The page goes away. */
+  readonly unloading: Signal<void>;
+  /** Sends one bet of a game; fails when no reply came. */
+  readonly send: (gameId: string, body: object) => Promise<CasinoAnswer>;
+  /** Calls `tick` at every period until the returned function is called. */
+  readonly every: (periodMs: number, tick: () => void) => () => void;
+  readonly announceRunning: (running: boolean) => void;
+}
+
+/** The cards beside every game, and the stop sound. */
+export interface Panels {
+  readonly rhPanel: Omit<RhPanel, 'isPostEnabled'>;
+  readonly betLimit: Omit<BetLimit, 'increment'>;
+  readonly stopManager: Pick<StopManager, 'playSound'>;
+}
+
+/** Everything around a running game that isn't its own screen. */
+export type Desk = Frame & Panels;
+
+/** The unit in which the player types and reads amounts: the bet currency, or a fiat currency beside it. */
+export interface DisplayUnit {
+  /** The bet currency, lower case. */
+  readonly currency: string;
+  /** A typed amount in the bet currency; null when there is no rate for it. */
+  toStake(typed: number): number | null;
+  /** An amount of the given currency in the unit that the player types in now; null without a rate. */
+  toDisplay(amount: number, currency: string): number | null;
+  /** The amount as a result row shows it. */
+  formatMoneyCell(amount: number, currency: string): string;
+  /** What a typed amount comes to on the other side, as "12.50 USD"; "" when nothing can be said. */
+  hint(typed: number): string;
+  /** Never less than the smallest bet; 0 stays 0. */
+  clampMinimumBet(typed: number): number;
+  readonly decimals: number;
+  /** The unit has changed. The function gives an old typed amount in the new unit, null without a rate. */
+  readonly changed: Signal<(typed: number) => number | null>;
+  readonly ratesChanged: Signal<void>;
+}
+
+/** Decides whether a bet may start now. Every granted `tryEnter` is followed by one `leave`. */
+export interface BetFlow {
+  isAdvancedActive(): boolean;
+  tryEnter(options?: { continuation?: boolean }): boolean;
+  leave(): void;
+}
+
+/** A user script that may drive the page; without one, the neutral answers. */
+export interface CodeHost {
+  prepareNativeSnapshot(): boolean;
+  isActive(): boolean;
+}
+
+/** What the loops read of a bet in the casino's live feed. */
+export type HouseBet = Pick<HouseBetDetail, 'betId' | 'internalId' | 'betIdNumber'>;

@@ -1,0 +1,87 @@
+import type { Fields } from '../../../common/json.ts';
+import type { Desk } from './desk.ts';
+import type { Screen } from './screen.ts';
+
+/**
+ * A game is a record of what is special about it. Both loops read it: what they share of a bet, the order
+ * of its effects and its stop rules is theirs, and no game's name stands in them.
+ */
+export interface Game<Choices, Result extends Outcome> {
+  /** Its entry in the table of games: title, request path and reply field stand there. */
+  readonly id: string;
+  /** Titles of the result columns; the first is the bet number. */
+  readonly columns: readonly string[];
+  /** The amount field: its id, and how it behaves. */
+  readonly amount?: AmountStyle;
+  /** Class of rows and header, for a grid of the game's own. */
+  readonly gridClass?: string;
+  /** Builds the game's controls and its stage, once, and gives the functions that work on them. */
+  build(screen: Screen, desk: Desk): Play<Choices, Result>;
+}
+
+export interface AmountStyle {
+  /** Ends in "Amount" where the frame's minimum and other parts of the page are to find the field. */
+  readonly id?: string;
+  /** How an amount is written back: without trailing zeros, or with a fixed number of decimals. */
+  readonly digits?: 'trimmed' | 'fixed';
+  /** The sign before the hint below the field. */
+  readonly hint?: '~' | '≈';
+  /** Hints below "Stop on Win" and "Stop on Loss" too, with this sign. */
+  readonly stopHints?: '~' | '≈';
+}
+
+export interface Play<Choices, Result extends Outcome> {
+  /** Asked at Start, before the amount: may mark a wrong field. False: no run. */
+  readonly mayStart?: () => boolean;
+  /** What the next bet plays, as the controls stand; null: it can't be played. */
+  readonly choices: () => Choices | null;
+  /** The body of the bet, its fields in the casino's order. */
+  readonly request: (choices: Choices, stake: Stake) => object;
+  /** Reads the settled bet; null: it isn't the answer to this request. */
+  readonly read: (bet: Fields, basics: Basics, choices: Choices) => Result | null;
+  /** The cells after the bet number, and the data that other parts of the page read off the row. */
+  readonly row: (result: Result) => {
+    readonly cells: readonly Cell[];
+    readonly data?: Readonly<Record<string, string>>;
+  };
+  /** The game's own stop rules, as its boxes stand. */
+  readonly localRule?: (result: Result, choices: Choices) => LocalRule;
+  /** Shows the result on the stage. */
+  readonly draw: (result: Result) => void;
+  /** The run has begun or ended: for controls that are locked meanwhile. */
+  readonly running?: (isRunning: boolean) => void;
+}
+
+export interface Stake {
+  /** In the bet currency. */
+  readonly amount: number;
+  /** Lower case. */
+  readonly currency: string;
+  readonly identifier: string;
+}
+
+/** What every settled bet tells. Amounts are in the bet currency. */
+export interface Basics {
+  readonly id: string;
+  readonly amount: number;
+  readonly payout: number;
+  readonly multiplier: number;
+  readonly currency: string;
+}
+
+export interface Outcome extends Basics {
+  /** The side of the strategy step; a tie leaves the stake alone. */
+  readonly side: 'win' | 'loss' | 'tie';
+  /** The colour of the row, where it isn't that of the side. */
+  readonly look?: 'win' | 'loss' | 'tie';
+}
+
+/** `matched`: every rule that is on matched this result. */
+export interface LocalRule {
+  readonly enabled: boolean;
+  readonly matched: boolean;
+}
+
+export const NO_RULE: LocalRule = { enabled: false, matched: true };
+
+export type Cell = string | { readonly text: string; readonly class: string };

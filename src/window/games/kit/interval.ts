@@ -1,0 +1,196 @@
+import { RecentMap } from '../../../common/recent.ts';
+import { isPublicLabel } from '../../panels/rh-rules.ts';
+import type { Desk, HouseBet } from './desk.ts';
+import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './game.ts';
+import { betIdLabel, MAX_TRACKED_BETS } from './house-bets.ts';
+import { pieces } from './identifier.ts';
+import { readLeading } from './numbers.ts';
+import { findBet, lenientBasics } from './reply.ts';
+import type { ResultRow, RunScreen } from './run-screen.ts';
+import { amountStakes, type Stakes } from './stakes.ts';
+import { isHit, reachedLimit } from './stop-rules.ts';
+
+/**
+ * The loop that fires at every period, whatever is still on its way. Only the bet-flow gate decides whether
+ * bets overlap. A late answer acts in full, also after Stop; a failed request costs its bet, not the run.
+ */
+export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
+  /** Random pieces of a bet's identifier; 0: the casino takes none. */
+  readonly identifierPieces: 0 | 1 | 2;
+  /** What the player types during a run is the next stake. */
+  readonly typingMovesStake: boolean;
+  /** A payout that the casino left out: 0, or the amount times the multiplier. */
+  readonly missingPayout: 'zero' | 'multiplied';
+  /** The bet that uses up the bet count is only listed: it meets no further rule. */
+  readonly lastBetEndsHandling?: boolean;
+  /** The local rule is asked anew when the public number arrives, with the boxes as they stand then. */
+  readonly localRuleStaysOpen?: boolean;
+  /** The choices of the Start hold for the whole run. */
+  readonly choicesHoldForRun?: boolean;
+  readonly texts: { readonly noToken: string };
+}
+
+interface ListedBet<Choices, Result> {
+  readonly row: ResultRow;
+  readonly result: Result;
+  readonly choices: Choices;
+  readonly localRule: LocalRule;
+  /** Its stop decision waits for the public number. */
+  isWaiting: boolean;
+}
+
+const DEFAULT_PERIOD_MS = 100;
+
+export function runIntervalGame<Choices, Result extends Outcome>(
+  game: IntervalGame<Choices, Result>,
+  play: Play<Choices, Result>,
+  screen: RunScreen,
+  desk: Desk,
+  stakes: Stakes = amountStakes(desk, screen, {
+    readNumber: readLeading,
+    readStep: ({ action, percent }) => ({
+      action: action === 'reset' || !action ? 'reset' : 'increase',
+      percent: readLeading(percent) || 0,
+    }),
+    typingMovesStake: game.typingMovesStake,
+  }),
+): void {
+  const { flow, rhPanel, betLimit, stopManager } = desk;
+  const makeIdentifier = pieces(game.identifierPieces);
+  const rowsById = new RecentMap<string, ListedBet<Choices, Result>>(MAX_TRACKED_BETS);
+  const pendingHouseBets = new RecentMap<string, HouseBet>(MAX_TRACKED_BETS);
+  let endTimer: (() => void) | null = null;
+  let stopHitLatched = false;
+  let runChoices: Choices | null = null;
+  let inFlight = 0;
+
+  function onStartClick(): void {
+    if (!desk.params.accessToken) return screen.say(game.texts.noToken, 'error');
+    if (endTimer) return stopRun('Stopped.');
+    if (play.mayStart?.() === false) return;
+    if (!stakes.begin()) return screen.say('Check the amount.', 'error');
+    runChoices = game.choicesHoldForRun ? play.choices() : null;
+    if (game.choicesHoldForRun && !runChoices) return;
+    stopHitLatched = false;
+    for (const bet of rowsById.values()) bet.isWaiting = false;
+    betLimit.reset();
+    const { betIntervalMs } = desk.params;
+    const period = Number.isFinite(betIntervalMs) ? betIntervalMs : DEFAULT_PERIOD_MS;
+    endTimer = desk.every(period, () => {
+      if (betLimit.isLimitReached()) stopRun('Bet count used up.');
+      else void placeGameBet();
+    });
+    screen.say('');
+    screen.showRun('running');
+    play.running?.(true);
+    desk.announceRunning(true);
+  }
+
+  function stopRun(why: string): void {
+    endTimer?.();
+    endTimer = null;
+    screen.say(why);
+    screen.showRun(inFlight > 0 ? 'finishing' : 'idle');
+    play.running?.(false);
+    desk.announceRunning(false);
+  }
+
+  async function placeGameBet(): Promise<void> {
+    if (!desk.code.prepareNativeSnapshot() || !desk.params.accessToken || !flow.tryEnter()) return;
+    inFlight += 1;
+    try {
+      const choices = runChoices ?? play.choices();
+      if (!choices) return;
+      const amount = stakes.next();
+      if (amount === 'rate') return stopRun('Currency conversion unavailable. Stopped.');
+      if (amount === 'input') return;
+      const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
+      const answer = await desk.send(game.id, play.request(choices, stake));
+      const bet = findBet(game.id, answer);
+      const result = play.read(bet, lenientBasics(bet, stake, game.missingPayout), choices);
+      if (!result) return;
+      if (endTimer) screen.say('');
+      handleBetResult(result, choices);
+    } catch (error) {
+      console.error(`${game.id} request failed:`, error);
+      if (endTimer) screen.say(`The last bet brought no result: ${(error as Error).message}`, 'error');
+    } finally {
+      inFlight -= 1;
+      flow.leave();
+      if (!endTimer && inFlight === 0) screen.showRun('idle');
+    }
+  }
+
+  function handleBetResult(result: Result, choices: Choices): void {
+    play.draw(result);
+    const localRule = play.localRule?.(result, choices) ?? NO_RULE;
+    const look = result.look ?? result.side;
+    const row = screen.addRow({ betId: result.id, look, data: {}, ...play.row(result) });
+    if (betLimit.consume()) {
+      stopManager.playSound();
+      stopRun('Bet count used up.');
+      if (game.lastBetEndsHandling) return;
+    }
+    const bet = { row, result, choices, localRule, isWaiting: false };
+    if (result.id) {
+      rowsById.set(result.id, bet);
+      const early = pendingHouseBets.get(result.id);
+      if (early) {
+        pendingHouseBets.delete(result.id);
+        reconcileHouseBet(early);
+      }
+    }
+    const betId = rhPanel.evaluateBetId(result.id);
+    // The casino's own bet id is no public number: the rules on that one wait for the live feed.
+    if (betId.enabledAny && !isPublicLabel(result.id)) bet.isWaiting = true;
+    else if (isHit(betId, localRule)) return stopOnHit(row, result.id);
+    if (stopOnProfit(result) || result.side === 'tie') return;
+    applyProgression(result.side);
+  }
+
+  function stopOnProfit(result: Result): boolean {
+    const profit = desk.unit.toDisplay(result.payout - result.amount, result.currency);
+    const limit = profit === null ? null : reachedLimit(profit, stakes.limits());
+    if (limit) stopRun(limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
+    return limit !== null;
+  }
+
+  function applyProgression(side: 'win' | 'loss'): void {
+    if (desk.code.isActive()) return;
+    if (flow.isAdvancedActive()) stakes.step(side);
+    else stakes.reset();
+  }
+
+  /** Once a run; a second match changes nothing. */
+  function stopOnHit(row: ResultRow, label: string): void {
+    if (stopHitLatched) return;
+    stopHitLatched = true;
+    row.markStop();
+    rhPanel.postOnHit(label, row.element);
+    stopManager.playSound();
+    stopRun('Stopped on a hit.');
+  }
+
+  function reconcileHouseBet(detail: HouseBet): void {
+    const bet = rowsById.get(detail.betId);
+    if (!bet) {
+      pendingHouseBets.set(detail.betId, detail);
+      return;
+    }
+    rowsById.delete(detail.betId);
+    const { row, isWaiting } = bet;
+    row.label = betIdLabel(detail) || row.label;
+    rhPanel.setLastBetId(row.label);
+    rhPanel.flushPendingPost(row.label, row.element);
+    const betId = rhPanel.evaluateBetId(row.label);
+    const localRule = game.localRuleStaysOpen
+      ? (play.localRule?.(bet.result, bet.choices) ?? NO_RULE)
+      : bet.localRule;
+    if ((isWaiting || betId.enabledAny) && isHit(betId, localRule)) stopOnHit(row, row.label);
+  }
+
+  screen.startClicked.listen(onStartClick);
+  desk.houseBets.listen((detail) => {
+    if (detail.betId) reconcileHouseBet(detail);
+  });
+}

@@ -1,0 +1,382 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import type { Fields } from '../../../common/json.ts';
+import type { GameParams } from '../../../common/session.ts';
+import { Emitter } from '../../../common/signal.ts';
+import type { BetIdEvaluation } from '../../panels/rh-rules.ts';
+import type { Desk, HouseBet } from './desk.ts';
+import type { Outcome, Play } from './game.ts';
+import { type GenerationGame, runGenerationGame } from './generation.ts';
+import { type IntervalGame, runIntervalGame } from './interval.ts';
+import type { CasinoAnswer } from './reply.ts';
+import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
+
+/** A table without a page: the test is the timer, the casino and the player. */
+function sit() {
+  const log: string[] = [];
+  const field = (text: string): TypedAmount & { text: string; typed: Emitter<void> } => ({
+    text,
+    typed: new Emitter<void>(),
+    write(value) {
+      this.text = String(value);
+    },
+  });
+  const table = {
+    log,
+    tick: () => {},
+    betId: { enabledAny: false, matched: false, digits: '' } as BetIdEvaluation,
+    isAdvanced: false,
+    isSequential: false,
+    entered: 0,
+    bets: [] as {
+      body: Fields;
+      answer: (answer: CasinoAnswer) => Promise<void>;
+      fail: () => Promise<void>;
+    }[],
+    rows: [] as (RowContent & ResultRow & { stopped: boolean })[],
+    steps: { win: { action: 'reset', percent: '0' }, loss: { action: 'reset', percent: '0' } },
+    amount: field('1'),
+    stopOnWin: field('0'),
+    stopOnLoss: field('0'),
+    betsLeft: 0,
+    limit: 0,
+    message: '',
+    state: 'idle',
+    rate: 1 as number | null,
+    unitChanged: new Emitter<(typed: number) => number | null>(),
+    houseBets: new Emitter<HouseBet>(),
+    startClicked: new Emitter<void>(),
+  };
+  const desk: Desk = {
+    params: { accessToken: 'token', betIntervalMs: 100 } as GameParams,
+    unit: {
+      currency: 'btc',
+      decimals: 8,
+      toStake: (typed) => (table.rate === null ? null : typed / table.rate),
+      toDisplay: (amount) => (table.rate === null ? null : amount * table.rate),
+      formatMoneyCell: String,
+      hint: () => '',
+      clampMinimumBet: (typed) => typed,
+      changed: table.unitChanged,
+      ratesChanged: new Emitter<void>(),
+    },
+    flow: {
+      isAdvancedActive: () => table.isAdvanced,
+      tryEnter() {
+        if (table.isSequential && table.entered > 0) return false;
+        table.entered += 1;
+        return true;
+      },
+      leave: () => {
+        table.entered -= 1;
+      },
+    },
+    code: { prepareNativeSnapshot: () => true, isActive: () => false },
+    rhPanel: {
+      evaluateBetId: (label) => ({ ...table.betId, matched: table.betId.enabledAny && label.endsWith('7') }),
+      postOnHit: (label) => log.push(`post ${label}`),
+      flushPendingPost: (label) => log.push(`flush ${label}`),
+      setLastBetId: () => {},
+    },
+    betLimit: {
+      reset: () => {
+        table.betsLeft = table.limit;
+      },
+      consume: () => table.limit > 0 && --table.betsLeft <= 0,
+      isLimitReached: () => table.limit > 0 && table.betsLeft <= 0,
+      getLimit: () => table.limit,
+      getCount: () => table.betsLeft,
+    },
+    stopManager: { playSound: () => log.push('sound') },
+    houseBets: table.houseBets,
+    unloading: new Emitter<void>(),
+    send: (_game, body) =>
+      new Promise((resolve, reject) => {
+        const settle = (act: () => void) => {
+          act();
+          return new Promise<void>((done) => setImmediate(done));
+        };
+        table.bets.push({
+          body: body as Fields,
+          answer: (answer) => settle(() => resolve(answer)),
+          fail: () => settle(() => reject(new Error('lost'))),
+        });
+      }),
+    every: (_period, tick) => {
+      table.tick = tick;
+      return () => {
+        table.tick = () => {};
+      };
+    },
+    announceRunning: (running) => log.push(`running ${running}`),
+  };
+  const screen: RunScreen = {
+    amount: table.amount,
+    advanced: {
+      isOpen: () => table.isAdvanced,
+      step: (side) => table.steps[side],
+      stopOnWin: table.stopOnWin,
+      stopOnLoss: table.stopOnLoss,
+    },
+    startClicked: table.startClicked,
+    showRun: (state) => {
+      table.state = state;
+    },
+    say: (text) => {
+      table.message = text;
+    },
+    addRow(content) {
+      const row = {
+        ...content,
+        element: {} as HTMLElement,
+        label: content.betId,
+        stopped: false,
+        markStop() {
+          row.stopped = true;
+        },
+      };
+      table.rows.unshift(row);
+      return row;
+    },
+  };
+  return { table, desk, screen, start: () => table.startClicked.emit() };
+}
+
+interface Result extends Outcome {
+  readonly hit: boolean;
+}
+
+let localRuleOn = false;
+const play: Play<object, Result> = {
+  choices: () => ({}),
+  request: (_choices, stake) => stake,
+  read: (bet, basics) => ({
+    ...basics,
+    side: basics.multiplier > 0 ? 'win' : 'loss',
+    hit: bet.hit === true,
+  }),
+  row: () => ({ cells: [] }),
+  localRule: (result) => ({ enabled: localRuleOn, matched: !localRuleOn || result.hit }),
+  draw: () => {},
+};
+
+const interval = {
+  id: 'limbo',
+  columns: [],
+  identifierPieces: 2,
+  typingMovesStake: true,
+  missingPayout: 'multiplied',
+  texts: { noToken: 'API Key not available.' },
+  build: () => play,
+} satisfies IntervalGame<object, Result>;
+
+const generation = {
+  id: 'wheel',
+  columns: [],
+  plainStake: 'unchanged',
+  checksAtStart: true,
+  texts: { noToken: 'API key unavailable.', input: 'input', request: 'request' },
+  build: () => play,
+} satisfies GenerationGame<object, Result>;
+
+/** The casino's answer to a bet of either game. */
+const settled = (id: string, payout: number, more: object = {}): CasinoAnswer => ({
+  ok: true,
+  status: 200,
+  body: { limboBet: { id, active: false, amount: 1, payout, payoutMultiplier: payout, ...more } },
+});
+const spun = (id: string, payout: number, more: object = {}): CasinoAnswer => ({
+  ok: true,
+  status: 200,
+  body: { wheelSpin: { id, active: false, amount: 1, payout, payoutMultiplier: payout, ...more } },
+});
+const publicNumber = (betId: string, number: string): HouseBet => ({
+  betId,
+  internalId: `house:${number}`,
+  betIdNumber: number,
+});
+
+beforeEach(() => {
+  localRuleOn = false;
+});
+
+function atInterval() {
+  const seat = sit();
+  runIntervalGame(interval, play, seat.screen, seat.desk);
+  return seat;
+}
+
+function atGeneration() {
+  const seat = sit();
+  runGenerationGame(generation, play, seat.screen, seat.desk);
+  return seat;
+}
+
+for (const [order, numberFirst] of [
+  ['after its answer', false],
+  ['before its answer', true],
+] as const) {
+  test(`with both rules on, the public number decides when it comes ${order}: one stop, one post`, async () => {
+    const { table, start } = atInterval();
+    localRuleOn = true;
+    table.betId = { enabledAny: true, matched: false, digits: '' };
+    start();
+    table.tick();
+    table.tick();
+    if (numberFirst) table.houseBets.emit(publicNumber('a', '17'));
+    await table.bets[0]!.answer(settled('a', 2, { hit: true }));
+    if (!numberFirst) {
+      assert.equal(table.rows[0]?.stopped, false);
+      table.houseBets.emit(publicNumber('a', '17'));
+    }
+    await table.bets[1]!.answer(settled('b', 2, { hit: true }));
+    table.houseBets.emit(publicNumber('b', '27'));
+    assert.deepEqual(
+      table.rows.map(({ label, stopped }) => [label, stopped]),
+      [
+        ['casino:27', false],
+        ['casino:17', true],
+      ],
+    );
+    assert.equal(table.log.filter((line) => line.startsWith('post')).join(), 'post casino:17');
+    assert.equal(table.state, 'idle');
+  });
+}
+
+test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', async () => {
+  for (const [seat, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    const { table, start } = seat;
+    table.isAdvanced = table.isSequential = true;
+    table.steps.loss = { action: 'increase', percent: '100' };
+    start();
+    const next: string[] = [];
+    for (const payout of [0, 0, 2]) {
+      table.tick();
+      table.tick();
+      await table.bets.at(-1)!.answer(answer(`bet${next.length}`, payout));
+      next.push(table.amount.text);
+    }
+    assert.deepEqual(next, ['2', '4', '1']);
+    assert.deepEqual(
+      table.bets.map(({ body }) => body.amount),
+      [1, 2, 4],
+    );
+  }
+});
+
+test('Stop on Loss 5 looks at one bet: a loss of 5 stops, two of 3 do not', async () => {
+  const { table, start } = atInterval();
+  table.stopOnLoss.text = '5';
+  start();
+  for (const amount of [3, 3]) {
+    table.tick();
+    await table.bets.at(-1)!.answer(settled(`loss of ${amount}`, 0, { amount }));
+  }
+  assert.equal(table.state, 'running');
+  table.tick();
+  await table.bets.at(-1)!.answer(settled('loss of 5', 0, { amount: 5 }));
+  assert.equal(table.state, 'idle');
+});
+
+test('a failed or refused bet leaves the gate and costs an interval run nothing more', async () => {
+  const { table, start } = atInterval();
+  start();
+  table.tick();
+  table.tick();
+  await table.bets[0]!.fail();
+  await table.bets[1]!.answer({ ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } });
+  assert.equal(table.entered, 0);
+  assert.equal(table.rows.length, 0);
+  assert.equal(table.state, 'running');
+  assert.match(table.message, /No funds/);
+});
+
+test('a fiat amount without a rate is never sent as coins', async () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    table.rate = null;
+    start();
+    table.tick();
+    await Promise.resolve();
+    assert.equal(table.bets.length, 0);
+    assert.equal(table.message, 'Currency conversion unavailable. Stopped.');
+    assert.equal(table.state, 'idle');
+    assert.equal(table.entered, 0);
+  }
+});
+
+test('what was typed keeps its worth when the unit changes during a run, and a lost rate ends the run', async () => {
+  const { table, start } = atInterval();
+  table.amount.text = '0.001';
+  table.stopOnLoss.text = '0.5';
+  start();
+  table.unitChanged.emit((typed) => typed * 20);
+  table.tick();
+  assert.equal(table.bets[0]?.body.amount, 0.02);
+  assert.equal(table.stopOnLoss.text, '10');
+  await table.bets[0]!.answer(settled('a', 0));
+  assert.equal(table.amount.text, '0.02');
+  table.unitChanged.emit(() => null);
+  table.tick();
+  assert.equal(table.bets.length, 1);
+  assert.equal(table.message, 'Currency conversion unavailable. Stopped.');
+});
+
+test('a new run waits for the answers of the one before, which only add their rows', async () => {
+  const { table, start } = atGeneration();
+  start();
+  for (let i = 0; i < 3; i++) table.tick();
+  start();
+  start();
+  table.tick();
+  assert.equal(table.bets.length, 3);
+  localRuleOn = true;
+  for (const id of ['a', 'b', 'c']) {
+    table.tick();
+    assert.equal(table.bets.length, 3);
+    await table.bets['abc'.indexOf(id)]!.answer(spun(id, 2, { hit: true }));
+  }
+  assert.equal(table.rows.length, 3);
+  assert.ok(table.rows.every((row) => !row.stopped));
+  assert.equal(table.state, 'running');
+  table.tick();
+  assert.equal(table.bets.length, 4);
+});
+
+test('a bet count of 3 gives exactly three effects, however the bets overlap', async () => {
+  const { table, start } = atGeneration();
+  table.limit = 3;
+  start();
+  for (let i = 0; i < 6; i++) table.tick();
+  assert.equal(table.bets.length, 3);
+  for (const [i, bet] of table.bets.entries()) await bet.answer(spun(`bet${i}`, 0));
+  assert.equal(table.rows.length, 3);
+  assert.equal(table.log.filter((line) => line === 'sound').length, 1);
+  assert.equal(table.state, 'idle');
+});
+
+test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
+  const faults: [string, CasinoAnswer][] = [
+    ['a status of 429', { ...spun('a', 0), ok: false, status: 429 }],
+    ['an open bet', spun('a', 0, { active: true })],
+    ['no bet', { ok: true, status: 200, body: {} }],
+  ];
+  for (const [fault, answer] of faults) {
+    const { table, start } = atGeneration();
+    start();
+    table.tick();
+    await table.bets[0]!.answer(answer);
+    assert.deepEqual([table.state, table.message, table.entered], ['idle', 'request', 0], fault);
+  }
+  const { table, start } = atGeneration();
+  start();
+  table.tick();
+  await table.bets[0]!.answer({
+    ok: false,
+    status: 400,
+    body: { errors: [{ errorType: 'parallelCasinoBet' }] },
+  });
+  assert.deepEqual([table.state, table.message, table.rows.length], ['running', '', 0]);
+});

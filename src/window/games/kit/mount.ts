@@ -1,0 +1,33 @@
+import { createPanels } from '../../panels/panels.ts';
+import type { Desk, Frame } from './desk.ts';
+import type { Game, Outcome } from './game.ts';
+import { type GenerationGame, runGenerationGame } from './generation.ts';
+import { type IntervalGame, runIntervalGame } from './interval.ts';
+import { createScreen, type Screen } from './screen.ts';
+
+/** A game as the frame loads it. */
+export interface GameModule {
+  readonly id: string;
+  mount(content: HTMLElement, frame: Frame): void;
+}
+
+export function intervalGame<C, R extends Outcome>(game: IntervalGame<C, R>): GameModule {
+  return gameModule(game, (screen, desk) => runIntervalGame(game, game.build(screen, desk), screen, desk));
+}
+
+export function generationGame<C, R extends Outcome>(game: GenerationGame<C, R>): GameModule {
+  return gameModule(game, (screen, desk) => runGenerationGame(game, game.build(screen, desk), screen, desk));
+}
+
+function gameModule<C, R extends Outcome>(
+  game: Game<C, R>,
+  run: (screen: Screen, desk: Desk) => void,
+): GameModule {
+  return {
+    id: game.id,
+    mount(content, frame) {
+      const screen = createScreen(content, frame.unit, game);
+      run(screen, { ...frame, ...createPanels(screen.right, frame.params) });
+    },
+  };
+}

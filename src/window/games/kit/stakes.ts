@@ -1,0 +1,73 @@
+import type { Desk } from './desk.ts';
+import type { ReadNumber } from './numbers.ts';
+import type { RunScreen } from './run-screen.ts';
+import { nextStake, type ProfitLimits, type Step } from './stop-rules.ts';
+
+/** Where the stakes of a run come from: the amount field, or a slip of chips in its place. */
+export interface Stakes {
+  /** Takes what the player has set as the first stake, and as what a reset returns to. False: it's no stake. */
+  begin(): boolean;
+  /** The next bet's stake in the bet currency, or why there is none. */
+  next(): number | 'input' | 'rate';
+  reset(): void;
+  step(side: 'win' | 'loss'): void;
+  /** The limits of one bet's profit, in the display unit. */
+  limits(): ProfitLimits;
+}
+
+export interface StakeRules {
+  readonly readNumber: ReadNumber;
+  readonly readStep: (fields: { readonly action: string; readonly percent: string }) => Step;
+  /** What the player types during a run is the next stake; otherwise it waits for the next Start. */
+  readonly typingMovesStake: boolean;
+}
+
+export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): Stakes {
+  const { amount, advanced } = screen;
+  const read = (text: string) => rules.readNumber(text);
+  // In the display unit; null when the unit has changed and no rate told what they are worth now.
+  let base: number | null = 0;
+  let current: number | null = 0;
+
+  const set = (stake: number | null) => {
+    current = stake;
+    if (stake !== null) amount.write(stake);
+  };
+
+  amount.typed.listen(() => {
+    if (rules.typingMovesStake) current = read(amount.text);
+  });
+
+  // What was typed keeps its worth when another window changes the currency or the fiat display.
+  desk.unit.changed.listen((convert) => {
+    const follow = (value: number | null) => (value === null ? null : convert(value));
+    for (const field of [amount, advanced.stopOnWin, advanced.stopOnLoss]) {
+      const value = read(field.text);
+      if (value > 0) field.write(convert(value) ?? 0);
+    }
+    base = follow(base);
+    current = follow(current);
+  });
+
+  return {
+    begin() {
+      const typed = read(amount.text);
+      const stake = desk.unit.clampMinimumBet(typed);
+      if (!Number.isFinite(stake) || stake < 0) return false;
+      if (stake !== typed) amount.write(stake);
+      base = current = stake;
+      return true;
+    },
+    next() {
+      if (current === null) return 'rate';
+      if (!Number.isFinite(current) || current < 0) return 'input';
+      return desk.unit.toStake(current) ?? 'rate';
+    },
+    reset: () => set(base),
+    step(side) {
+      if (base === null || current === null) return;
+      set(nextStake(base, current, rules.readStep(advanced.step(side))));
+    },
+    limits: () => ({ win: read(advanced.stopOnWin.text), loss: read(advanced.stopOnLoss.text) }),
+  };
+}

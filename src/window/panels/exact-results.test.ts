@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { parseValue, toCents } from './exact-results.ts';
+
+test('a value is a roll from 0 to 100 with at most two decimals, written with a point or a comma', () => {
+  const cases: [string, number | null][] = [
+    ['7', 7],
+    [' 7. ', 7],
+    ['50,55', 50.55],
+    [',05', 0.05],
+    ['100', 100],
+    ['50.555', null],
+    ['-1', null],
+    ['1e2', null],
+    ['100.01', null],
+    ['.', null],
+    ['', null],
+  ];
+  for (const [text, value] of cases) assert.equal(parseValue(text), value, text);
+});
+
+test('rolls are compared in hundredths, and a third decimal is no roll', () => {
+  assert.deepEqual([0, 0.07, 45.6, 100, 50.001, 100.01, -1, Number.NaN, '50'].map(toCents), [
+    0,
+    7,
+    4560,
+    10000,
+    null,
+    null,
+    null,
+    null,
+    null,
+  ]);
+});

@@ -1,0 +1,152 @@
+import { element } from '../dom.ts';
+
+/** Exact rolls to stop on, one field each. Rolls and values are compared in hundredths, never as fractions. */
+export interface ExactResultsPanel {
+  readonly element: HTMLElement;
+  readonly firstInput: HTMLInputElement;
+  inputs(): HTMLInputElement[];
+  /** Null when a field holds no value that can be rolled, or no field holds any. */
+  getValues(): number[] | null;
+  isValid(): boolean;
+  /** Marks the wrong fields; with `focus` the first of them takes the focus. */
+  validate(focus?: boolean): boolean;
+  matches(roll: number): boolean;
+  setEnabled(on: boolean): void;
+  clear(): void;
+}
+
+export interface ExactResultsOptions {
+  readonly enabled?: boolean;
+  /** The first field always bears this id, whichever row it is in. */
+  readonly firstInputId?: string;
+  readonly values?: readonly number[];
+}
+
+const WRONG = 'Enter a result from 0 to 100 with up to two decimal places.';
+
+export function parseValue(text: string): number | null {
+  const value = text.trim();
+  if (!/^(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})$/.test(value)) return null;
+  const number = Number(value.replace(',', '.'));
+  return number <= 100 ? number : null;
+}
+
+/** Null for what can't be rolled: below 0, above 100, or with a third decimal. */
+export function toCents(value: unknown): number | null {
+  if (typeof value !== 'number' || !(value >= 0 && value <= 100)) return null;
+  const cents = Math.round(value * 100);
+  return Math.abs(value * 100 - cents) < 0.000001 ? cents : null;
+}
+
+export function createExactResultsPanel(options: ExactResultsOptions = {}): ExactResultsPanel {
+  const root = element('div', { class: 'vorn-exact-results' });
+  let enabled = options.enabled ?? false;
+  const inputs = () => [...root.querySelectorAll('input')];
+
+  function addRow(value = ''): HTMLInputElement {
+    const input = element('input', {
+      type: 'text',
+      class: 'input number',
+      inputmode: 'decimal',
+      autocomplete: 'off',
+      placeholder: '0.00 to 100.00',
+      'aria-label': 'Exact result',
+      value,
+    });
+    input.addEventListener('input', () => validate());
+    const actions = element('div', { class: 'vorn-exact-result-actions' });
+    root.append(element('div', { class: 'vorn-exact-result-row' }, input, actions));
+    return input;
+  }
+
+  function removeRow(index: number): void {
+    root.children[index]?.remove();
+    renderActions();
+    validate();
+    (inputs()[index] ?? inputs().at(-1))?.focus();
+  }
+
+  function renderActions(): void {
+    const button = (sign: string, label: string, act: () => void) => {
+      const made = element(
+        'button',
+        { type: 'button', 'aria-label': label, title: label, disabled: !enabled },
+        sign,
+      );
+      made.addEventListener('click', act);
+      return made;
+    };
+    const rows = [...root.children];
+    for (const [i, row] of rows.entries()) {
+      const input = row.querySelector('input')!;
+      if (i === 0 && options.firstInputId) input.id = options.firstInputId;
+      else input.removeAttribute('id');
+      input.disabled = !enabled;
+      const add = button('+', 'Add a result', () => {
+        const added = addRow();
+        renderActions();
+        added.focus();
+      });
+      const remove = button('−', 'Remove this result', () => removeRow(i));
+      const isLast = i === rows.length - 1;
+      row
+        .querySelector('.vorn-exact-result-actions')!
+        .replaceChildren(...(isLast ? [add] : []), ...(rows.length > 1 ? [remove] : []));
+    }
+    root.classList.toggle('several', rows.length > 1);
+  }
+
+  function getValues(): number[] | null {
+    const values = inputs()
+      .filter((input) => input.value.trim())
+      .map((input) => parseValue(input.value));
+    if (values.length === 0 || values.includes(null)) return null;
+    return [...new Set(values as number[])];
+  }
+
+  function validate(focus = false): boolean {
+    const all = inputs();
+    const isEmpty = all.every((input) => !input.value.trim());
+    const wrong = all.filter((input, i) =>
+      input.value.trim() ? parseValue(input.value) === null : i === 0 && isEmpty,
+    );
+    for (const input of all) {
+      const isWrong = enabled && wrong.includes(input);
+      input.setCustomValidity(isWrong ? WRONG : '');
+      input.title = isWrong ? WRONG : '';
+      input.setAttribute('aria-invalid', String(isWrong));
+    }
+    if (focus && enabled) wrong[0]?.focus();
+    return !enabled || wrong.length === 0;
+  }
+
+  for (const value of options.values?.length ? options.values : ['']) addRow(String(value));
+  renderActions();
+  validate();
+
+  return {
+    element: root,
+    get firstInput() {
+      return inputs()[0]!;
+    },
+    inputs,
+    getValues,
+    isValid: () => !enabled || getValues() !== null,
+    validate,
+    matches(roll) {
+      const cents = toCents(roll);
+      return enabled && cents !== null && (getValues() ?? []).some((value) => toCents(value) === cents);
+    },
+    setEnabled(on) {
+      enabled = on;
+      renderActions();
+      validate();
+    },
+    clear() {
+      root.replaceChildren();
+      addRow();
+      renderActions();
+      validate();
+    },
+  };
+}

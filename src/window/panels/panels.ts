@@ -1,0 +1,16 @@
+import type { GameParams } from '../../common/session.ts';
+import { type BetLimit, createBetLimit } from './bet-limit.ts';
+import { createRhPanel, type RhPanel } from './rh-panel.ts';
+import { createStopManager, type StopManager } from './stop-manager.ts';
+
+/** The cards below every game's controls, and its stop sound. */
+export function createPanels(
+  container: HTMLElement,
+  params: Readonly<GameParams>,
+): { rhPanel: RhPanel; betLimit: BetLimit; stopManager: StopManager } {
+  return {
+    rhPanel: createRhPanel({ container, params }),
+    betLimit: createBetLimit({ container }),
+    stopManager: createStopManager(),
+  };
+}

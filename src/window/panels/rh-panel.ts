@@ -1,0 +1,179 @@
+import type { GameParams } from '../../common/session.ts';
+import { HttpService } from '../casino/http-service.ts';
+import { element } from '../dom.ts';
+import { CHAT_ROOMS, DEFAULT_ROOM } from './chat-rooms.ts';
+import { type BetIdEvaluation, evaluateBetId, isPublicLabel, type RhSettings } from './rh-rules.ts';
+
+export interface RhPanel {
+  evaluateBetId(label: string): BetIdEvaluation;
+  /** A stop hit on this row: posts its public number, now or once it is known. */
+  postOnHit(label: string, row: HTMLElement | null): void;
+  /** The row has just got its public number. */
+  flushPendingPost(label: string, row: HTMLElement | null): void;
+  setLastBetId(label: string): void;
+  isPostEnabled(): boolean;
+}
+
+export interface RhPanelOptions {
+  readonly container?: HTMLElement;
+  readonly accessToken?: string;
+  readonly apiOrigin?: string;
+  /** Kept current by the frame. */
+  readonly params: Readonly<Partial<GameParams>>;
+}
+
+/** The card "Mode RH": digit rules on the casino's public bet number, and the post of a hit to a chat room. */
+export function createRhPanel(options: RhPanelOptions): RhPanel {
+  const { container = document.body, params } = options;
+  const controls = createControls();
+  container.append(controls.card);
+  /** Rows whose hit a challenge run has taken over. */
+  const handedOff = new WeakSet<HTMLElement>();
+
+  function sendBetIdToChat(label: string): void {
+    const { accessToken = params.accessToken, apiOrigin } = options;
+    const service = new HttpService(
+      accessToken,
+      params.cookieHeader,
+      params.userAgent,
+      params.apiUrl,
+      apiOrigin,
+    );
+    service.sendChatMessageAsync(controls.room.value, label, params.apiUrl).catch((error) => {
+      console.error('The bet ID was not posted:', error);
+    });
+  }
+
+  /** While the window runs a challenge, its hits are the challenge's to post. */
+  function handOffGoalHit(betIdLabel: string, row: HTMLElement | null, isPublic: boolean): boolean {
+    if (!params.challengeRunId) return false;
+    if (isPublic && !(row && handedOff.has(row))) return true;
+    if (row) handedOff.add(row);
+    const source = isPublic ? 'public-id' : 'row-hit';
+    void Promise.resolve()
+      .then(() => window.VornChallengesGame?.goalHit?.({ betIdLabel, row, source }))
+      .catch(() => {});
+    return true;
+  }
+
+  return {
+    evaluateBetId: (label) => evaluateBetId(controls.settings(), label),
+    isPostEnabled: () => controls.post.checked,
+    setLastBetId(label) {
+      controls.lastBetId.textContent = isPublicLabel(label) ? label : '--';
+    },
+    postOnHit(label, row) {
+      if (handOffGoalHit(label, row, false) || !controls.post.checked) return;
+      const shown = row?.querySelector('[data-cell="betid"]')?.textContent ?? '';
+      const known = [label, shown].find(isPublicLabel);
+      if (known) sendBetIdToChat(known);
+      else if (row) row.dataset.postPending = '1';
+    },
+    flushPendingPost(label, row) {
+      if (handOffGoalHit(label, row, true) || !controls.post.checked) return;
+      if (row?.dataset.postPending !== '1' || !isPublicLabel(label)) return;
+      delete row.dataset.postPending;
+      sendBetIdToChat(label);
+    },
+  };
+}
+
+const ENDS_HELP =
+  'Stop the session when the bet ID ends with one of the values. Separate with commas (e.g. 1, 2, 3).';
+const RANGES_HELP =
+  'Inclusive final-digit ranges. Keep both bounds the same length (e.g. 300-350, 600-620). This filter also requires any other enabled RH conditions.';
+
+function createControls() {
+  const box = (id: string, caption: string) => {
+    const input = element('input', { type: 'checkbox', id });
+    return { input, label: element('label', { class: 'rh-checkbox' }, input, element('span', {}, caption)) };
+  };
+  const textRule = (id: string, caption: string, placeholder = '', help = '') => {
+    const check = box(`${id}Check`, caption);
+    const text = element('input', {
+      type: 'text',
+      id: `${id}Input`,
+      class: 'rh-input input',
+      placeholder,
+      'aria-label': caption,
+    });
+    const marker = element(
+      'span',
+      { class: 'rh-help', 'data-tooltip': help, tabindex: 0, 'aria-label': help },
+      '?',
+    );
+    const head = element('div', { class: 'rh-rule' }, check.label, ...(help ? [marker] : []));
+    return { check: check.input, text, row: element('div', { class: 'rh-row' }, head, text) };
+  };
+  const radio = (value: string, caption: string) => {
+    const input = element('input', { type: 'radio', name: 'rhParity', value, checked: value === 'even' });
+    return { input, label: element('label', { class: 'rh-radio' }, input, caption) };
+  };
+
+  const enabled = element('input', { type: 'checkbox', id: 'rhEnabled', 'aria-label': 'Mode RH' });
+  const lastBetId = element('span', { id: 'rhLastBetId', class: 'number' }, '--');
+  const contains = textRule('rhContains', 'Stop if bet ID contains');
+  const last3 = textRule('rhLast3', 'Stop if the last 3 digits contain');
+  const ends = textRule('rhEnds', 'Stop if bet ID ends with', '1, 2, 3', ENDS_HELP);
+  const ranges = textRule('rhEndsRanges', 'Stop if final digits are in', '300-350, 600-620', RANGES_HELP);
+  const parity = box('rhParityCheck', 'Stop if bet ID is');
+  const odd = radio('odd', 'Odd');
+  const even = radio('even', 'Even');
+  const chat = box('rhChatCheck', 'Post bet ID on a hit');
+  const room = element(
+    'select',
+    { id: 'rhChatSelect', class: 'rh-select select', 'aria-label': 'Chat room' },
+    ...CHAT_ROOMS.map(({ id, label }) =>
+      element('option', { value: id, disabled: !id, selected: id === DEFAULT_ROOM?.id }, label),
+    ),
+  );
+
+  const body = element(
+    'div',
+    { class: 'rh-body is-hidden' },
+    element('div', { class: 'rh-last-id' }, element('span', { class: 'muted' }, 'Last bet ID'), lastBetId),
+    contains.row,
+    last3.row,
+    ends.row,
+    ranges.row,
+    element('div', { class: 'rh-row inline' }, parity.label, odd.label, even.label),
+    element('div', { class: 'rh-row inline' }, chat.label, room),
+  );
+  const card = element(
+    'section',
+    { class: 'originals-card rh-panel' },
+    element(
+      'div',
+      { class: 'rh-header' },
+      element('h2', { class: 'rh-title' }, 'Mode RH'),
+      element('label', { class: 'rh-switch' }, enabled, element('span', { class: 'rh-slider' })),
+    ),
+    body,
+  );
+
+  const showBody = () => body.classList.toggle('is-hidden', !enabled.checked);
+  enabled.addEventListener('input', showBody);
+  enabled.addEventListener('change', showBody);
+  // A player combines the ranges with one rule of this group; a challenge run may tick several by itself.
+  const group = [contains.check, last3.check, ends.check, parity.input];
+  for (const ticked of group) {
+    ticked.addEventListener('click', () => {
+      for (const other of group) if (ticked.checked && other !== ticked) other.checked = false;
+    });
+  }
+
+  const settings = (): RhSettings => ({
+    enabled: enabled.checked,
+    containsEnabled: contains.check.checked,
+    contains: contains.text.value,
+    last3Enabled: last3.check.checked,
+    last3: last3.text.value,
+    endsEnabled: ends.check.checked,
+    ends: ends.text.value,
+    endsRangesEnabled: ranges.check.checked,
+    endsRanges: ranges.text.value,
+    parityEnabled: parity.input.checked,
+    parity: odd.input.checked ? 'odd' : 'even',
+  });
+  return { card, settings, lastBetId, room, post: chat.input };
+}

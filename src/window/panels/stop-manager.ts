@@ -1,0 +1,25 @@
+export interface StopManager {
+  /** Starts the sound from its beginning; a page that may not play yet stays silent. */
+  playSound(): void;
+  /** Marks the row that stopped the run, with the sound. */
+  markStop(row: HTMLElement | null | undefined): void;
+}
+
+export const STOP_SOUND = 'vovad.azu';
+
+export function createStopManager({ soundSrc = STOP_SOUND }: { soundSrc?: string } = {}): StopManager {
+  const player = new Audio(soundSrc);
+  player.preload = 'auto';
+  const playSound = () => {
+    player.currentTime = 0;
+    player.play().catch(() => {});
+  };
+  return {
+    playSound,
+    markStop(row) {
+      if (!row) return;
+      row.classList.add('stop-hit');
+      playSound();
+    },
+  };
+}
