@@ -1,15 +1,51 @@
+import { type Clock, every, systemClock } from '../../common/clock.ts';
+import type { CasinoAuth } from '../../common/session.ts';
 import type { AvailableBalanceUpdate, HouseBetDetail } from '../casino/live-feeds.ts';
-import type { PlayerWallet } from '../wallet/player-wallet.ts';
+import { SocketSupervisor } from '../casino/socket-supervisor.ts';
+import { WebSocketService } from '../casino/web-socket-service.ts';
 
-/** The home window's casino socket serves every game window: its events arrive here. */
-export function listenToRelay(wallet: () => PlayerWallet | null): void {
-  vornMessages.listen('originals-wss-event', ({ type, payload }) => {
-    if (!payload) return;
-    if (type === 'houseBet') announceHouseBet(payload as HouseBetDetail);
-    else wallet()?.applyBalanceUpdate(payload as AvailableBalanceUpdate);
-  });
+const SHARED_WSS_FALLBACK_CHECK_MS = 5000;
+/** A message of the home window that is younger than this keeps the window's own socket closed. */
+const SHARED_WSS_FRESH_MS = 10_000;
+
+export interface FeedListeners {
+  readonly onHouseBet: (bet: HouseBetDetail) => void;
+  readonly onBalance: (update: AvailableBalanceUpdate) => void;
 }
 
-export function announceHouseBet(detail: HouseBetDetail): void {
-  dispatchEvent(new CustomEvent('vorn-house-bet', { detail }));
+/**
+ * The home window's casino socket serves every game window. When nothing comes from there, the window opens a
+ * socket of its own, which then stays. Gives the function that ends both.
+ */
+export function followCasinoFeeds(
+  { accessToken, cookieHeader, userAgent, apiUrl }: CasinoAuth,
+  listeners: FeedListeners,
+  clock: Clock = systemClock,
+): () => void {
+  let heardAt = Number.NEGATIVE_INFINITY;
+  let own: SocketSupervisor | null = null;
+
+  const stopListening = vornMessages.listen('originals-wss-event', ({ type, payload }) => {
+    heardAt = clock.now();
+    if (!payload) return;
+    if (type === 'houseBet') listeners.onHouseBet(payload as HouseBetDetail);
+    else listeners.onBalance(payload as AvailableBalanceUpdate);
+  });
+  const stopChecking = every(
+    SHARED_WSS_FALLBACK_CHECK_MS,
+    () => {
+      if (own || !accessToken || !apiUrl || clock.now() - heardAt < SHARED_WSS_FRESH_MS) return;
+      own = new SocketSupervisor({
+        ...listeners,
+        clock,
+        createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
+      });
+    },
+    clock,
+  );
+  return () => {
+    stopListening();
+    stopChecking();
+    own?.stop();
+  };
 }

@@ -1,9 +1,9 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { getGame } from '../../common/games.ts';
 import type { GameParams } from '../../common/session.ts';
+import { readReply } from '../casino/check-page.ts';
 import { stakeFetch, stakeGraphqlRequest } from '../casino/request.ts';
 import type { CasinoAnswer } from '../games/kit/reply.ts';
-import { readReply } from '../casino/check-page.ts';
 
 /** Sends bets the way the table of games says. Nothing is ever sent a second time. */
 export function betSender(params: Readonly<GameParams>, casinoOrigin: string) {
