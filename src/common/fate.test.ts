@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { HttpError, outcomeOf, stakeRequestNotSent, wasNotSent } from './fate.ts';
+import { endingOf, HttpError, stakeRequestNotSent, wasNotSent } from './fate.ts';
 import { REFUSED } from './refusals.ts';
 
 const BET = '{"diceRoll":{"id":"a"}}';
@@ -20,9 +20,9 @@ test('every request ends in one of four ways', async () => {
     [new Error('Failed to fetch'), 'uncertain', 'Failed to fetch'],
   ] as const) {
     const text = typeof reply === 'string' ? Promise.resolve(reply) : Promise.reject(reply);
-    const outcome = await outcomeOf(text, REFUSED.slide);
-    assert.equal(outcome.fate, fate, String(reply));
-    assert.equal(outcome.fate === 'answered' ? undefined : outcome.error.message, message);
+    const ending = await endingOf(text, REFUSED.slide);
+    assert.equal(ending.fate, fate, String(reply));
+    assert.equal(ending.fate === 'answered' ? undefined : ending.error.message, message);
   }
 });
 

@@ -8,7 +8,8 @@ import { holdsBet } from './replies.ts';
  */
 export type Fate = 'answered' | 'not sent' | 'refused' | 'uncertain';
 
-export type Outcome =
+/** How a request has ended, with what it brought. */
+export type Ending =
   | { readonly fate: 'answered'; readonly reply: unknown }
   | {
       readonly fate: Exclude<Fate, 'answered'>;
@@ -40,16 +41,20 @@ export function wasNotSent(error: unknown): boolean {
   return error instanceof Error && 'vornRequestNotSent' in error && error.vornRequestNotSent === true;
 }
 
-/** Waits for the text of a reply and tells what became of its request. Never fails. */
-export async function outcomeOf(reply: Promise<string>, rule: RefusalRule): Promise<Outcome> {
+/** What has become of a failed request; `rule` says which statuses prove that nothing was placed. */
+export function fateOf(error: unknown, rule: RefusalRule): Exclude<Fate, 'answered'> {
+  if (wasNotSent(error)) return 'not sent';
+  return error instanceof HttpError && isRefused(undefined, error.status, rule) ? 'refused' : 'uncertain';
+}
+
+/** Waits for the text of a reply and tells how its request has ended. Never fails. */
+export async function endingOf(reply: Promise<string>, rule: RefusalRule): Promise<Ending> {
   let text: string;
   try {
     text = await reply;
   } catch (reason) {
     const error = reason instanceof Error ? reason : new Error(String(reason));
-    if (wasNotSent(error)) return { fate: 'not sent', error };
-    const isRefusal = error instanceof HttpError && isRefused(undefined, error.status, rule);
-    return { fate: isRefusal ? 'refused' : 'uncertain', error };
+    return { fate: fateOf(error, rule), error };
   }
   const body = parseJson(text);
   const [fault] = replyErrors(body);

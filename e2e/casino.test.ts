@@ -1,0 +1,143 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import type { HouseBetWatch } from '../src/window/casino/house-bet-watch.ts';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+
+let play: Playing;
+let page: PageHandle;
+
+before(async () => {
+  play = await startPlaying({ hasBlankPages: true });
+  page = await play.openGame('dice');
+  await page.window.run(`() => {${await bundleClients()}}`);
+});
+after(() => play.stop());
+
+declare global {
+  var Watch: typeof HouseBetWatch;
+  var heard: string[];
+  var missing: string[];
+  var settled: string[];
+  var isBetting: boolean;
+}
+
+/** The casino clients as one script for a page that has none of its own. */
+async function bundleClients(): Promise<string> {
+  const contents = `
+    import { publishCasinoClients } from './src/window/casino/publish.ts';
+    import { HouseBetWatch } from './src/window/casino/house-bet-watch.ts';
+    publishCasinoClients();
+    globalThis.Watch = HouseBetWatch;`;
+  const resolveDir = fileURLToPath(new URL('..', import.meta.url));
+  const { outputFiles } = await build({
+    stdin: { contents, resolveDir, loader: 'ts' },
+    bundle: true,
+    format: 'iife',
+    write: false,
+  });
+  return outputFiles[0]!.text;
+}
+
+test('a socket dropped twenty times under load loses no house bet unnoticed and doubles none', async () => {
+  const { simulator } = play;
+  await page.run(
+    (origin, accessToken) => {
+      // Twenty times as fast as the world, so that a reconnection takes a quarter of a second.
+      const clock = {
+        now: () => Date.now() * 20,
+        after(ms: number, task: () => void) {
+          const timer = setTimeout(task, ms / 20);
+          return () => clearTimeout(timer);
+        },
+      };
+      Object.assign(globalThis, { heard: [], missing: [], settled: [], isBetting: true });
+      const watch = new Watch(clock, 20_000, (betId) => missing.push(betId));
+      const service = new WebSocketService(accessToken, '', '', `${origin}/_api/graphql`, clock);
+      service.on('houseBet', ({ betId }) => {
+        heard.push(betId);
+        watch.hear(betId);
+      });
+      service.connectAsync('main', '', true);
+      service.subscribeToHouseBets();
+
+      const bet = async () => {
+        const identifier = crypto.randomUUID();
+        const response = await stakeFetch(`${origin}/_api/casino/dice/roll`, {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json', 'x-access-token': accessToken },
+          body: JSON.stringify({
+            target: 50.5,
+            condition: 'above',
+            amount: 0.001,
+            currency: 'usdt',
+            identifier,
+          }),
+        });
+        const { diceRoll } = (await response.json()) as { diceRoll: { id: string } };
+        settled.push(diceRoll.id);
+        watch.expect(diceRoll.id);
+      };
+      const loop = async () => {
+        while (isBetting) await bet();
+      };
+      for (let lane = 0; lane < 4; lane++) loop();
+    },
+    simulator.url,
+    simulator.account.token,
+  );
+
+  for (let drops = 0; drops < 20; drops++) {
+    const before = await page.run(() => heard.length);
+    await page.waitFor((count) => heard.length > count, before);
+    simulator.dropSockets(drops % 2 ? undefined : 1012);
+  }
+  await page.run(() => {
+    globalThis.isBetting = false;
+  });
+  await page.waitFor(() => settled.every((id) => heard.includes(id) || missing.includes(id)));
+
+  const seen = await page.run(() => ({ heard, missing, settled }));
+  const booked = simulator.ledger.bets.map(({ id }) => id);
+  assert.deepEqual(new Set(seen.settled), new Set(booked));
+  assert.equal(new Set(seen.heard).size, seen.heard.length);
+  assert.ok(seen.missing.length > 0, 'Twenty gaps must have swallowed something.');
+  assert.deepEqual(
+    seen.heard.filter((id) => seen.missing.includes(id)),
+    [],
+  );
+});
+
+test('the token goes to no host but the casino, however alike its name', async () => {
+  const foreign = 'https://stake.elsewhere.practice.test/_api/graphql';
+  const fates = await page.run(async (url) => {
+    const service = new HttpService('secret', '', '', url);
+    const requests = [
+      service.sendGraphQLRequestAsync(url, { query: '{ user { id } }' }),
+      service.sendPostRequestAsync(url, []),
+      stakeFetch(url, { headers: { 'x-access-token': 'secret' } }),
+    ];
+    const failures = await Promise.allSettled(requests);
+    return failures.map((one) => one.status === 'rejected' && one.reason.vornRequestNotSent);
+  }, foreign);
+  assert.deepEqual(fates, [true, true, true]);
+  assert.ok(play.simulator.requests.every(({ host }) => host === play.simulator.host));
+});
+
+test('a chat message that may have arrived is not sent again; a refused one is', async () => {
+  const { simulator } = play;
+  const send = (url: string, accessToken: string) =>
+    new HttpService(accessToken, '', '', url).sendChatMessageAsync('room', 'casino:17').then(
+      () => 'sent',
+      ({ message }) => message as string,
+    );
+  const sent = () => simulator.requests.filter(({ body }) => body.includes('SendMessage')).length;
+  const address = [`${simulator.url}/_api/graphql`, simulator.account.token] as const;
+
+  simulator.misbehave({ on: 'SendMessage', answer: 502, booked: true });
+  assert.deepEqual([await page.run(send, ...address), sent()], ['HTTP error! status: 502', 1]);
+  simulator.misbehave({ on: 'SendMessage', answer: 403 });
+  assert.deepEqual([await page.run(send, ...address), sent()], ['sent', 3]);
+});

@@ -1,0 +1,69 @@
+import type { BridgeSocketEvent } from '../../common/bridge.ts';
+import type { SocketClose, SocketLike } from '../../common/graphql-ws.ts';
+
+/**
+ * A socket that lives in the casino's own page, with the casino's cookies and origin, and behaves here like the
+ * browser's own. It is never reopened: a new connection is a new object.
+ */
+export class StakeBrowserWebSocket implements SocketLike {
+  static readonly CONNECTING = 0;
+  static readonly OPEN = 1;
+  static readonly CLOSING = 2;
+  static readonly CLOSED = 3;
+
+  readonly clientId = `stake-ws-${Date.now()}-${Math.random().toString(36).slice(2)}`;
+  readyState: number = StakeBrowserWebSocket.CONNECTING;
+  onopen: ((event: { readonly type: string }) => void) | null = null;
+  onmessage: ((event: { readonly data: string }) => void) | null = null;
+  onerror: ((event: { readonly message: string }) => void) | null = null;
+  onclose: ((event: SocketClose) => void) | null = null;
+  readonly #stopListening: () => void;
+
+  constructor(serverUri: string, protocol = '', pageUrl = '') {
+    const { clientId } = this;
+    this.#stopListening = vornMessages.listen('stake-ws-event', (event) => {
+      if (event.clientId === clientId) this.#receive(event);
+    });
+    vornMessages.request('stake-ws-open', { clientId, pageUrl, serverUri, protocol }).catch((error) => {
+      if (this.readyState === StakeBrowserWebSocket.CLOSED) return;
+      const message = error instanceof Error ? error.message : String(error);
+      this.#end();
+      this.onerror?.({ message });
+      this.onclose?.({ code: 1006, reason: message, wasClean: false });
+    });
+  }
+
+  /** What is sent while the socket isn't open is dropped. */
+  send(data: string): void {
+    if (this.readyState !== StakeBrowserWebSocket.OPEN) return;
+    vornMessages.request('stake-ws-send', { clientId: this.clientId, data }).catch(() => {});
+  }
+
+  /** The owner hears nothing more, not even of the close. */
+  close(code = 1000, reason = ''): void {
+    if (this.readyState === StakeBrowserWebSocket.CLOSED) return;
+    this.#end();
+    vornMessages.request('stake-ws-close', { clientId: this.clientId, code, reason }).catch(() => {});
+  }
+
+  #receive(event: BridgeSocketEvent): void {
+    if (this.readyState === StakeBrowserWebSocket.CLOSED) return;
+    if (event.type === 'open') {
+      this.readyState = StakeBrowserWebSocket.OPEN;
+      this.onopen?.({ type: 'open' });
+    } else if (event.type === 'message') {
+      this.onmessage?.({ data: event.data });
+    } else if (event.type === 'error') {
+      this.onerror?.({ message: event.message || 'WebSocket error' });
+    } else if (event.type === 'close') {
+      const { code = 1006, reason = '', wasClean = false } = event;
+      this.#end();
+      this.onclose?.({ code, reason, wasClean });
+    }
+  }
+
+  #end(): void {
+    this.readyState = StakeBrowserWebSocket.CLOSED;
+    this.#stopListening();
+  }
+}

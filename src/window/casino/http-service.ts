@@ -1,0 +1,218 @@
+import type { GraphqlBody } from '../../common/bridge.ts';
+import { type Clock, systemClock, wait } from '../../common/clock.ts';
+import { HttpError, wasNotSent } from '../../common/fate.ts';
+import { type Fields, isRecord, type Json } from '../../common/json.ts';
+import { replyErrors } from '../../common/refusals.ts';
+import { type StakeFetchResponse, stakeFetch, stakeGraphqlRequest, textOf } from './request.ts';
+
+const ATTEMPTS = 5;
+const PAUSE_MS = 2000;
+
+const SEND_MESSAGE = `mutation SendMessage($chatId: String!, $message: String!) {
+  sendMessage(chatId: $chatId, message: $message) {
+    id
+    __typename
+  }
+}`;
+
+export const USER_DETAILS = `query UserDetails($name: String!) {
+  user(name: $name) {
+    ...UserTags
+  }
+}
+
+fragment UserTags on User {
+  id
+  name
+}`;
+
+/** Counts replies that are pages in place of data: the casino may want to see that a person is there. */
+export interface HtmlReplyCounter {
+  count: number;
+  readonly threshold: number;
+  readonly onThreshold: () => void;
+}
+
+export interface HeaderEntry {
+  readonly name: string;
+  readonly value: string;
+}
+
+export interface FormField {
+  readonly key?: string;
+  readonly name?: string;
+  readonly value?: string;
+}
+
+/**
+ * One account's way to the casino's API. Everything travels through the casino's own page, which adds the
+ * cookies and the browser's name, and which no other host than the casino's can be reached from.
+ */
+export class HttpService {
+  readonly accessToken: string;
+  readonly cookieHeader: string;
+  readonly userAgent: string;
+  readonly apiUrl: string;
+  readonly origin: string;
+  readonly #clock: Clock;
+
+  constructor(
+    accessToken = '',
+    cookieHeader = '',
+    userAgent = '',
+    apiUrl = '',
+    origin = '',
+    clock = systemClock,
+  ) {
+    this.accessToken = accessToken;
+    this.cookieHeader = cookieHeader;
+    this.userAgent = userAgent;
+    this.apiUrl = apiUrl;
+    this.origin = origin || (URL.canParse(apiUrl) ? originOf(apiUrl) : '');
+    this.#clock = clock;
+  }
+
+  /** Gives the text of the reply. Tries again where that can't do anything twice. */
+  async sendGraphQLRequestAsync(
+    apiUrl = this.apiUrl,
+    body: GraphqlBody,
+    accessToken = this.accessToken,
+  ): Promise<string> {
+    const target = isGraphqlAddress(apiUrl) ? apiUrl : `${this.origin || originOf(apiUrl)}/_api/graphql`;
+    const request = { ...body, query: body.query.replaceAll('\\n', '\n') };
+    return this.#persist(() => stakeGraphqlRequest(target, accessToken, request), mayRepeat(request.query));
+  }
+
+  /** Gives null when there is nothing to send or nowhere to send it. */
+  async sendChatMessageAsync(chatId: string, message: string, apiUrl = this.apiUrl): Promise<string | null> {
+    const target = apiUrl || (this.origin && `${this.origin}/_api/graphql`);
+    if (!chatId || !message || !target) return null;
+    return this.sendGraphQLRequestAsync(target, {
+      operationName: 'SendMessage',
+      query: SEND_MESSAGE,
+      variables: { chatId, message },
+    });
+  }
+
+  async fetchUserDetailsAsync(
+    apiUrl = this.apiUrl,
+    accessToken = this.accessToken,
+    _cookieHeader = '',
+    _userAgent = '',
+    name = '',
+  ): Promise<string> {
+    if (!accessToken) throw new Error('The access token cannot be empty');
+    const target = isGraphqlAddress(apiUrl) ? apiUrl : `${originOf(apiUrl)}/_api/graphql`;
+    const request = { operationName: 'UserDetails', query: USER_DETAILS, variables: { name } };
+    return this.#persist(() => stakeGraphqlRequest(target, accessToken, request), mayRepeat(request.query));
+  }
+
+  /** One attempt. Gives null when the casino answers with a page in place of data. */
+  async callGraphQLForUser(
+    query: string,
+    variables: { readonly [name: string]: Json },
+    operationName: string,
+    accessToken: string | undefined,
+    session: { readonly origin: string } | null | undefined,
+    counter?: HtmlReplyCounter,
+  ): Promise<Fields | null> {
+    if (!session || !accessToken) return null;
+    const target = new URL(`${session.origin}/_api/graphql`).href;
+    const text = await stakeGraphqlRequest(target, accessToken, { query, variables, operationName }).catch(
+      (error) => {
+        if (error instanceof HttpError || wasNotSent(error)) throw error;
+        throw new Error(`The casino at ${session.origin} is not accessible`, { cause: error });
+      },
+    );
+    if (/^\s*<(!DOCTYPE|html)/i.test(text)) {
+      if (counter && ++counter.count >= counter.threshold) {
+        counter.onThreshold();
+        counter.count = 0;
+      }
+      return null;
+    }
+    const reply: unknown = JSON.parse(text);
+    if (counter) counter.count = 0;
+    if (replyErrors(reply).some(({ message }) => /Unauthorized|Authentication/.test(message))) {
+      throw new Error('The casino does not accept the access token.');
+    }
+    return isRecord(reply) ? reply : null;
+  }
+
+  async sendPostRequestAsync(url: string, fields: readonly FormField[]): Promise<string> {
+    const pair = ({ key, name = '', value = '' }: FormField) =>
+      `${encodeURIComponent(key || name)}=${encodeURIComponent(value)}`;
+    const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
+    return textOf(await this.#send('POST', url, headers, fields.map(pair).join('&')));
+  }
+
+  async sendPostRequestWithXMLAsync(
+    url: string,
+    body: string,
+    headers: Readonly<Record<string, string>> = {},
+  ): Promise<string> {
+    return textOf(
+      await this.#send('POST', url, { 'Content-Type': 'text/xml; charset=UTF-8', ...headers }, body),
+    );
+  }
+
+  async sendJsonRequestAsync(url: string, data: Json, headers: readonly HeaderEntry[] = []): Promise<string> {
+    const json = { 'Content-Type': 'application/json', Accept: 'application/json', ...recordOf(headers) };
+    return textOf(await this.#send('POST', url, json, JSON.stringify(data)));
+  }
+
+  async sendGetRequestAsync(url: string, headers: readonly HeaderEntry[] = []): Promise<StakeFetchResponse> {
+    const response = await this.#send('GET', url, recordOf(headers));
+    if (!response.ok) throw new Error(`Request failed with status code ${response.status}`);
+    return response;
+  }
+
+  async getTextAsync(url: string, headers: readonly HeaderEntry[] = []): Promise<string> {
+    return (await this.sendGetRequestAsync(url, headers)).text();
+  }
+
+  #send(method: string, url: string, headers: Readonly<Record<string, string>>, body?: string) {
+    return stakeFetch(url, { method, headers: { 'x-access-token': this.accessToken, ...headers }, body });
+  }
+
+  async #persist(
+    attempt: () => Promise<string>,
+    isWorthAnother: (error: unknown) => boolean,
+  ): Promise<string> {
+    let last: unknown;
+    for (let count = 0; count < ATTEMPTS; count++) {
+      try {
+        return await attempt();
+      } catch (error) {
+        if (!isWorthAnother(error)) throw error;
+        last = error;
+        await wait(PAUSE_MS, this.#clock);
+      }
+    }
+    throw last;
+  }
+}
+
+/**
+ * Only after a 403 or 404 is it certain that the casino has done nothing. A query may also be asked again when
+ * no answer came; a bet or a chat message may not: it could go out twice.
+ */
+function mayRepeat(query: string): (error: unknown) => boolean {
+  const changesSomething = /\bmutation\b/.test(query);
+  return (error) =>
+    error instanceof HttpError
+      ? error.status === 403 || error.status === 404
+      : !changesSomething && !wasNotSent(error);
+}
+
+function isGraphqlAddress(url: string): boolean {
+  return url.includes('_api/graphql');
+}
+
+function originOf(url: string): string {
+  return `https://${new URL(url).hostname}`;
+}
+
+function recordOf(headers: readonly HeaderEntry[]): Readonly<Record<string, string>> {
+  return Object.fromEntries(headers.map(({ name, value }) => [name, value]));
+}

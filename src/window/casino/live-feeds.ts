@@ -1,0 +1,151 @@
+import type { GraphqlSubscription } from '../../common/graphql-ws.ts';
+import { type Fields, isRecord } from '../../common/json.ts';
+
+/** A bet in the casino's live feed. It brings the public number, which the bet's own reply doesn't have. */
+export type HouseBetDetail = {
+  readonly betId: string;
+  /** "house:" and the public number. */
+  readonly internalId: string;
+  /** The public number alone. */
+  readonly betIdNumber: string;
+  readonly gameName: string;
+  readonly gameIcon: string;
+  readonly amount: number;
+  readonly payoutMultiplier: number;
+  readonly payout: number;
+  readonly currency: string;
+  readonly active: boolean;
+  readonly updatedAt: string;
+  readonly userName: string;
+};
+
+export type AvailableBalanceUpdate = {
+  /** By how much the balance has changed. */
+  readonly amount: number;
+  readonly identifier: string;
+  readonly balanceAmount: number;
+  readonly currency: string;
+};
+
+export type TextMessageUpdate = {
+  readonly userName: string;
+  readonly message: string;
+  readonly roles: readonly { readonly name: string; readonly message: string }[];
+};
+
+export type RainMessageUpdate = {
+  readonly giverName: string;
+  readonly currency: string;
+  readonly amount: number;
+  readonly userCount: number;
+  readonly individualAmount: number;
+  readonly receiverNames: readonly string[];
+};
+
+const USER = 'user { id name preferenceHideBets __typename }';
+const BET = `id amount currency payout payoutMultiplier updatedAt ${USER} __typename`;
+
+const HOUSE_BETS = `subscription HouseBets {
+  houseBets {
+    ...RealtimeHouseBet
+    __typename
+  }
+}
+
+fragment RealtimeHouseBet on Bet {
+  id
+  iid
+  game { name icon __typename }
+  bet {
+    __typename
+    ... on CasinoBet { ${BET} active amountMultiplier }
+    ... on EvolutionBet { id amount currency createdAt payout payoutMultiplier ${USER} __typename }
+    ... on MultiplayerCrashBet { ${BET} }
+    ... on MultiplayerSlideBet { ${BET} createdAt }
+    ... on SoftswissBet { ${BET} }
+    ... on ThirdPartyBet { ${BET} createdAt }
+  }
+}`;
+
+const AVAILABLE_BALANCES = `subscription AvailableBalances {
+  availableBalances {
+    amount
+    identifier
+    balance { amount currency }
+  }
+}`;
+
+export const FEEDS = {
+  houseBets: { query: HOUSE_BETS },
+  availableBalances: { query: AVAILABLE_BALANCES },
+} as const satisfies Record<string, GraphqlSubscription>;
+
+export type Feed = keyof typeof FEEDS;
+
+/** Null for an entry that names no bet. */
+export function readHouseBet(entry: unknown): HouseBetDetail | null {
+  if (!isRecord(entry) || !isRecord(entry.bet)) return null;
+  const { bet } = entry;
+  const game = fields(entry.game);
+  const internalId = text(entry.iid);
+  return {
+    betId: text(entry.id),
+    internalId,
+    betIdNumber: internalId.split(':')[1] ?? '',
+    gameName: text(game.name) || 'unknown',
+    gameIcon: text(game.icon),
+    amount: number(bet.amount),
+    payoutMultiplier: number(bet.payoutMultiplier),
+    payout: number(bet.payout),
+    currency: text(bet.currency).toLowerCase(),
+    active: bet.active === true,
+    updatedAt: text(bet.updatedAt),
+    userName: text(fields(bet.user).name) || 'Hidden',
+  };
+}
+
+export function readAvailableBalance(entry: unknown): AvailableBalanceUpdate | null {
+  if (!isRecord(entry)) return null;
+  const balance = fields(entry.balance);
+  return {
+    amount: number(entry.amount),
+    identifier: text(entry.identifier),
+    balanceAmount: number(balance.amount),
+    currency: text(balance.currency).toLowerCase(),
+  };
+}
+
+const TEXT_MESSAGES: readonly unknown[] = ['ChatMessageDataText', 'ChatMessageDataBot'];
+
+export function readTextMessage({ data, user }: Fields): TextMessageUpdate | null {
+  if (!isRecord(data) || !TEXT_MESSAGES.includes(data.__typename)) return null;
+  const { name, roles } = fields(user);
+  return {
+    userName: text(name) || 'Unknown',
+    message: text(data.message),
+    roles: list(roles)
+      .map((role) => ({ name: text(role.name), message: text(role.message) }))
+      .filter((role) => role.name),
+  };
+}
+
+/** Null for a rain that nobody stands in. */
+export function readRainMessage({ data, user }: Fields): RainMessageUpdate | null {
+  if (!isRecord(data) || data.__typename !== 'ChatMessageDataRain' || !isRecord(data.rain)) return null;
+  const receivers = list(data.rain.rainUsers);
+  if (receivers.length === 0) return null;
+  const amount = number(data.rain.amount);
+  return {
+    giverName: text(fields(user).name),
+    currency: text(data.rain.currency).trim().toLowerCase(),
+    amount,
+    userCount: receivers.length,
+    individualAmount: amount / receivers.length,
+    receiverNames: receivers.map((receiver) => text(fields(receiver.user).name)).filter(Boolean),
+  };
+}
+
+const fields = (value: unknown): Fields => (isRecord(value) ? value : {});
+const list = (value: unknown): readonly Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+const text = (value: unknown): string => (typeof value === 'string' ? value : '');
+const number = (value: unknown): number => (Number.isFinite(Number(value ?? 0)) ? Number(value ?? 0) : 0);

@@ -1,0 +1,59 @@
+/** What the request functions read of a request. */
+export interface StakeRequestInit {
+  readonly method?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string;
+  readonly signal?: AbortSignal;
+}
+
+/** Given when a request certainly never left the application; without it, a bet may exist at the casino. */
+export interface RequestFailureInfo {
+  readonly sent: false;
+  readonly requestNotSent?: true;
+}
+
+export interface ReplyObservation {
+  readonly ok: boolean;
+  readonly status: number;
+}
+
+/** What a hook gives out for a request that it follows, and gets back with its outcome; null: it doesn't. */
+export type RequestToken = unknown;
+
+export interface CodeRequestTicket {
+  /** The request to send from here on, perhaps rewritten. */
+  readonly options: StakeRequestInit;
+  readonly token: RequestToken;
+}
+
+/**
+ * Three parts of a game window may follow, and forbid, its casino requests. Each is looked up on the page at
+ * every request; where one is missing, or one of its members, it follows nothing and forbids nothing. Only an
+ * explicit false forbids.
+ */
+export interface RequestHooks {
+  /** User scripts. */
+  readonly VornGameCode?: {
+    beforeRequest(url: string, init: StakeRequestInit): Promise<CodeRequestTicket>;
+    isSubmissionAllowed?(token: RequestToken): unknown;
+    onFailure(token: RequestToken, error: unknown, info?: RequestFailureInfo): void;
+    onResponse(token: RequestToken, body: string, observation: ReplyObservation): Promise<void>;
+  };
+  /** A run for a casino challenge. */
+  readonly VornChallengesGame?: {
+    beforeRequest?(url: string, init: StakeRequestInit): RequestToken;
+    isSubmissionAllowed?(token: RequestToken): unknown;
+    onFailure?(token: RequestToken, error: unknown, info?: RequestFailureInfo): void;
+    observe?(token: RequestToken, body: string, observation: ReplyObservation): void;
+  };
+  /** The leases that keep a seed from changing below an open bet. */
+  readonly VornSeedActivity?: {
+    beforeRequest?(url: string, init: StakeRequestInit): Promise<RequestToken>;
+    canDispatch?(token: RequestToken): unknown;
+    onFailure?(token: RequestToken, error: unknown, info?: RequestFailureInfo): Promise<unknown>;
+    observe?(
+      body: string,
+      observation: ReplyObservation & { readonly token: RequestToken },
+    ): Promise<unknown>;
+  };
+}

@@ -1,0 +1,217 @@
+import assert from 'node:assert/strict';
+import { afterEach, test } from 'node:test';
+import { type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
+import { HttpError, wasNotSent } from '../../common/fate.ts';
+import { stakeFetch, stakeGraphqlRequest } from './request.ts';
+import type { RequestFailureInfo, RequestHooks } from './request-hooks.ts';
+import { replyWith, scriptBridge } from './scripted-bridge.ts';
+
+const URL_OF_BETS = 'https://stake.test/_api/casino/dice/roll';
+
+interface Situation {
+  readonly reply?: () => BridgeReply | Promise<BridgeReply>;
+  readonly tokens?: { readonly code?: string; readonly challenge?: string };
+  readonly seedRefuses?: Error;
+  readonly verdicts?: { readonly code?: unknown; readonly challenge?: unknown; readonly seed?: unknown };
+}
+
+/** A page with all three hooks, each of which writes down what it hears. */
+function openPage({ reply = () => replyWith(200), tokens = {}, seedRefuses, verdicts = {} }: Situation) {
+  const heard: string[] = [];
+  const hear = (hook: string) => (_token: unknown, _error: unknown, info?: RequestFailureInfo) => {
+    const proof = info ? `not sent${info.requestNotSent ? ', certainly' : ''}` : 'uncertain';
+    heard.push(`${hook}: ${proof}`);
+  };
+  const hooks: RequestHooks = {
+    VornGameCode: {
+      beforeRequest: async (_url, options) => ({ options, token: tokens.code ?? null }),
+      isSubmissionAllowed: () => verdicts.code,
+      onFailure: hear('code'),
+      onResponse: async (_token, _body, { status }) => void heard.push(`code: ${status}`),
+    },
+    VornChallengesGame: {
+      beforeRequest: () => tokens.challenge,
+      isSubmissionAllowed: () => verdicts.challenge,
+      onFailure: hear('challenge'),
+      observe: (_token, _body, { status }) => void heard.push(`challenge: ${status}`),
+    },
+    VornSeedActivity: {
+      beforeRequest: async () => {
+        if (seedRefuses) throw seedRefuses;
+        return 'lease';
+      },
+      canDispatch: () => verdicts.seed,
+      onFailure: async (...failure) => hear('seed')(...failure),
+      observe: async (_body, { status, token }) => {
+        heard.push(`seed: ${status} of ${token}`);
+        throw new Error('Nobody wants to know.');
+      },
+    },
+  };
+  Object.assign(globalThis, hooks);
+  const { asked } = scriptBridge({ 'stake-request': reply, 'stake-graphql-request': reply });
+  return { heard, asked };
+}
+
+afterEach(() => {
+  Object.assign(globalThis, {
+    VornGameCode: undefined,
+    VornChallengesGame: undefined,
+    VornSeedActivity: undefined,
+  });
+});
+
+const failureOf = (request: Promise<unknown>): Promise<Error> =>
+  request.then(
+    () => assert.fail('The request should have failed.'),
+    (error) => error,
+  );
+const query = () => stakeGraphqlRequest('https://stake.test/_api/graphql', 'token', { query: '{ user }' });
+
+const REFUSED_BY_SEEDS = { seedRefuses: new Error('A seed reset is under way.') };
+const LOST = { reply: () => Promise.reject(new Error('Failed to fetch')) };
+const NEVER_LEFT = {
+  reply: () => Promise.reject(Object.assign(new Error('No page'), { code: REQUEST_NOT_SENT })),
+};
+const NO_SLIDE: Situation = {
+  reply: () => ({ ...replyWith(0), requestNotSent: true, requestGame: 'Slide' }),
+};
+const NOT_SENT = {
+  seed: 'seed: not sent',
+  challenge: 'challenge: not sent, certainly',
+  code: 'code: not sent',
+};
+const UNCERTAIN = { seed: 'seed: uncertain', challenge: 'challenge: uncertain', code: 'code: uncertain' };
+
+for (const { name, situation, told, order, message } of [
+  {
+    name: 'the seeds refuse',
+    situation: REFUSED_BY_SEEDS,
+    told: NOT_SENT,
+    order: 'early',
+    message: /seed reset/,
+  },
+  { name: 'the seeds veto', situation: { verdicts: { seed: false } }, told: NOT_SENT, order: 'veto' },
+  { name: 'the script vetoes', situation: { verdicts: { code: false } }, told: NOT_SENT, order: 'veto' },
+  {
+    name: 'the challenge vetoes',
+    situation: { verdicts: { challenge: false } },
+    told: NOT_SENT,
+    order: 'veto',
+  },
+  { name: 'the reply is lost', situation: LOST, told: UNCERTAIN, order: 'late', message: /Failed to fetch/ },
+  {
+    name: 'the casino page is missing',
+    situation: NEVER_LEFT,
+    told: NOT_SENT,
+    order: 'late',
+    message: /No page/,
+  },
+  { name: 'Slide could not be sent', situation: NO_SLIDE, told: NOT_SENT, order: 'late', message: /^Slide / },
+] as const) {
+  test(`when ${name}, the caller and every hook learn what became of the request`, async () => {
+    for (const [send, vetoText, lateOrder] of [
+      [() => stakeFetch(URL_OF_BETS), 'The operation was aborted.', ['challenge', 'seed', 'code']],
+      [query, 'Betting has stopped.', ['seed', 'challenge', 'code']],
+    ] as const) {
+      const { heard, asked } = openPage(situation);
+      const error = await failureOf(send());
+      assert.equal(wasNotSent(error), told === NOT_SENT);
+      assert.equal(asked.length, order === 'late' ? 1 : 0);
+      if (order === 'veto') {
+        assert.deepEqual([error.name, error.message], ['AbortError', vetoText]);
+      } else assert.match(error.message, message);
+      const listeners = {
+        early: ['challenge', 'code'],
+        veto: ['seed', 'challenge', 'code'],
+        late: lateOrder,
+      } as const;
+      assert.deepEqual(
+        heard,
+        listeners[order].map((hook) => told[hook]),
+      );
+    }
+  });
+}
+
+test('a window without hooks only forwards, and only an explicit false forbids', async () => {
+  const { asked } = scriptBridge({ 'stake-request': () => replyWith(200, '{"a":1}') });
+  const response = await stakeFetch(URL_OF_BETS, { method: 'POST', headers: { a: 'b' }, body: '{}' });
+  assert.deepEqual(await response.json(), { a: 1 });
+  assert.deepEqual([response.url, response.headers.get('Content-Type')], [URL_OF_BETS, 'application/json']);
+  const options = { method: 'POST', headers: { a: 'b' }, body: '{}' };
+  assert.deepEqual(asked, [{ channel: 'stake-request', payload: { apiUrl: URL_OF_BETS, options } }]);
+
+  openPage({ verdicts: { seed: null, code: undefined, challenge: 0 } });
+  assert.ok((await stakeFetch(URL_OF_BETS)).ok);
+});
+
+test('status 500 is an answer to stakeFetch and an error to a GraphQL call', async () => {
+  const { heard } = openPage({ reply: () => replyWith(500, 'Oh') });
+  const response = await stakeFetch(URL_OF_BETS);
+  assert.deepEqual([response.ok, response.status], [false, 500]);
+  assert.deepEqual(heard, ['seed: 500 of lease', 'challenge: 500']);
+  await response.text();
+  await assert.rejects(response.json(), SyntaxError);
+  assert.deepEqual(heard.slice(2), ['code: 500'], 'The script hears of a reply once, when it is read.');
+
+  const error = await failureOf(query());
+  assert.ok(error instanceof HttpError);
+  assert.deepEqual(
+    [error.message, error.status, error.responseBody, wasNotSent(error)],
+    ['HTTP error! status: 500', 500, 'Oh', false],
+  );
+  assert.deepEqual(heard.slice(3), ['seed: 500 of lease', 'challenge: 500', 'code: 500']);
+});
+
+test('a script may rewrite what is sent', async () => {
+  const { asked } = openPage({});
+  const rewrite = (body: string) => async () => ({ options: { method: 'POST', body }, token: null });
+  Object.assign(globalThis.VornGameCode!, { beforeRequest: rewrite('{"query":"{ other }"}') });
+  await query();
+  await stakeFetch(URL_OF_BETS, { body: 'mine' });
+  assert.deepEqual(
+    asked.map(({ payload }) => payload),
+    [
+      {
+        apiUrl: 'https://stake.test/_api/graphql',
+        accessToken: 'token',
+        requestBody: { query: '{ other }' },
+      },
+      { apiUrl: URL_OF_BETS, options: { method: 'POST', headers: {}, body: '{"query":"{ other }"}' } },
+    ],
+  );
+});
+
+test('an abort before the call sends nothing; one in flight ends the waiting, not the request', async () => {
+  const early = openPage({});
+  const refusal = await failureOf(stakeFetch(URL_OF_BETS, { signal: AbortSignal.abort() }));
+  assert.deepEqual([refusal.name, wasNotSent(refusal)], ['AbortError', true]);
+  assert.deepEqual(early.heard, [NOT_SENT.challenge, NOT_SENT.code]);
+  assert.equal(early.asked.length, 0);
+
+  for (const [tokens, isFollowed] of [
+    [{}, false],
+    [{ challenge: 'run' }, true],
+    [{ code: 'run' }, true],
+  ] as const) {
+    let answer = (_reply: BridgeReply) => {};
+    const reply = new Promise<BridgeReply>((resolve) => {
+      answer = resolve;
+    });
+    const { heard } = openPage({ tokens, reply: () => reply });
+    const caller = new AbortController();
+    const request = stakeFetch(URL_OF_BETS, { signal: caller.signal });
+    const outcome = request.then(
+      ({ status }) => status,
+      (error: Error) => [error.name, wasNotSent(error)],
+    );
+    await new Promise((resolve) => setTimeout(resolve));
+    caller.abort();
+    await new Promise((resolve) => setTimeout(resolve));
+    answer(replyWith(201));
+    assert.deepEqual(await outcome, isFollowed ? 201 : ['AbortError', false]);
+    await new Promise((resolve) => setTimeout(resolve));
+    assert.deepEqual(heard, ['seed: 201 of lease', 'challenge: 201']);
+  }
+});

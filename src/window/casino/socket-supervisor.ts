@@ -1,0 +1,129 @@
+import { type Clock, every, systemClock } from '../../common/clock.ts';
+import type { AvailableBalanceUpdate, HouseBetDetail } from './live-feeds.ts';
+import type { WebSocketService } from './web-socket-service.ts';
+
+export interface SupervisorOptions {
+  readonly createSocket: () => WebSocketService;
+  readonly onHouseBet: (bet: HouseBetDetail) => void;
+  readonly onBalance: (update: AvailableBalanceUpdate) => void;
+  readonly clock?: Clock;
+}
+
+const FIRST_SUBSCRIPTION_MS = 1000;
+/** A new connection is left alone this long. */
+const GRACE_MS = 12_000;
+const WATCHDOG_MS = 2000;
+const RECONNECT_MS = 500;
+const RETRY_FAILED_MS = 1000;
+const SILENT_MS = 30_000;
+/** How often each feed is looked at, and how long it may be silent until it is subscribed anew. */
+const FEEDS = {
+  houseBet: { everyMs: 5000, quietMs: 20_000, subscribe: 'subscribeToHouseBets' },
+  balance: { everyMs: 10_000, quietMs: 20_000, subscribe: 'subscribeToAvailableBalances' },
+} as const;
+
+type Feed = keyof typeof FEEDS;
+
+/** The socket client wants a chat with its connection. Nobody listens to it. */
+const CHAT = `subscription Chat($chatId: String!) {
+  chatMessages(chatId: $chatId) {
+    id
+    data { __typename }
+    user { id name roles { name message } }
+  }
+}`;
+
+/**
+ * Keeps one account's live feeds flowing: the casino's socket can go quiet without closing. It ends with the
+ * account's session. After `stop`, nothing of it is heard any more, however late.
+ */
+export class SocketSupervisor {
+  readonly #options: SupervisorOptions;
+  readonly #clock: Clock;
+  readonly #cancels: (() => void)[];
+  readonly #heardAt: Record<Feed, number> = { houseBet: 0, balance: 0 };
+  #socket: WebSocketService | null = null;
+  #graceEnd = 0;
+  #cancelNext: (() => void) | null = null;
+
+  constructor(options: SupervisorOptions) {
+    this.#options = options;
+    this.#clock = options.clock ?? systemClock;
+    this.#cancels = [
+      every(WATCHDOG_MS, () => this.#watch(), this.#clock),
+      ...(Object.keys(FEEDS) as Feed[]).map((feed) =>
+        every(FEEDS[feed].everyMs, () => this.#renew(feed, FEEDS[feed].quietMs), this.#clock),
+      ),
+    ];
+    this.#connect();
+  }
+
+  get isConnected(): boolean {
+    return this.#socket?.IsConnected === true;
+  }
+
+  stop(): void {
+    for (const cancel of this.#cancels) cancel();
+    this.#cancelNext?.();
+    this.#release();
+  }
+
+  #connect(): void {
+    this.#release();
+    this.#graceEnd = this.#clock.now() + GRACE_MS;
+    this.#heardAt.houseBet = this.#heardAt.balance = this.#clock.now();
+
+    const socket = this.#options.createSocket();
+    this.#socket = socket;
+    socket.on('houseBet', (bet) => {
+      if (this.#hears(socket, 'houseBet')) this.#options.onHouseBet(bet);
+    });
+    socket.on('availableBalance', (update) => {
+      if (update.currency && this.#hears(socket, 'balance')) this.#options.onBalance(update);
+    });
+    const unlessReplaced = (ms: number, step: () => void) => () => {
+      if (socket === this.#socket) this.#after(ms, step);
+    };
+    socket.connectAsync('main', CHAT, true).then(
+      unlessReplaced(FIRST_SUBSCRIPTION_MS, () => {
+        socket.subscribeToHouseBets();
+        socket.subscribeToAvailableBalances();
+      }),
+      unlessReplaced(RETRY_FAILED_MS, () => this.#connect()),
+    );
+  }
+
+  #hears(socket: WebSocketService, feed: Feed): boolean {
+    if (socket !== this.#socket) return false;
+    this.#heardAt[feed] = this.#clock.now();
+    return true;
+  }
+
+  #watch(): void {
+    if (this.#clock.now() < this.#graceEnd) return;
+    if (!this.isConnected) return this.#after(RECONNECT_MS, () => this.#connect());
+    this.#renew('balance', SILENT_MS);
+    this.#renew('houseBet', SILENT_MS);
+  }
+
+  #renew(feed: Feed, quietMs: number): void {
+    if (!this.isConnected || this.#clock.now() - this.#heardAt[feed] <= quietMs) return;
+    this.#socket?.[FEEDS[feed].subscribe]();
+  }
+
+  /** The one next step of the connection; a second wish while one is waiting changes nothing. */
+  #after(ms: number, step: () => void): void {
+    this.#cancelNext ??= this.#clock.after(ms, () => {
+      this.#cancelNext = null;
+      step();
+    });
+  }
+
+  #release(): void {
+    const socket = this.#socket;
+    this.#socket = null;
+    if (!socket) return;
+    socket.maxReconnectAttempts = 0;
+    socket.disconnectAsync().catch(() => {});
+  }
+}

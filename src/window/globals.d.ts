@@ -1,0 +1,36 @@
+import type { PageMessages } from '../common/messages.ts';
+import type { StakeBrowserWebSocket } from './casino/bridged-socket.ts';
+import type { HttpService as CasinoHttpService } from './casino/http-service.ts';
+import type * as requests from './casino/request.ts';
+import type { RequestHooks } from './casino/request-hooks.ts';
+import type { WebSocketService as CasinoWebSocketService } from './casino/web-socket-service.ts';
+import type * as limbo from './games/limbo/model.ts';
+import type { PageBridge } from './page-bridge.ts';
+import type { SeedActivity } from './seeds/activity.ts';
+import type { SeedState } from './seeds/state.ts';
+
+interface GoalHitEvent {
+  readonly betIdLabel: string;
+  readonly row: HTMLElement | null;
+  readonly source: string;
+}
+
+/** What the scripts of a page find under fixed names. Where `undefined` is allowed, the name may be missing. */
+declare global {
+  var vornMessages: PageMessages;
+  var vornBridge: PageBridge;
+
+  var stakeFetch: typeof requests.stakeFetch;
+  var stakeGraphqlRequest: typeof requests.stakeGraphqlRequest;
+  var HttpService: typeof CasinoHttpService;
+  var WebSocketService: typeof CasinoWebSocketService;
+  var VornStakeWebSocket: typeof StakeBrowserWebSocket;
+
+  var VornGameCode: RequestHooks['VornGameCode'];
+  var VornChallengesGame:
+    | (NonNullable<RequestHooks['VornChallengesGame']> & { goalHit?(event: GoalHitEvent): unknown })
+    | undefined;
+  var VornLimboModel: Pick<typeof limbo, 'validateTargets' | 'buildRequest' | 'normalizeBet'> | undefined;
+  var VornSeedActivity: SeedActivity | undefined;
+  var VornSeedState: SeedState | undefined;
+}
