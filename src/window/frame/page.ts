@@ -1,5 +1,7 @@
+import { systemClock } from '../../common/clock.ts';
 import type { GameParams } from '../../common/session.ts';
 import { Emitter } from '../../common/signal.ts';
+import { HouseBetWatch } from '../casino/house-bet-watch.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
@@ -20,6 +22,9 @@ import { followRuns } from './running.ts';
 import { betSender } from './send-bet.ts';
 import { openWallet } from './wallet.ts';
 
+/** The public number of a bet comes within a second or two, or was lost. */
+const HOUSE_BET_PATIENCE_MS = 30_000;
+
 const byId = (id: string) => document.getElementById(id)!;
 const content = byId('gameContent');
 const header = document.querySelector<HTMLElement>('.game-shell-header')!;
@@ -27,6 +32,10 @@ const header = document.querySelector<HTMLElement>('.game-shell-header')!;
 const turbo = createTurbo(() => content);
 const flow = createBetFlow({ isTurbo: () => turbo.isEnabled(), script: () => undefined });
 const houseBets = new Emitter<HouseBetDetail>();
+const missingHouseBets = new Emitter<string>();
+const houseBetWatch = new HouseBetWatch(systemClock, HOUSE_BET_PATIENCE_MS, (betId) =>
+  missingHouseBets.emit(betId),
+);
 const unloading = new Emitter();
 
 publishPageBridge();
@@ -36,7 +45,9 @@ publishSeedActivity();
 publishLiveStats();
 publishGameServices(flow, turbo);
 
-addEventListener('vorn-house-bet', ({ detail }) => houseBets.emit(detail));
+addEventListener('vorn-house-bet', ({ detail }) => {
+  if (houseBetWatch.hear(detail.betId)) houseBets.emit(detail);
+});
 addEventListener('pagehide', () => unloading.emit());
 
 // The main process sends them after every load of the page. Should they come again, the window is built anew.
@@ -84,6 +95,8 @@ async function mountGame(params: GameParams, unit: ReturnType<typeof displayUnit
     flow,
     unit,
     houseBets,
+    missingHouseBets,
+    expectHouseBet: (betId) => houseBetWatch.expect(betId),
     unloading,
     // There are no user scripts in this build.
     code: { prepareNativeSnapshot: () => true, isActive: () => false },

@@ -1,5 +1,5 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
-import { Emitter } from '../../../common/signal.ts';
+import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import type { DisplayUnit } from './desk.ts';
 import { type NumberOptions, numberInput, typedText } from './fields.ts';
@@ -10,6 +10,8 @@ import type { TypedAmount } from './run-screen.ts';
 export interface AmountField extends TypedAmount {
   readonly input: HTMLInputElement;
   readonly hint: HTMLElement;
+  /** The number, or what it is worth, has changed: by the player, the run or the rates. */
+  readonly shown: Signal<void>;
 }
 
 export interface AmountFieldOptions extends NumberOptions {
@@ -27,10 +29,12 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const input = numberInput({ min: 0, ...rest });
   const hint = element('div', { class: 'dice-bet-hint' });
   const typed = new Emitter<void>();
+  const shown = new Emitter<void>();
 
   const renderAmountHint = () => {
     const text = sign ? unit.hint(readNumber(typedText(input))) : '';
     hint.textContent = text && `${sign} ${text}`;
+    shown.emit();
   };
   const write = (value: number) => {
     input.value = digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value);
@@ -54,6 +58,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     input,
     hint,
     typed,
+    shown,
     write,
     get text() {
       return typedText(input);

@@ -13,7 +13,11 @@ export interface Frame {
   readonly unit: DisplayUnit;
   readonly flow: BetFlow;
   readonly code: CodeHost;
+  /** Each entry of the casino's live feed once, however often it comes. */
   readonly houseBets: Signal<HouseBet>;
+  /** This bet is settled, so its entry must come. The feed has gaps: `missingHouseBets` tells when it doesn't. */
+  readonly expectHouseBet: (betId: string) => void;
+  readonly missingHouseBets: Signal<string>;
   /** The page goes away. */
   readonly unloading: Signal<void>;
   /** Sends one bet of a game; fails when no reply came. */

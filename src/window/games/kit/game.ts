@@ -38,7 +38,7 @@ export interface Play<Choices, Result extends Outcome> {
   /** The body of the bet, its fields in the casino's order. */
   readonly request: (choices: Choices, stake: Stake) => object;
   /** Reads the settled bet; null: it isn't the answer to this request. */
-  readonly read: (bet: Fields, basics: Basics, choices: Choices) => Result | null;
+  readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
   /** The cells after the bet number, and the data that other parts of the page read off the row. */
   readonly row: (result: Result) => {
     readonly cells: readonly Cell[];
@@ -84,4 +84,4 @@ export interface LocalRule {
 
 export const NO_RULE: LocalRule = { enabled: false, matched: true };
 
-export type Cell = string | { readonly text: string; readonly class: string };
+export type Cell = string | { readonly text: string; readonly class: string } | HTMLElement;

@@ -128,12 +128,13 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     inFlight.add(flight);
     try {
       const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
-      const answer = await desk.send(game.id, play.request(choices, stake));
+      const request = play.request(choices, stake);
+      const answer = await desk.send(game.id, request);
       if (isParallelBetRefusal(answer.body)) return;
       if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
       const bet = findBet(game.id, answer);
       const basics = strictBasics(bet, stake);
-      const result = basics && play.read(bet, basics, choices);
+      const result = basics && play.read(bet, basics, choices, request);
       if (!result) throw new Error('The answer is none to this bet.');
       const effectsAllowed = flight.generation === generation && endTimer !== null;
       handleBetResult(result, choices, flight, effectsAllowed);
@@ -161,6 +162,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       effectsAllowed,
       stopped: false,
     };
+    desk.expectHouseBet(result.id);
     resultRecords.set(result.id, state);
     const early = pendingHouseBets.get(result.id);
     if (early) {

@@ -5,7 +5,7 @@ import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './g
 import { betIdLabel, MAX_TRACKED_BETS } from './house-bets.ts';
 import { pieces } from './identifier.ts';
 import { readLeading } from './numbers.ts';
-import { findBet, lenientBasics } from './reply.ts';
+import { describeFailure, findBet, lenientBasics } from './reply.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
 import { amountStakes, type Stakes } from './stakes.ts';
 import { isHit, reachedLimit } from './stop-rules.ts';
@@ -105,15 +105,17 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       if (amount === 'rate') return stopRun('Currency conversion unavailable. Stopped.');
       if (amount === 'input') return;
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
-      const answer = await desk.send(game.id, play.request(choices, stake));
+      const request = play.request(choices, stake);
+      const answer = await desk.send(game.id, request);
       const bet = findBet(game.id, answer);
-      const result = play.read(bet, lenientBasics(bet, stake, game.missingPayout), choices);
+      const basics = lenientBasics(bet, stake, game.missingPayout);
+      const result = play.read(bet, basics, choices, request);
       if (!result) return;
       if (endTimer) screen.say('');
       handleBetResult(result, choices);
     } catch (error) {
       console.error(`${game.id} request failed:`, error);
-      if (endTimer) screen.say(`The last bet brought no result: ${(error as Error).message}`, 'error');
+      if (endTimer) screen.say(describeFailure(error), 'error');
     } finally {
       inFlight -= 1;
       flow.leave();
@@ -133,6 +135,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     }
     const bet = { row, result, choices, localRule, isWaiting: false };
     if (result.id) {
+      desk.expectHouseBet(result.id);
       rowsById.set(result.id, bet);
       const early = pendingHouseBets.get(result.id);
       if (early) {

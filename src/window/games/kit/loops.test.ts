@@ -89,6 +89,8 @@ function sit() {
     },
     stopManager: { playSound: () => log.push('sound') },
     houseBets: table.houseBets,
+    expectHouseBet: () => {},
+    missingHouseBets: new Emitter<string>(),
     unloading: new Emitter<void>(),
     send: (_game, body) =>
       new Promise((resolve, reject) => {

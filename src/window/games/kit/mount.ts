@@ -27,7 +27,12 @@ function gameModule<C, R extends Outcome>(
     id: game.id,
     mount(content, frame) {
       const screen = createScreen(content, frame.unit, game);
-      run(screen, { ...frame, ...createPanels(screen.right, frame.params) });
+      const desk = { ...frame, ...createPanels(screen.right, frame.params) };
+      desk.missingHouseBets.listen(() => {
+        if (!desk.rhPanel.evaluateBetId('').enabledAny) return;
+        screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
+      });
+      run(screen, desk);
     },
   };
 }

@@ -1,5 +1,6 @@
+import { fateOf } from '../../../common/fate.ts';
 import type { Fields } from '../../../common/json.ts';
-import { replyErrors } from '../../../common/refusals.ts';
+import { isRefused, REFUSED, replyErrors } from '../../../common/refusals.ts';
 import { findResponse, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 import type { Basics, Stake } from './game.ts';
 
@@ -11,10 +12,34 @@ export interface CasinoAnswer {
 }
 
 /** The settled bet of an answer. Without one, fails with what the casino said. */
-export function findBet(gameId: string, { body }: CasinoAnswer): Fields {
+export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields {
   const match = findResponse(body, { game: gameId });
   if (match) return match.bet;
-  throw new Error(replyErrors(body)[0]?.message || 'The casino sent no result.');
+  const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
+  throw new NoResult(isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain', message);
+}
+
+/** The casino answered, but not with a settled bet. */
+class NoResult extends Error {
+  override readonly name = 'NoResult';
+
+  constructor(
+    readonly fate: 'refused' | 'uncertain',
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** What the player must know of a bet that brought no result. */
+export function describeFailure(error: unknown): string {
+  const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
+  const message = error instanceof Error ? error.message : String(error);
+  return {
+    'not sent': `The last bet was not sent: ${message}`,
+    refused: `The casino refused the last bet: ${message}`,
+    uncertain: `Nobody knows whether the last bet was placed: ${message}`,
+  }[fate];
 }
 
 /** Reads what it finds and fills in the rest from what was sent. */

@@ -1,6 +1,6 @@
 import { Emitter } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { amountField } from './amount-field.ts';
+import { type AmountField, amountField } from './amount-field.ts';
 import type { DisplayUnit } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
 import type { AmountStyle, Cell } from './game.ts';
@@ -9,6 +9,7 @@ import { createTabs } from './tabs.ts';
 
 export interface Screen extends RunScreen {
   readonly layout: HTMLElement;
+  readonly amount: AmountField;
   /** The card that the game draws on. */
   readonly stage: HTMLElement;
   /** The right column; panels stand below the controls. */
@@ -143,6 +144,7 @@ function createRow({ betId, look, cells, data }: RowContent, gridClass: string):
 }
 
 function createCell(cell: Cell): HTMLElement {
+  if (cell instanceof HTMLElement) return cell;
   return typeof cell === 'string'
     ? element('span', {}, cell)
     : element('span', { class: cell.class }, cell.text);
