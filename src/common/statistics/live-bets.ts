@@ -34,8 +34,6 @@ const LIMITS = {
   slide: { batch: 100, settled: 16384 },
 } as const;
 
-export type LiveBets = ReturnType<typeof createLiveBets>;
-
 /**
  * The bets of the rounds that the casino plays for everybody at once. A reply only confirms them; the game's
  * page tells their results later, or even earlier. A result counts only when it fits a placement, so that each

@@ -31,8 +31,6 @@ export interface SessionOptions extends StoreOptions {
   readonly onChange?: (change: LiveStatsChange) => void;
 }
 
-export type StatsSession = ReturnType<typeof createSession>;
-
 const MAX_OPEN_ROUNDS = 128;
 
 /** Sees every casino request and its reply, and counts each bet once, when it is settled. */

@@ -13,8 +13,6 @@ export interface StoreOptions {
   readonly maxSeen?: number;
 }
 
-export type StatsStore = ReturnType<typeof createStore>;
-
 /** Counts settled bets in one currency: all together and game by game. */
 export function createStore(options: StoreOptions = {}) {
   const maxPoints = wholeNumber(options.maxPoints, 512, 16, 2048);

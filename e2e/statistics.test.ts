@@ -1,0 +1,59 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+
+const WINDOWS = 3;
+const BETS = 15;
+const PATIENCE_MS = 60_000;
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying();
+});
+after(() => play.stop());
+
+async function startBetting(page: PageHandle, amount: string): Promise<void> {
+  await page.type('.dice-basic-controls input.number', amount);
+  await page.type('#betLimitInput', String(BETS));
+  await page.click('.dice-start-button');
+}
+
+/** Runs in the page. */
+function readPanel(): readonly (string | undefined)[] {
+  const texts = document.querySelectorAll(
+    '.vorn-live-stats-badge, .vorn-live-stats-summary .vorn-live-stats-amount, .vorn-live-stats-outcomes strong',
+  );
+  return Array.from(texts, (node) => node.textContent?.replaceAll(',', ''));
+}
+
+/** What the panel must show, by the casino's own books. */
+function expectedPanel(): readonly string[] {
+  const { ledger } = play.simulator;
+  const { bets, profit, amount } = ledger.totals({ currency: 'usdt' });
+  const wins = ledger.bets.filter((bet) => Number(bet.payout) > Number(bet.amount)).length;
+  const sums = [profit, amount].map((sum) => Number(sum).toFixed(8));
+  return [...sums, `${bets} bets`, String(wins), String(bets - wins)];
+}
+
+test('the panel of one window shows what the casino has booked for all windows', async () => {
+  const pages: PageHandle[] = [];
+  for (let i = 0; i < WINDOWS; i++) pages.push(await play.openGame('dice'));
+  const last = pages.at(-1)!;
+  await last.waitFor(() => document.querySelector('.dice-start-button'));
+  await last.click('.vorn-live-stats-launcher');
+
+  await Promise.all(pages.map((page, i) => startBetting(page, `0.${i + 1}3`)));
+  const { ledger } = play.simulator;
+  const isComplete = () => ledger.totals({ currency: 'usdt' }).bets >= WINDOWS * BETS;
+  const end = Date.now() + PATIENCE_MS;
+  let shown = await last.run(readPanel);
+  while (!(isComplete() && isDeepStrictEqual(shown, expectedPanel())) && Date.now() < end) {
+    await pause(100);
+    shown = await last.run(readPanel);
+  }
+  assert.ok(isComplete());
+  assert.deepEqual(shown, expectedPanel());
+});

@@ -1,0 +1,107 @@
+import { type Clock, systemClock } from '../../common/clock.ts';
+import type { LiveStatsCommand } from '../../common/statistics/command.ts';
+import { createSession, type LiveStatsChange } from '../../common/statistics/session.ts';
+import { readRange, type StatsRange } from '../../common/statistics/snapshot.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
+import { type Hub, push } from '../hub.ts';
+
+interface LiveStatsWatcher {
+  game: string;
+  range: StatsRange;
+  /** Whether the window's panel is on screen. Only then is it worth a push. */
+  visible: boolean;
+}
+
+const STATS_REFRESH_MS = 16;
+
+/** Counts the bets of all windows in one session, answers their panels and pushes what has changed. */
+export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock, 'after'> = systemClock) {
+  const session = createSession({ onChange: schedulePush });
+  const watchers = new Map<ShellWindow, LiveStatsWatcher>();
+  let cancelPush: (() => void) | null = null;
+  /** The first page that starts chooses the currency; later ones find it chosen. */
+  let isCurrencyOpen = true;
+
+  const isWatched = () => [...watchers.values()].some((watcher) => watcher.visible);
+
+  function schedulePush({ type }: LiveStatsChange): void {
+    if (type !== 'record') for (const watcher of watchers.values()) watcher.game = 'all';
+    if (cancelPush || !isWatched()) return;
+    cancelPush = clock.after(STATS_REFRESH_MS, () => {
+      cancelPush = null;
+      for (const [window, { visible, game, range }] of watchers) {
+        if (visible) push(window, 'vorn-stats-update', session.snapshot(game, range));
+      }
+    });
+  }
+
+  function cancelIdlePush(): void {
+    if (isWatched()) return;
+    cancelPush?.();
+    cancelPush = null;
+  }
+
+  function watcherOf(window: ShellWindow): LiveStatsWatcher {
+    const known = watchers.get(window);
+    if (known) return known;
+    const watcher: LiveStatsWatcher = { game: 'all', range: 'all', visible: false };
+    watchers.set(window, watcher);
+    window.closed.listen(() => {
+      watchers.delete(window);
+      cancelIdlePush();
+    });
+    return watcher;
+  }
+
+  function apply(command: LiveStatsCommand, watcher: LiveStatsWatcher): void {
+    switch (command.action) {
+      case 'init':
+        if (!command.currency || (!isCurrencyOpen && session.getCurrency())) return;
+        session.setCurrency(command.currency);
+        isCurrencyOpen = !session.getCurrency();
+        return;
+      case 'currency':
+        session.setCurrency(command.currency);
+        return;
+      case 'reset':
+        session.reset();
+        return;
+      case 'crash-settled':
+        session.settlePendingCrash(command.bet);
+        return;
+      case 'slide-settled':
+        session.settlePendingSlide(command.bet);
+        return;
+      case 'watch':
+        watcher.visible = command.visible === true;
+        cancelIdlePush();
+        return;
+      case 'filter':
+        watcher.game = typeof command.game === 'string' ? command.game : 'all';
+        return;
+      case 'range':
+        watcher.range = readRange(command.range);
+        return;
+    }
+  }
+
+  hub.answer('vorn-stats-command', (command, window) => {
+    const watcher = watcherOf(window);
+    apply(command, watcher);
+    return session.snapshot(watcher.game, watcher.range);
+  });
+
+  return {
+    /** The casino bridge shows every request before it leaves, and its reply with what this gave. */
+    capture: session.capture,
+    observe: session.observe,
+    snapshot: session.snapshot,
+    diagnostics: session.diagnostics,
+
+    /** Another player: everything begins anew, the choice of the currency too. */
+    reset(): void {
+      isCurrencyOpen = true;
+      session.reset();
+    },
+  };
+}

@@ -1,0 +1,52 @@
+import { getRateFor, isFiatCurrency } from '../../common/money/currencies.ts';
+import type { Wallet } from '../../common/money/wallet.ts';
+import type { LiveStatsSnapshot } from '../../common/statistics/snapshot.ts';
+
+/** How the player wants to read the amounts of the statistics. */
+export interface LiveStatsFormat {
+  /** The currency that is counted. */
+  readonly currency: string;
+  readonly displayFiat?: boolean;
+  readonly fiatCurrency?: string;
+  /** What one unit of `currency` is worth in `fiatCurrency`. */
+  readonly rate?: number;
+}
+
+/** The format that follows from a page's wallet. Without a rate, amounts stay in the counted currency. */
+export function formatOf(currency: string, wallet: Wallet): LiveStatsFormat {
+  const { fiatCurrency, currencyConfig } = wallet;
+  const rate = wallet.displayFiat ? getRateFor(currency, fiatCurrency, currencyConfig) : null;
+  if (rate !== null) return { currency, displayFiat: true, fiatCurrency, rate };
+  const displayFiat = isFiatCurrency(currency, currencyConfig);
+  return { currency, displayFiat, fiatCurrency: currency.toUpperCase(), rate: 1 };
+}
+
+const formatters = new Map<string, (amount: number) => string>();
+
+/** "$3.00" or "0.00012000". A sum that rounds to zero has no sign. */
+export function amountText(amount: number, format: LiveStatsFormat): string {
+  const { displayFiat, fiatCurrency = 'USD', rate = 1 } = format;
+  const style = displayFiat ? fiatCurrency.toUpperCase() : '';
+  const write = formatters.get(style) ?? createFormatter(style);
+  formatters.set(style, write);
+  return write(displayFiat ? amount * rate : amount);
+}
+
+function createFormatter(fiatCurrency: string): (amount: number) => string {
+  const digits = fiatCurrency ? 2 : 8;
+  const options = {
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+    signDisplay: 'negative',
+  } as const;
+  const isCode = /^[A-Z]{3}$/.test(fiatCurrency);
+  const style = isCode ? ({ style: 'currency', currency: fiatCurrency } as const) : {};
+  return new Intl.NumberFormat('en-US', { ...options, ...style }).format;
+}
+
+/** "7 bets", or "50 of 1234 bets" while the chart shows only the last ones. */
+export function betsText({ range, totals }: Pick<LiveStatsSnapshot, 'range' | 'totals'>): string {
+  const { bets } = totals;
+  const shown = range === 'all' ? '' : `${Math.min(Number(range), bets)} of `;
+  return `${shown}${bets} ${bets === 1 ? 'bet' : 'bets'}`;
+}

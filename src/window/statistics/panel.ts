@@ -1,0 +1,210 @@
+import {
+  type LiveStatsSnapshot,
+  readRange,
+  type StatsGame,
+  type StatsRange,
+} from '../../common/statistics/snapshot.ts';
+import { element } from '../dom.ts';
+import { betsText, type LiveStatsFormat } from './amounts.ts';
+import { createProfitChart } from './chart.ts';
+import { buildPanel, renderMetricValue, setIconButton, setSide, setText } from './panel-elements.ts';
+import { firstPosition, keepInside, type Position } from './position.ts';
+
+export interface PanelState {
+  readonly open: boolean;
+  readonly minimized: boolean;
+  /** Null until the panel has been shown once. */
+  readonly position: Position | null;
+}
+
+export interface LiveStatsViewOptions extends Partial<PanelState> {
+  readonly container?: HTMLElement;
+  /** The button that opens the panel. */
+  readonly anchor?: HTMLElement;
+  readonly onStateChange?: (state: PanelState) => void;
+  readonly onFilter?: (game: string) => void;
+  readonly onRange?: (range: StatsRange) => void;
+  readonly onReset?: () => void;
+}
+
+/** The floating card with the statistics. It shows what it is given and tells what the player wants. */
+export function createLiveStatsView(options: LiveStatsViewOptions) {
+  const { container = document.body, anchor } = options;
+  let { open = false, minimized = false, position = null } = options;
+  let shown: { readonly snapshot: LiveStatsSnapshot; readonly format: LiveStatsFormat } | null = null;
+  let listedGames: readonly StatsGame[] | null = null;
+  let frame = 0;
+
+  const chart = createProfitChart({ onResize: scheduleRender, onHover: showReadout });
+  const panel = buildPanel(chart.root);
+  const { root, header, body, filter, range } = panel;
+  const listeners = new AbortController();
+  const { signal } = listeners;
+
+  const isOnScreen = () => open && !minimized && !document.hidden;
+
+  /** Any number of changes between two frames cost one drawing, and a panel that nobody sees costs none. */
+  function scheduleRender(): void {
+    if (isOnScreen()) frame ||= requestAnimationFrame(render);
+  }
+
+  function cancelRender(): void {
+    cancelAnimationFrame(frame);
+    frame = 0;
+    chart.clearHover();
+  }
+
+  function render(): void {
+    frame = 0;
+    if (!shown) return;
+    const { snapshot, format } = shown;
+    const { totals, series } = snapshot;
+    listGames(snapshot);
+    range.value = snapshot.range;
+    renderMetricValue(panel.profit, totals.profit, format);
+    setSide(panel.profit.value, totals.profit);
+    renderMetricValue(panel.wagered, totals.wagered, format);
+    setText(panel.wins, String(totals.wins));
+    setText(panel.losses, String(totals.losses));
+    setText(panel.firstBet, String(series[0]?.bet ?? 0));
+    setText(panel.badge, betsText(snapshot));
+    chart.draw(snapshot);
+  }
+
+  function listGames({ games, game }: LiveStatsSnapshot): void {
+    const isSame =
+      games.length === listedGames?.length && games.every(({ id }, i) => id === listedGames![i]!.id);
+    if (!isSame) {
+      const choices = [{ id: 'all', label: 'All' }, ...games];
+      filter.replaceChildren(...choices.map(({ id, label }) => element('option', { value: id }, label)));
+      listedGames = games;
+    }
+    filter.value = game;
+    if (filter.selectedIndex < 0) filter.value = 'all';
+  }
+
+  function showReadout(profit: number | null): void {
+    const isHovering = profit !== null && shown !== null;
+    panel.trendTitle.hidden = isHovering;
+    panel.readout.value.hidden = !isHovering;
+    if (!isHovering) return;
+    renderMetricValue(panel.readout, profit, shown!.format);
+    setSide(panel.readout.value, profit);
+  }
+
+  function place(wanted: Position | null = position): void {
+    if (!open) return;
+    const panelSize = { width: root.offsetWidth, height: root.offsetHeight };
+    const windowSize = { width: innerWidth, height: innerHeight };
+    const button = anchor?.isConnected ? anchor.getBoundingClientRect() : null;
+    const controls = document.querySelector('.originals-right')?.getBoundingClientRect() ?? null;
+    const start = wanted ?? firstPosition(button, controls, panelSize, windowSize);
+    position = keepInside(start, panelSize, windowSize);
+    root.style.left = `${position.x}px`;
+    root.style.top = `${position.y}px`;
+  }
+
+  /** Brings the page in line with `open` and `minimized`. */
+  function arrange(): void {
+    root.hidden = !open;
+    body.hidden = minimized;
+    anchor?.setAttribute('aria-expanded', String(open));
+    panel.minimize.setAttribute('aria-expanded', String(!minimized));
+    if (minimized) setIconButton(panel.minimize, 'expand', 'Expand Stats');
+    else setIconButton(panel.minimize, 'minimize', 'Minimize Stats');
+    place();
+    if (isOnScreen()) scheduleRender();
+    else cancelRender();
+  }
+
+  const getState = (): PanelState => ({ open, minimized, position });
+  const report = () => options.onStateChange?.(getState());
+
+  function setOpen(wanted: boolean): void {
+    if (open === wanted || signal.aborted) return;
+    open = wanted;
+    arrange();
+    report();
+  }
+
+  function setMinimized(wanted: boolean): void {
+    if (minimized === wanted || signal.aborted) return;
+    minimized = wanted;
+    arrange();
+    report();
+  }
+
+  function dismiss(): void {
+    setOpen(false);
+    anchor?.focus();
+  }
+
+  function startDrag(event: PointerEvent): void {
+    if (event.button !== 0 || (event.target as Element).closest('button')) return;
+    event.preventDefault();
+    const { left, top } = root.getBoundingClientRect();
+    const [offsetX, offsetY] = [event.clientX - left, event.clientY - top];
+    const drag = new AbortController();
+    const whileDragging = { signal: AbortSignal.any([drag.signal, signal]) };
+    header.setPointerCapture(event.pointerId);
+    header.addEventListener(
+      'pointermove',
+      ({ clientX, clientY }) => place({ x: clientX - offsetX, y: clientY - offsetY }),
+      whileDragging,
+    );
+    // The capture ends however the gesture ends.
+    header.addEventListener(
+      'lostpointercapture',
+      () => {
+        drag.abort();
+        report();
+      },
+      whileDragging,
+    );
+  }
+
+  header.addEventListener('pointerdown', startDrag);
+  panel.minimize.addEventListener('click', () => setMinimized(!minimized));
+  panel.close.addEventListener('click', dismiss);
+  panel.reset.addEventListener('click', () => options.onReset?.());
+  filter.addEventListener('change', () => options.onFilter?.(filter.value));
+  range.addEventListener('change', () => options.onRange?.(readRange(range.value)));
+  root.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    dismiss();
+  });
+  window.addEventListener('resize', () => place(), { signal });
+  document.addEventListener('visibilitychange', () => (isOnScreen() ? scheduleRender() : cancelRender()), {
+    signal,
+  });
+
+  container.append(root);
+  showReadout(null);
+  arrange();
+
+  return {
+    root,
+    /** What to show from now on. Costs nothing while the panel is not on screen. */
+    update(snapshot: LiveStatsSnapshot, format: LiveStatsFormat): void {
+      const before = shown?.snapshot;
+      const isSameCurve = (['game', 'range', 'currency', 'epoch'] as const).every(
+        (field) => before?.[field] === snapshot[field],
+      );
+      shown = { snapshot, format };
+      if (!isSameCurve) chart.clearHover();
+      scheduleRender();
+    },
+    open: () => setOpen(true),
+    close: () => setOpen(false),
+    toggle: () => setOpen(!open),
+    setMinimized,
+    getState,
+    destroy(): void {
+      listeners.abort();
+      cancelRender();
+      chart.dispose();
+      root.remove();
+    },
+  };
+}
