@@ -1,3 +1,4 @@
+import { wasNotSent } from '../../../common/fate.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import { isParallelBetRefusal } from '../../../common/refusals.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
@@ -140,6 +141,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       handleBetResult(result, choices, flight, effectsAllowed);
       if (effectsAllowed) applyProgression(result, flight);
     } catch (error) {
+      // The end of a run calls off the bets that haven't left yet.
+      if (!endTimer && wasNotSent(error)) return;
       console.error(`${game.id} request failed:`, error);
       stopWithMessage('request', flight.generation);
     } finally {

@@ -1,3 +1,4 @@
+import { wasNotSent } from '../../../common/fate.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from './desk.ts';
@@ -114,6 +115,8 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       if (endTimer) screen.say('');
       handleBetResult(result, choices);
     } catch (error) {
+      // The end of a run calls off the bets that haven't left yet.
+      if (!endTimer && wasNotSent(error)) return;
       console.error(`${game.id} request failed:`, error);
       if (endTimer) screen.say(describeFailure(error), 'error');
     } finally {

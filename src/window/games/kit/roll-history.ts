@@ -4,7 +4,8 @@ const MAX_ROLL_PILLS = 200;
 
 export interface RollHistory {
   readonly element: HTMLElement;
-  add(text: string, won: boolean): void;
+  /** `won` is null when the stake came back. Gives the pill, for a game that has more to say on it. */
+  add(text: string, won: boolean | null): HTMLElement;
 }
 
 /** The last results as coloured pills, the newest at the right. Those that don't fit wrap out of sight. */
@@ -13,8 +14,11 @@ export function createRollHistory(): RollHistory {
   return {
     element: strip,
     add(text, won) {
-      strip.prepend(element('span', { class: `roll-pill ${won ? 'win' : 'lose'}` }, text));
+      const look = won === null ? 'tie' : won ? 'win' : 'lose';
+      const pill = element('span', { class: `roll-pill ${look}` }, text);
+      strip.prepend(pill);
       if (strip.childElementCount > MAX_ROLL_PILLS) strip.lastElementChild!.remove();
+      return pill;
     },
   };
 }

@@ -1,0 +1,58 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { togglePick } from './model.ts';
+
+const COLUMNS = 8;
+const NUMBERS = 40;
+
+export interface KenoBoard {
+  readonly element: HTMLElement;
+  /** The player has picked a number or taken one back. */
+  readonly picked: Signal<void>;
+  /** In the order in which they were picked. */
+  picks(): readonly number[];
+  /** Lights up a draw against the picks of this moment. */
+  show(drawn: readonly number[]): void;
+}
+
+export function createKenoBoard(): KenoBoard {
+  const picked = new Emitter<void>();
+  let picks: readonly number[] = [];
+
+  const cells = Array.from({ length: NUMBERS }, (_, i) => {
+    const cell = element(
+      'button',
+      { type: 'button', class: 'keno-cell number', 'data-value': i + 1, 'aria-pressed': 'false' },
+      String(i + 1),
+    );
+    cell.addEventListener('click', () => {
+      const next = togglePick(picks, i + 1);
+      if (next === picks) return;
+      picks = next;
+      paintKenoBoard([]);
+      picked.emit();
+    });
+    return cell;
+  });
+  walkWithArrows(cells, COLUMNS);
+
+  function paintKenoBoard(drawn: readonly number[]): void {
+    for (const [i, cell] of cells.entries()) {
+      const isPick = picks.includes(i + 1);
+      const isDrawn = drawn.includes(i + 1);
+      cell.classList.toggle('drawn', isDrawn);
+      cell.classList.toggle('selected', isPick);
+      cell.classList.toggle('hit', isPick && isDrawn);
+      cell.classList.toggle('miss', isPick && !isDrawn && drawn.length > 0);
+      cell.setAttribute('aria-pressed', String(isPick));
+    }
+  }
+
+  return {
+    element: element('div', { class: 'keno-board', role: 'group', 'aria-label': 'Numbers' }, ...cells),
+    picked,
+    picks: () => picks,
+    show: paintKenoBoard,
+  };
+}

@@ -1,0 +1,126 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { field, selectInput } from '../kit/fields.ts';
+import type { Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { createKenoBoard } from './board.ts';
+import { payoutsOf, type Risk, type Target } from './model.ts';
+import { createPayoutTable } from './payouts.ts';
+import { createTarget } from './target.ts';
+
+interface KenoChoices {
+  readonly risk: Risk;
+  readonly picks: readonly number[];
+}
+
+interface KenoResult extends Outcome {
+  readonly risk: string;
+  readonly picks: readonly number[];
+  readonly drawn: readonly number[];
+  readonly hits: number;
+  /** The one that stood when the result came. */
+  readonly target: Target | null;
+}
+
+export const game = intervalGame<KenoChoices, KenoResult>({
+  id: 'keno',
+  columns: ['BetId', 'Picks', 'Result', 'Risk', 'Multiplier', 'Payout'],
+  gridClass: 'keno-results-grid',
+  amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
+  identifierPieces: 0,
+  missingPayout: 'zero',
+  typingMovesStake: false,
+  localRuleStaysOpen: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const board = createKenoBoard();
+    const target = createTarget();
+    const payouts = createPayoutTable(target.choose);
+    screen.stage.classList.add('keno-panel');
+    screen.stage.append(board.element, payouts.element);
+
+    const risk = selectInput('kenoRisk', [
+      ['classic', 'Classic'],
+      ['low', 'Low'],
+      ['medium', 'Medium'],
+      ['high', 'High'],
+    ]);
+    screen.addControl(element('div', { class: 'keno-difficulty' }, field('Difficulty', risk)));
+    screen.addStopRule(target.row);
+
+    const choices = () => ({ risk: risk.value as Risk, picks: board.picks() });
+    let lastHits: number | null = null;
+    const line = () => payoutsOf(choices().risk, choices().picks.length);
+    const renderKenoPayouts = () => payouts.show(line(), target.read()?.hits, lastHits);
+    const changeLine = () => {
+      lastHits = null;
+      target.offer(line());
+    };
+    target.changed.listen(renderKenoPayouts);
+    board.picked.listen(changeLine);
+    risk.addEventListener('change', changeLine);
+    changeLine();
+
+    return {
+      choices: () => (board.picks().length > 0 ? choices() : null),
+      request: ({ risk, picks }, { amount, currency }) => ({
+        risk,
+        numbers: picks.map((number) => number - 1),
+        amount,
+        currency,
+      }),
+      read(bet, basics, choices) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const picks = readNumbers(state.selectedNumbers);
+        const drawn = readNumbers(state.drawnNumbers);
+        if (picks.length === 0 && drawn.length === 0) return null;
+        return {
+          ...basics,
+          risk: typeof state.risk === 'string' ? state.risk : choices.risk,
+          picks,
+          drawn,
+          hits: picks.filter((number) => drawn.includes(number)).length,
+          target: target.read(),
+          side: basics.payout > basics.amount ? 'win' : 'loss',
+          look: basics.multiplier >= 1 ? 'win' : 'loss',
+        };
+      },
+      row: ({ picks, drawn, hits, risk, multiplier, payout, currency, target }) => ({
+        cells: [
+          picks.join(', ') || '-',
+          resultCell(picks, drawn),
+          risk,
+          `${multiplier.toFixed(2)}x`,
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: {
+          payoutMultiplier: String(multiplier),
+          hitsCount: String(hits),
+          targetHits: String(target?.hits ?? 0),
+          targetMultiplier: String(target?.multiplier ?? 0),
+        },
+      }),
+      localRule: (result) => target.judge(result, result.target),
+      draw({ drawn, hits }) {
+        board.show(drawn);
+        lastHits = hits;
+        renderKenoPayouts();
+      },
+    };
+  },
+});
+
+/** The casino counts from 0 to 39, the board from 1 to 40. */
+function readNumbers(value: unknown): readonly number[] {
+  const numbers: readonly unknown[] = Array.isArray(value) ? value : [];
+  return numbers.filter((number) => Number.isInteger(number)).map((number) => Number(number) + 1);
+}
+
+function resultCell(picks: readonly number[], drawn: readonly number[]): HTMLElement {
+  const numbers = picks.map((number) => {
+    const look = drawn.includes(number) ? 'keno-result-hit' : 'keno-result-miss';
+    return element('span', { class: look }, String(number));
+  });
+  return element('span', { class: 'keno-result-cells' }, ...(numbers.length > 0 ? numbers : ['-']));
+}

@@ -1,0 +1,42 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { timesNumber } from '../../../../simulator/amount.ts';
+import { keno } from '../../../../simulator/games/keno.ts';
+import { payoutsOf, RISKS, reaches, readTarget, targetText, togglePick } from './model.ts';
+
+const upTo = (count: number) => Array.from({ length: count }, (_, number) => number);
+
+test('each line of the payout table is what the casino pays', () => {
+  for (const risk of RISKS) {
+    for (let picks = 1; picks <= 10; picks++) {
+      const paid = upTo(picks + 1).map((hits) => {
+        const { multiplier } = keno.settle({ risk, numbers: upTo(picks) }, upTo(hits));
+        return timesNumber(multiplier);
+      });
+      assert.deepEqual(payoutsOf(risk, picks), paid, `${risk}, ${picks} picks`);
+    }
+  }
+  assert.deepEqual(payoutsOf('classic', 0), []);
+});
+
+test('a number taken back and picked again comes last; an eleventh is refused', () => {
+  const click = (...numbers: number[]) => numbers.reduce(togglePick, [] as readonly number[]);
+  assert.deepEqual(click(1, 2, 40, 2, 2), [1, 40, 2]);
+  assert.deepEqual(click(...upTo(10), 30, 0), upTo(10).slice(1));
+});
+
+test('a target is reached by its multiplier or better, or by exactly its line', () => {
+  const target = readTarget('3:10.40')!;
+  assert.equal(targetText(target), '3:10.40');
+  const cases: [number, number, boolean, boolean][] = [
+    [3, 10.4, true, true],
+    [4, 22.5, true, false],
+    [4, 10.4, true, false],
+    [2, 3.1, false, false],
+  ];
+  for (const [hits, multiplier, orBetter, exactly] of cases) {
+    const result = { hits, multiplier };
+    assert.deepEqual([reaches(result, target, false), reaches(result, target, true)], [orBetter, exactly]);
+  }
+  assert.equal(readTarget(''), null);
+});

@@ -1,0 +1,48 @@
+import { element } from '../../dom.ts';
+
+export interface PayoutTable {
+  readonly element: HTMLElement;
+  /** `hits`: those of the last result, as far as it was played on this line. */
+  show(payouts: readonly number[], targetHits: number | undefined, hits: number | null): void;
+}
+
+/** What the picks can win: a column for each count of hits. A click on one makes it the target. */
+export function createPayoutTable(choose: (hits: number) => void): PayoutTable {
+  const payoutRow = element('div', { class: 'keno-payout-row' });
+  const hitsRow = element('div', { class: 'keno-hits-row' });
+  const root = element('div', { class: 'keno-payouts' }, payoutRow, hitsRow);
+  let line: readonly number[] = [];
+
+  function build(): void {
+    root.style.setProperty('--columns', String(line.length));
+    payoutRow.replaceChildren(
+      ...line.map((multiplier, hits) => {
+        const cell = element(
+          'button',
+          { type: 'button', class: 'keno-payout-cell number', 'data-hit': hits, disabled: hits === 0 },
+          `${multiplier.toFixed(2)}x`,
+        );
+        cell.addEventListener('click', () => choose(hits));
+        return cell;
+      }),
+    );
+    hitsRow.replaceChildren(
+      ...line.map((_, hits) => element('span', { class: 'keno-hit-cell number' }, `${hits}x`)),
+    );
+  }
+
+  return {
+    element: root,
+    show(payouts, targetHits, hits) {
+      if (payouts !== line) {
+        line = payouts;
+        build();
+      }
+      for (const [i, cell] of [...payoutRow.children].entries()) {
+        cell.classList.toggle('active', i === targetHits);
+        cell.classList.toggle('won', i === hits && payouts[i]! > 0);
+      }
+      for (const [i, cell] of [...hitsRow.children].entries()) cell.classList.toggle('active', i === hits);
+    },
+  };
+}

@@ -1,0 +1,116 @@
+import { element } from '../../dom.ts';
+import { checkBox } from '../kit/fields.ts';
+import type { LocalRule, Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { readLeading } from '../kit/numbers.ts';
+import { createResultRule, matchesResult, type ResultRule } from '../kit/result-rule.ts';
+import { allRules } from '../kit/stop-rules.ts';
+import { buildRequest, type LimboSettledBet, normalizeBet, validateTargets } from './model.ts';
+import { createLimboStage, formatTimes } from './stage.ts';
+import { createTargets } from './targets.ts';
+
+/** Stop rules are those of the moment in which the bet was sent. */
+interface LimboChoices {
+  readonly targets: readonly number[];
+  readonly stopsOnTarget: boolean;
+  readonly resultRule: ResultRule;
+}
+
+interface LimboResult extends Outcome, Pick<LimboSettledBet, 'result' | 'targets' | 'targetHits'> {
+  readonly localRule: LocalRule;
+}
+
+/** Scripts of the page build and read their bets with it. */
+globalThis.VornLimboModel = Object.freeze({ validateTargets, buildRequest, normalizeBet });
+
+export const game = intervalGame<LimboChoices, LimboResult>({
+  id: 'limbo',
+  columns: ['BetId', 'Bet', 'Number', 'Target', 'Multiplier', 'Payout'],
+  gridClass: 'limbo-results-grid',
+  amount: { id: 'limboAmount' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  typingMovesStake: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const stage = createLimboStage();
+    screen.stage.classList.add('limbo-stage');
+    screen.stage.append(...stage.elements);
+
+    const targets = createTargets();
+    const totalBet = element('strong', { id: 'limboTotalBet', class: 'number' }, '-');
+    const totalLine = element('div', { class: 'limbo-total-bet' }, 'Total bet', totalBet);
+    const stopOnHit = checkBox('limboStopOnHit', '', true);
+    const stopOnHitLabel = stopOnHit.row.querySelector('span')!;
+    stopOnHitLabel.id = 'limboStopOnHitLabel';
+    const resultRule = createResultRule('limbo');
+    screen.addControl(...targets.rows, totalLine);
+    screen.addStopRule(stopOnHit.row, resultRule.element);
+
+    const showTotal = () => {
+      const amount = readLeading(screen.amount.text);
+      const total = amount >= 0 ? unit.toStake(2 * amount) : null;
+      totalBet.textContent = total === null ? '-' : unit.formatMoneyCell(total, unit.currency);
+    };
+    const showTargets = () => {
+      const hasTwo = targets.hasExtra();
+      totalLine.hidden = !hasTwo;
+      stopOnHitLabel.textContent = hasTwo ? 'Stop on any target hit' : 'Stop on target hit';
+      stage.aim(targets.read());
+    };
+    screen.amount.shown.listen(showTotal);
+    targets.changed.listen(showTargets);
+    showTotal();
+    showTargets();
+
+    return {
+      mayStart() {
+        if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'error');
+        else if (!resultRule.validate(true)) screen.say('No result can meet "Stop on result".', 'error');
+        else return true;
+        return false;
+      },
+      choices() {
+        const aims = targets.read();
+        if (!aims || !resultRule.validate()) return null;
+        return { targets: aims, stopsOnTarget: stopOnHit.input.checked, resultRule: resultRule.read() };
+      },
+      request: ({ targets: [target, extraTarget] }, stake) =>
+        buildRequest({ ...stake, target: target!, extraBet: extraTarget !== undefined, extraTarget }),
+      read(bet, basics, { stopsOnTarget, resultRule }, request) {
+        const settled = normalizeBet(bet, request);
+        const { payoutMultiplier: multiplier, result, isWin, isTie } = settled;
+        const localRule = allRules(
+          { enabled: stopsOnTarget, matched: settled.anyTargetHit },
+          { enabled: resultRule.enabled, matched: matchesResult(result, resultRule) },
+        );
+        const side = isTie ? 'tie' : isWin ? 'win' : 'loss';
+        return { ...settled, currency: basics.currency, multiplier, side, localRule };
+      },
+      row: ({ amount, payout, currency, multiplier, result, targets, targetHits, localRule }) => ({
+        cells: [
+          unit.formatMoneyCell(amount, currency),
+          formatTimes(result),
+          targetCell(targets, targetHits),
+          formatTimes(multiplier),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: {
+          stopOnHitEnabled: localRule.enabled ? '1' : '0',
+          stopOnHitMatched: localRule.matched ? '1' : '0',
+        },
+      }),
+      localRule: ({ localRule }) => localRule,
+      draw: ({ result, side }) => stage.show(result, side),
+    };
+  },
+});
+
+function targetCell(targets: readonly number[], hits: readonly boolean[]): HTMLElement {
+  const texts = targets.map((target, i) => {
+    const look = targets.length === 1 ? '' : hits[i] ? 'limbo-target-hit' : 'limbo-target-miss';
+    return element('span', { class: look }, formatTimes(target));
+  });
+  return element('span', { 'data-cell': 'targets' }, ...texts);
+}

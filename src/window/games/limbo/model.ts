@@ -1,0 +1,144 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { normalizeCurrency, parseAmount } from '../../../common/replies.ts';
+
+export interface LimboBetSpec {
+  readonly currency: string;
+  /** The stake on each target. */
+  readonly amount: number;
+  readonly target: number;
+  /** Plays a second target in the same bet, with the same amount again. */
+  readonly extraBet?: boolean;
+  readonly extraTarget?: number;
+  readonly identifier: string;
+}
+
+export type LimboRequest = Pick<LimboBetSpec, 'currency' | 'amount' | 'identifier'> &
+  ({ readonly multiplierTarget: number } | { readonly multiplierTargets: readonly number[] });
+
+export interface LimboSettledBet {
+  readonly id: string;
+  readonly targets: readonly number[];
+  /** What the casino drew; NaN when it didn't say. */
+  readonly result: number;
+  /** One for each target. */
+  readonly targetHits: readonly boolean[];
+  readonly primaryTargetHit: boolean;
+  readonly anyTargetHit: boolean;
+  readonly allTargetsHit: boolean;
+  /** Of all targets together, as the payout. */
+  readonly amount: number;
+  readonly payout: number;
+  readonly payoutMultiplier: number;
+  readonly profit: number;
+  readonly isWin: boolean;
+  readonly isLoss: boolean;
+  readonly isTie: boolean;
+  /** How many times the amount was staked. */
+  readonly amountMultiplier: number;
+  readonly perTargetAmount: number;
+}
+
+export function isTarget(value: unknown): value is number {
+  return typeof value === 'number' && value > 1 && value <= Number.MAX_SAFE_INTEGER;
+}
+
+/** How often a result comes that high, as "49.5000%". The casino keeps one percent. */
+export function winChance(target: number): string {
+  return `${Math.min(99, 99 / target).toFixed(4)}%`;
+}
+
+/** One target or two, in the player's order. */
+export function validateTargets(targets: readonly unknown[]): readonly number[] {
+  if (targets.length < 1 || targets.length > 2 || !targets.every(isTarget)) {
+    throw new TypeError('Enter a target greater than 1 for each bet.');
+  }
+  return [...targets];
+}
+
+/** The body of a bet. Scripts of the page call this too, so nothing about the bet is taken for granted. */
+export function buildRequest(spec: LimboBetSpec): LimboRequest {
+  if (!isBetSpec(spec)) throw new TypeError('Invalid Limbo bet request.');
+  const { amount, identifier, target, extraTarget, extraBet } = spec;
+  const stake = { currency: normalizeCurrency(spec.currency), amount, identifier };
+  if (extraBet) return { ...stake, multiplierTargets: validateTargets([target, extraTarget]) };
+  return { ...stake, multiplierTarget: validateTargets([target])[0]! };
+}
+
+function isBetSpec(spec: unknown): spec is LimboBetSpec {
+  if (!isRecord(spec)) return false;
+  const { currency, amount, identifier, extraBet } = spec;
+  return (
+    normalizeCurrency(currency) !== '' &&
+    typeof amount === 'number' &&
+    Number.isFinite(amount) &&
+    amount >= 0 &&
+    typeof identifier === 'string' &&
+    identifier.length >= 1 &&
+    identifier.length <= 200 &&
+    (extraBet === undefined || typeof extraBet === 'boolean')
+  );
+}
+
+/** What a settled bet says, completed by the request that was sent for it. */
+export function normalizeBet(bet: unknown, request: unknown = {}): LimboSettledBet {
+  if (!isRecord(bet) || !isRecord(request)) throw new TypeError('Invalid Limbo bet.');
+  const state = isRecord(bet.state) ? bet.state : {};
+  const targets = settledTargets(bet, state, request);
+  const wagers = bet.amountMultiplier === undefined ? targets.length : parseAmount(bet.amountMultiplier);
+  if (wagers !== targets.length) throw new TypeError('Invalid Limbo aggregate wager count.');
+
+  const ownAmount = readSettled(bet.amount, 'Invalid Limbo settled amount.');
+  const ownPayout = readSettled(bet.payout, 'Invalid Limbo settled payout.');
+  const ownMultiplier = readSettled(bet.payoutMultiplier, 'Invalid Limbo settled payout.');
+  const amount = ownAmount ?? withoutNoise(parseAmount(request.amount) * wagers);
+  const payout = ownPayout ?? withoutNoise(amount * (ownMultiplier ?? Number.NaN));
+  const payoutMultiplier = ownMultiplier ?? withoutNoise(payout / amount);
+  if (![amount, payout, payoutMultiplier].every(Number.isFinite)) {
+    throw new TypeError('Incomplete Limbo settlement.');
+  }
+
+  const result = parseAmount(state.result ?? state.multiplier ?? bet.result);
+  // A single target that was paid has been reached, whatever the result says.
+  const isPaid = wagers === 1 && payoutMultiplier > 0;
+  const targetHits = targets.map((target) => isPaid || result >= target);
+  return {
+    id: typeof bet.id === 'string' ? bet.id : '',
+    targets,
+    result,
+    targetHits,
+    primaryTargetHit: targetHits[0]!,
+    anyTargetHit: targetHits.includes(true),
+    allTargetsHit: !targetHits.includes(false),
+    amount,
+    payout,
+    payoutMultiplier,
+    profit: withoutNoise(payout - amount),
+    isWin: payoutMultiplier > 1,
+    isLoss: payoutMultiplier < 1,
+    isTie: payoutMultiplier === 1,
+    amountMultiplier: wagers,
+    perTargetAmount: withoutNoise(amount / wagers),
+  };
+}
+
+function settledTargets(bet: Fields, state: Fields, request: Fields): readonly number[] {
+  for (const { multiplierTargets } of [state, request]) {
+    if (Array.isArray(multiplierTargets)) return validateTargets(multiplierTargets.map(parseAmount));
+  }
+  const settled = parseAmount(state.multiplierTarget ?? bet.multiplierTarget);
+  const sent = parseAmount(request.multiplierTarget ?? request.target);
+  return validateTargets([isTarget(settled) ? settled : sent]);
+}
+
+/** Null for what the casino left out. What it did say must be an amount. */
+function readSettled(value: unknown, complaint: string): number | null {
+  if (value === undefined) return null;
+  const amount = parseAmount(value);
+  if (Number.isNaN(amount)) throw new TypeError(complaint);
+  return amount;
+}
+
+/** Computed amounts keep 15 digits: 0.1 * 3 is 0.3. */
+function withoutNoise(value: number): number {
+  return Number(value.toPrecision(15));
+}

@@ -1,0 +1,73 @@
+import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/game.ts';
+import { createRollHistory } from '../kit/roll-history.ts';
+
+export interface LimboStage {
+  readonly elements: readonly HTMLElement[];
+  /** The targets of the next bet; null while they are none. */
+  aim(targets: readonly number[] | null): void;
+  show(result: number, side: Outcome['side']): void;
+}
+
+const VERDICTS = { win: '▲ Win', loss: '▼ Loss', tie: '= Stake back' };
+
+/** The last result in large figures, and below it how far up it came, measured against the targets. */
+export function createLimboStage(): LimboStage {
+  const history = createRollHistory();
+  const number = element('output', { id: 'limboLastNumber', class: 'limbo-metric-value number' }, '-');
+  const verdict = element('span', { class: 'limbo-verdict' });
+  const metric = element('div', { class: 'limbo-metric' }, number, verdict);
+  const flags = element('div', { class: 'limbo-flags' });
+  const gauge = element(
+    'div',
+    { class: 'limbo-gauge', 'aria-hidden': 'true' },
+    element('div', { class: 'limbo-track' }, element('div', { class: 'limbo-level' })),
+    flags,
+  );
+  let aims: readonly number[] = [];
+  let last = Number.NaN;
+
+  /** Multiples take equal steps; there is room for ten times the highest target. */
+  const height = (multiplier: number) => Math.log(multiplier) / Math.log(10 * Math.max(...aims));
+  const showLevel = () => {
+    const level = aims.length > 0 && last >= 1 ? Math.min(1, height(last)) : 0;
+    gauge.style.setProperty('--level', String(level));
+  };
+
+  return {
+    elements: [history.element, metric, gauge],
+    aim(targets) {
+      if (!targets) return;
+      aims = targets;
+      flags.replaceChildren(
+        ...targets.map((target) => {
+          const flag = element('span', { class: 'limbo-flag number' }, formatTimes(target));
+          flag.style.setProperty('--height', String(height(target)));
+          flag.classList.toggle('far', height(target) > 0.6);
+          return flag;
+        }),
+      );
+      gauge.style.setProperty('--reach', String(height(Math.min(...targets))));
+      showLevel();
+    },
+    show(result, side) {
+      last = result;
+      number.textContent = formatTimes(result);
+      verdict.textContent = VERDICTS[side];
+      const isKnown = Number.isFinite(result);
+      for (const [name, isOn] of Object.entries({
+        hit: side === 'win',
+        miss: side === 'loss',
+        tie: side === 'tie',
+      })) {
+        number.classList.toggle(name, isKnown && isOn);
+      }
+      if (side === 'win') number.animate({ scale: [1.08, 1] }, 150);
+      if (isKnown) history.add(result.toFixed(2), side === 'tie' ? null : side === 'win');
+      showLevel();
+    },
+  };
+}
+
+export const formatTimes = (multiplier: number) =>
+  Number.isFinite(multiplier) ? `${multiplier.toFixed(2)}x` : '-';

@@ -1,0 +1,62 @@
+import { parseAmountText } from '../../../common/money/wallet.ts';
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { checkBox, field, numberInput, typedText } from '../kit/fields.ts';
+import { isTarget, winChance } from './model.ts';
+
+export interface LimboTargets {
+  readonly rows: readonly HTMLElement[];
+  readonly changed: Signal<void>;
+  hasExtra(): boolean;
+  /** The target of the next bet, or its two; null while one of them can't be played. */
+  read(): readonly number[] | null;
+}
+
+export function createTargets(): LimboTargets {
+  const primary = targetField('limboTarget', 'Target multiplier', 2);
+  const extra = targetField('limboExtraTarget', 'Extra target x', 10);
+  const extraBet = checkBox('limboExtraBet', 'Play an extra target');
+  const extraBlock = element(
+    'div',
+    { class: 'limbo-extra-target' },
+    extra.row,
+    element('p', { class: 'muted' }, 'The same amount is placed on each target.'),
+  );
+  const rows = [primary.row, extraBet.row, extraBlock];
+  const changed = new Emitter<void>();
+
+  const syncExtraTargetControls = () => {
+    extraBlock.hidden = extra.input.disabled = !extraBet.input.checked;
+  };
+  extraBet.input.addEventListener('change', () => {
+    syncExtraTargetControls();
+    changed.emit();
+  });
+  for (const { input } of [primary, extra]) input.addEventListener('input', () => changed.emit());
+  syncExtraTargetControls();
+
+  const hasExtra = () => extraBet.input.checked;
+  return {
+    rows,
+    changed,
+    hasExtra,
+    read() {
+      const targets = (hasExtra() ? [primary, extra] : [primary]).map(({ read }) => read());
+      return targets.every(isTarget) ? targets : null;
+    },
+  };
+}
+
+function targetField(id: string, caption: string, value: number) {
+  const input = numberInput({ id, value, min: 1.01, step: 0.01 });
+  const hint = element('div', { class: 'dice-bet-hint' });
+  const read = () => parseAmountText(typedText(input));
+  const showChance = () => {
+    const target = read();
+    input.setAttribute('aria-invalid', String(!isTarget(target)));
+    hint.textContent = isTarget(target) ? `Win chance ${winChance(target)}` : 'Must be greater than 1.';
+  };
+  input.addEventListener('input', showChance);
+  showChance();
+  return { input, read, row: field(caption, input, hint) };
+}
