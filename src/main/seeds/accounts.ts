@@ -1,0 +1,157 @@
+import { RecentMap } from '../../common/recent.ts';
+import type { SeedLeaseTicket, SeedSnapshot } from '../../common/seeds.ts';
+import { SeedError } from './error.ts';
+import type { SeedLease } from './leases.ts';
+import type { Reset } from './reset.ts';
+import { isIdText } from './seed-pair.ts';
+
+/** One login at the casino. */
+export interface SeedAccountAuth {
+  readonly apiUrl: string;
+  readonly origin: string;
+  readonly accessToken: string;
+  readonly bindingId: string | null;
+  readonly accountKey: string;
+}
+
+export interface SeedAccount {
+  readonly key: string;
+  /** The login last bound to the account. */
+  auth: SeedAccountAuth | null;
+  /** The casino's own name of the player; unknown until the first look at his seeds. */
+  userId: string | null;
+  clientSeed: string | null;
+  serverSeedId: string | null;
+  error: string | null;
+  reset: Reset | null;
+  /** A seed that was sent to the casino and never confirmed. */
+  rotationAttempt: { readonly seed: string } | null;
+  /** The bets that the casino last reported open. */
+  externalActive: Set<string>;
+  readonly leases: Map<string, SeedLease>;
+  /** A request that asks again gets the lease that it already has. */
+  readonly requests: RecentMap<string, SeedLeaseTicket>;
+  /** An answer of the casino that still lists one of these bets is older than the bet's end. */
+  readonly settled: RecentMap<string, true>;
+}
+
+export interface Accounts {
+  /** In the order in which they were made. Logins that proved to be one player's name the same account. */
+  readonly byKey: Map<string, SeedAccount>;
+  /** The login that each window was last bound with. */
+  readonly owners: Map<string, SeedAccountAuth>;
+}
+
+export const MAX_ACCOUNTS = 16;
+export const MAX_KEYS = 64;
+const MAX_OWNERS = 128;
+
+export function newAccount(key: string): SeedAccount {
+  return {
+    key,
+    auth: null,
+    userId: null,
+    clientSeed: null,
+    serverSeedId: null,
+    error: null,
+    reset: null,
+    rotationAttempt: null,
+    externalActive: new Set(),
+    leases: new Map(),
+    requests: new RecentMap(1024),
+    settled: new RecentMap(512),
+  };
+}
+
+export function allAccounts({ byKey }: Accounts): SeedAccount[] {
+  return [...new Set(byKey.values())];
+}
+
+export function accountOf({ byKey, owners }: Accounts, owner: string): SeedAccount {
+  const account = byKey.get(owners.get(owner)?.accountKey ?? '');
+  if (!account) throw new SeedError('Bind an account before using seed state.', 'SEED_NOT_BOUND');
+  return account;
+}
+
+export function bindOwner(accounts: Accounts, owner: string, auth: SeedAccountAuth): SeedAccount {
+  const { byKey, owners } = accounts;
+  if (!isIdText(owner) || !isIdText(auth.accountKey)) {
+    throw new SeedError('A window and an account are required for seed state.', 'SEED_INVALID_BINDING');
+  }
+  if (owners.size >= MAX_OWNERS && !owners.has(owner)) {
+    throw new SeedError('Too many windows use seed state.');
+  }
+  const account = byKey.get(auth.accountKey) ?? addAccount(accounts, auth.accountKey, owner);
+  account.auth = auth;
+  owners.set(owner, auth);
+  return account;
+}
+
+function addAccount(accounts: Accounts, key: string, owner: string): SeedAccount {
+  dropUnused(accounts, owner);
+  if (allAccounts(accounts).length >= MAX_ACCOUNTS || accounts.byKey.size >= MAX_KEYS) {
+    throw new SeedError('Too many seed accounts are open.');
+  }
+  const account = newAccount(key);
+  accounts.byKey.set(key, account);
+  return account;
+}
+
+/** Forgets every account that nothing depends on once the window `moving` has left its own. */
+function dropUnused({ byKey, owners }: Accounts, moving: string): void {
+  const owned = new Set([...owners].map(([owner, auth]) => owner !== moving && byKey.get(auth.accountKey)));
+  for (const [key, account] of byKey) {
+    const isUsed = owned.has(account) || account.leases.size || account.reset || account.rotationAttempt;
+    if (!isUsed) byKey.delete(key);
+  }
+}
+
+/**
+ * Makes one account of those that turned out to be the same player's, so that his seed waits for the bets of
+ * all his logins. Gives the windows whose account was joined by another.
+ */
+export function mergeSeedAccounts(accounts: Accounts): string[] {
+  const { byKey, owners } = accounts;
+  const firstOfUser = new Map<string, SeedAccount>();
+  const targets = new Set<SeedAccount>();
+  for (const account of allAccounts(accounts)) {
+    if (account.userId === null) continue;
+    const target = firstOfUser.get(account.userId);
+    if (!target) {
+      firstOfUser.set(account.userId, account);
+      continue;
+    }
+    moveInto(target, account);
+    targets.add(target);
+    for (const [key, named] of byKey) if (named === account) byKey.set(key, target);
+  }
+  return [...owners.keys()].filter((owner) => targets.has(accountOf(accounts, owner)));
+}
+
+function moveInto(target: SeedAccount, source: SeedAccount): void {
+  for (const [id, lease] of source.leases) target.leases.set(id, lease);
+  for (const [key, ticket] of source.requests) target.requests.set(key, ticket);
+  for (const id of source.settled.keys()) target.settled.set(id, true);
+  for (const id of source.externalActive) target.externalActive.add(id);
+  target.auth ??= source.auth;
+  target.rotationAttempt ??= source.rotationAttempt;
+  if (!source.reset) return;
+  source.reset.account = target;
+  // Of two resets the one that is further on goes through with it; the other one takes over its outcome.
+  if (!target.reset || source.reset.isPrepared) target.reset = source.reset;
+}
+
+export function snapshotOf(account: SeedAccount): SeedSnapshot {
+  const leases = [...account.leases.values()];
+  const active = leases.filter((lease) => lease.phase === 'active');
+  return Object.freeze({
+    ready: account.auth !== null,
+    pending: leases.length - active.length,
+    active: new Set([
+      ...account.externalActive,
+      ...active.map((lease) => lease.id ?? `lease:${lease.leaseId}`),
+    ]).size,
+    resetPending: account.reset !== null,
+    error: account.error,
+  });
+}

@@ -1,0 +1,30 @@
+import { createHash } from 'node:crypto';
+import type { SeedAccountAuth } from './accounts.ts';
+import { SeedError } from './error.ts';
+
+const MAX_TOKEN = 4096;
+
+/** What a window says of its login. */
+export interface AccountRecord {
+  readonly apiUrl?: unknown;
+  readonly accessToken?: unknown;
+  readonly bindingId?: unknown;
+}
+
+/** Whoever shares address and token shares the account. */
+export function normalizeAuth(account: AccountRecord): SeedAccountAuth {
+  const { apiUrl, accessToken, bindingId } = account;
+  const url = typeof apiUrl === 'string' && URL.canParse(apiUrl) ? new URL(apiUrl) : null;
+  // An address with a login, a query or a fragment is more than the casino's bare endpoint.
+  const isEndpoint = url?.protocol === 'https:' && url.href === `https://${url.host}/_api/graphql`;
+  if (!isEndpoint || typeof accessToken !== 'string' || !accessToken || accessToken.length > MAX_TOKEN) {
+    throw new SeedError('A valid account is required for seed state.');
+  }
+  return {
+    apiUrl: url.href,
+    origin: url.origin,
+    accessToken,
+    bindingId: typeof bindingId === 'string' ? bindingId : null,
+    accountKey: createHash('sha256').update(`${url.href}\0${accessToken}`).digest('hex'),
+  };
+}

@@ -1,0 +1,244 @@
+import { type Clock, systemClock } from '../../common/clock.ts';
+import {
+  EMPTY_SNAPSHOT,
+  type SeedBetInfo,
+  type SeedFailureInfo,
+  type SeedLeaseTicket,
+  type SeedReservation,
+  type SeedSnapshot,
+} from '../../common/seeds.ts';
+import { Emitter, next } from '../../common/signal.ts';
+import {
+  type Accounts,
+  accountOf,
+  allAccounts,
+  bindOwner,
+  type SeedAccount,
+  type SeedAccountAuth,
+  snapshotOf,
+} from './accounts.ts';
+import { type RandomBytes, randomSeed } from './client-seed.ts';
+import { SeedError } from './error.ts';
+import { completeLease, detachLeases, failLease, findLease, takeBack, takeLease } from './leases.ts';
+import { type Reset, resetSeed } from './reset.ts';
+import { exportState, restoreState, type SeedExport } from './saved-state.ts';
+import { isIdText, QUERY, ROTATE, type SeedOperation, type SeedPair, userData } from './seed-pair.ts';
+
+export interface SeedExecuteRequest {
+  readonly accountKey: string;
+  readonly auth: SeedAccountAuth;
+  readonly operation: SeedOperation;
+  readonly query: string;
+  readonly variables: { readonly seed?: string };
+}
+
+export interface SeedCoordinatorOptions {
+  /** Asks the casino; gives its answer, read or as JSON text. */
+  readonly execute: (request: SeedExecuteRequest) => Promise<unknown>;
+  readonly randomBytes: RandomBytes;
+  readonly onChange?: (accountKey: string, snapshot: SeedSnapshot) => void;
+  /** A window's account has become part of another one. */
+  readonly onOwnerKeyChanged?: (owner: string, accountKey: string) => void;
+  /** How long a reset waits for open bets. */
+  readonly drainMs?: number;
+  readonly save?: (state: SeedExport) => unknown;
+  readonly restore?: unknown;
+  readonly clock?: Clock;
+}
+
+/** What the steps of a reset share with the coordinator. */
+export interface Seeds {
+  readonly accounts: Accounts;
+  /** The reset that looks at all accounts just now. */
+  preparing: Reset | null;
+  readonly prepared: Emitter;
+  readonly resets: Set<Reset>;
+  readonly changes: Emitter;
+  readonly drainMs: number;
+  readonly randomBytes: RandomBytes;
+  readonly clock: Clock;
+  readonly onOwnerKeyChanged: (owner: string, accountKey: string) => void;
+  assertAlive(): void;
+  notifySeedChange(account: SeedAccount): Promise<SeedSnapshot>;
+  runSeedOperation(auth: SeedAccountAuth | null, operation: SeedOperation, seed?: string): Promise<SeedPair>;
+}
+
+export type SeedCoordinator = ReturnType<typeof create>;
+
+/**
+ * Lets the casino's seed of an account change only while none of its bets is open, in flight or of unknown
+ * outcome, whichever window placed it. An owner is one window.
+ */
+function create(options: SeedCoordinatorOptions) {
+  if (typeof options.execute !== 'function' || typeof options.randomBytes !== 'function') {
+    throw new SeedError('Seed state needs a way to the casino and a random source.');
+  }
+  const accounts: Accounts = { byKey: restoreState(options.restore), owners: new Map() };
+  let listeners = new Emitter<{ readonly key: string; readonly snapshot: SeedSnapshot }>();
+  let isDisposed = false;
+  let saved: Promise<unknown> = Promise.resolve();
+
+  const seeds: Seeds = {
+    accounts,
+    preparing: null,
+    prepared: new Emitter(),
+    resets: new Set(),
+    changes: new Emitter(),
+    drainMs: options.drainMs || 120_000,
+    randomBytes: options.randomBytes,
+    clock: options.clock ?? systemClock,
+    onOwnerKeyChanged: (owner, key) => quietly(() => options.onOwnerKeyChanged?.(owner, key)),
+
+    assertAlive() {
+      if (isDisposed) throw new SeedError('The seed service has ended.', 'SEED_DISPOSED');
+    },
+
+    async notifySeedChange(account) {
+      const snapshot = snapshotOf(account);
+      listeners.emit({ key: account.key, snapshot });
+      quietly(() => options.onChange?.(account.key, snapshot));
+      try {
+        if (options.save) await save(options.save);
+      } finally {
+        seeds.changes.emit();
+      }
+      return snapshot;
+    },
+
+    async runSeedOperation(auth, operation, seed) {
+      seeds.assertAlive();
+      if (!auth) {
+        throw new SeedError('The account seed transport is unavailable.', 'SEED_TRANSPORT_UNAVAILABLE');
+      }
+      const answer = await options.execute({
+        accountKey: accounts.byKey.get(auth.accountKey)?.key ?? auth.accountKey,
+        auth,
+        operation,
+        query: operation === 'RotateSeedPair' ? ROTATE : QUERY,
+        variables: seed === undefined ? {} : { seed },
+      });
+      return userData(answer, operation);
+    },
+  };
+
+  /** One save after the other, each with the state of its own moment. */
+  function save(write: (state: SeedExport) => unknown): Promise<unknown> {
+    const state = exportState(accounts);
+    saved = saved.catch(() => {}).then(() => write(state));
+    return saved;
+  }
+
+  /** What a new bet of the account has to wait for. */
+  function obstacle(account: SeedAccount): Promise<unknown> | null {
+    if (seeds.preparing) return next(seeds.prepared);
+    if (account.reset) return account.reset.outcome;
+    // Any of the running resets may turn out to be the same player's.
+    if (account.userId === null && seeds.resets.size > 0) {
+      return Promise.allSettled([...seeds.resets].map((reset) => reset.outcome));
+    }
+    return null;
+  }
+
+  return Object.freeze({
+    async bind(owner: string, auth: SeedAccountAuth): Promise<SeedSnapshot> {
+      seeds.assertAlive();
+      const account = bindOwner(accounts, owner, auth);
+      if (account.key !== auth.accountKey) seeds.onOwnerKeyChanged(owner, account.key);
+      return snapshotOf(account);
+    },
+
+    get(owner: string): SeedSnapshot {
+      return accounts.owners.has(owner) ? snapshotOf(accountOf(accounts, owner)) : EMPTY_SNAPSHOT;
+    },
+
+    /** Asked before a bet request leaves. */
+    async reserve(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
+      for (;;) {
+        seeds.assertAlive();
+        const account = accountOf(accounts, owner);
+        if (!isIdText(request.requestId) || !isIdText(request.game)) {
+          throw new SeedError('A bet needs a request id and a game.');
+        }
+        const wait = obstacle(account);
+        if (wait) {
+          await wait;
+          continue;
+        }
+        // Nothing may come between the look at the resets and the lease.
+        const { ticket, isNew } = takeLease(account, owner, request, newLeaseId);
+        if (isNew) {
+          await seeds.notifySeedChange(account).catch((error) => {
+            takeBack(account, ticket);
+            seeds.changes.emit();
+            throw error;
+          });
+        }
+        return ticket;
+      }
+    },
+
+    /** A reply has named the bet. */
+    async complete(owner: string, leaseId: string | null, info: SeedBetInfo): Promise<SeedSnapshot> {
+      seeds.assertAlive();
+      const own = accountOf(accounts, owner);
+      const id = isIdText(info.id) ? info.id : undefined;
+      const held = findLease(accounts, owner, leaseId, id);
+      if (!held && leaseId !== null) return snapshotOf(own);
+      if (held) completeLease(held, { ...info, id });
+      const snapshot = await seeds.notifySeedChange(held?.account ?? own);
+      if (held && held.account !== own) {
+        throw new SeedError('This activity lease belongs to a previous account.', 'SEED_PREVIOUS_ACCOUNT');
+      }
+      return snapshot;
+    },
+
+    /** The request has brought no bet that anybody could read. */
+    async fail(owner: string, leaseId: string, info: SeedFailureInfo): Promise<SeedSnapshot> {
+      seeds.assertAlive();
+      const held = findLease(accounts, owner, leaseId);
+      if (!held) return snapshotOf(accountOf(accounts, owner));
+      failLease(held, info);
+      await seeds.notifySeedChange(held.account);
+      return snapshotOf(accountOf(accounts, owner));
+    },
+
+    async reset(owner: string): Promise<SeedSnapshot> {
+      seeds.assertAlive();
+      return resetSeed(seeds, owner);
+    },
+
+    /** The window has gone. */
+    async detach(owner: string): Promise<void> {
+      const left = new Set(allAccounts(accounts).filter((account) => detachLeases(account, owner)));
+      if (accounts.owners.has(owner)) left.add(accountOf(accounts, owner));
+      accounts.owners.delete(owner);
+      await Promise.all([...left].map((account) => seeds.notifySeedChange(account)));
+    },
+
+    subscribe(listener: (accountKey: string, snapshot: SeedSnapshot) => void): () => void {
+      return listeners.listen(({ key, snapshot }) => quietly(() => listener(key, snapshot)));
+    },
+
+    dispose(): void {
+      isDisposed = true;
+      listeners = new Emitter();
+      accounts.owners.clear();
+      seeds.changes.emit();
+    },
+
+    exportState: (): SeedExport => exportState(accounts),
+  });
+
+  function newLeaseId(): string {
+    return [...options.randomBytes(16)].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+  }
+}
+
+/** A listener's own trouble is none of the coordinator's. */
+function quietly(tell: () => unknown): void {
+  try {
+    tell();
+  } catch {}
+}
+
+export const VornSeedCoordinator = Object.freeze({ create, randomSeed, userData, QUERY, ROTATE });

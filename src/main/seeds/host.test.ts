@@ -1,0 +1,163 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { BridgeGraphqlRequest } from '../../common/bridge.ts';
+import { ManualClock } from '../../common/clock.ts';
+import type { SeedBinding, SeedLeaseTicket, SeedStateUpdate } from '../../common/seeds.ts';
+import { ShellDouble, type WindowDouble } from '../../shell/double.ts';
+import { pageAddress } from '../../shell/shell.ts';
+import { Hub } from '../hub.ts';
+import { normalizeAuth } from './auth.ts';
+import { installSeedStateHost } from './host.ts';
+
+const apiUrl = 'https://stake.test/_api/graphql';
+const binding = (bindingId: string, accessToken = 'token'): SeedBinding => ({
+  apiUrl,
+  accessToken,
+  bindingId,
+});
+
+function setUp() {
+  const shell = new ShellDouble();
+  const clock = new ManualClock();
+  const requests: BridgeGraphqlRequest[] = [];
+  const answer = (changes = {}) => ({
+    ok: true,
+    status: 200,
+    statusText: '',
+    url: '',
+    headers: {},
+    ...changes,
+  });
+  const host = installSeedStateHost({
+    hub: new Hub(shell, () => shell.windows),
+    clock,
+    execute: async (request) => {
+      requests.push(request);
+      const user = {
+        id: 'ann',
+        activeClientSeed: { seed: request.requestBody.variables?.seed ?? 'first' },
+        activeServerSeed: { id: 'server' },
+        activeCasinoBets: [],
+      };
+      const data = request.requestBody.variables?.seed
+        ? { rotateSeedPair: { clientSeed: { user } } }
+        : { user };
+      return answer({ body: JSON.stringify({ data }) }) as never;
+    },
+  });
+  const open = () =>
+    shell.openWindow({ url: pageAddress('originals-game'), kind: 'app', width: 1, height: 1 });
+  const ask = (page: WindowDouble, op: string, fields = {}) =>
+    page.request('vorn-seed-command', { op, ...fields });
+  return { host, clock, requests, open, ask };
+}
+
+const updates = (page: WindowDouble) => page.received.map(({ payload }) => payload as SeedStateUpdate);
+
+test('a login is the bare https endpoint and a token, or it is none', () => {
+  const auth = normalizeAuth({ apiUrl: 'HTTPS://Stake.test/_api/graphql', accessToken: 'x'.repeat(4096) });
+  assert.deepEqual([auth.apiUrl, auth.origin, auth.bindingId], [apiUrl, 'https://stake.test', null]);
+  const token = { accessToken: 'token' };
+  for (const account of [
+    {},
+    { apiUrl },
+    { apiUrl, accessToken: '' },
+    { apiUrl, accessToken: 'x'.repeat(4097) },
+    { apiUrl: 'stake.test', ...token },
+    { apiUrl: apiUrl.replace('https', 'http'), ...token },
+    { apiUrl: `${apiUrl}?a`, ...token },
+    { apiUrl: `${apiUrl}#a`, ...token },
+    { apiUrl: apiUrl.replace('stake', 'me:secret@stake'), ...token },
+    { apiUrl: 'https://stake.test/graphql', ...token },
+  ]) {
+    assert.throws(() => normalizeAuth(account), /A valid account is required for seed state\./);
+  }
+});
+
+test('every window of an account hears of a change, each under its own binding', async () => {
+  const { clock, open, ask } = setUp();
+  const [first, second, stranger] = [open(), open(), open()];
+  await ask(first, 'bind', { params: binding('one') });
+  await ask(second, 'bind', { params: binding('two') });
+  await ask(stranger, 'bind', { params: binding('three', 'another token') });
+  const { leaseId } = (await ask(first, 'reserve', {
+    request: { requestId: 'r1', game: 'dice' },
+  })) as SeedLeaseTicket;
+  await ask(first, 'reserve', { request: { requestId: 'r2', game: 'dice' } });
+  await clock.pass(1000);
+  // Changes that follow each other closely come as one.
+  for (const [page, bindingId] of [
+    [first, 'one'],
+    [second, 'two'],
+  ] as const) {
+    assert.deepEqual(
+      updates(page).map((update) => [update.bindingId, update.snapshot.pending]),
+      [[bindingId, 2]],
+    );
+  }
+  assert.equal(updates(stranger).length, 0);
+
+  first.end();
+  await clock.pass(1000);
+  assert.equal(updates(second).length, 2);
+  // The bet of the closed window may have been placed: nobody may forget it.
+  await assert.rejects(ask(second, 'reset'), { code: 'SEED_UNCERTAIN' });
+  await assert.rejects(ask(second, 'complete', { leaseId, info: { settled: true } }), {
+    code: 'SEED_INVALID_OWNER',
+  });
+});
+
+test('a window whose login has joined another account still hears of it after it binds again', async () => {
+  const { clock, open, ask } = setUp();
+  const [first, second] = [open(), open()];
+  await ask(first, 'bind', { params: binding('one') });
+  await ask(second, 'bind', { params: binding('two', 'another token') });
+  await ask(first, 'reset');
+  await ask(second, 'bind', { params: binding('three', 'another token') });
+  await clock.pass(1000);
+  second.received.length = 0;
+  await ask(first, 'reserve', { request: { requestId: 'r1', game: 'dice' } });
+  await clock.pass(1000);
+  assert.deepEqual(
+    updates(second).map(({ bindingId }) => bindingId),
+    ['three'],
+  );
+});
+
+test('a reset goes through the casino page with the login of its window', async () => {
+  const { host, requests, open, ask } = setUp();
+  const page = open();
+  await host.bindAuth(page, { apiUrl, accessToken: 'token' });
+  await ask(page, 'reset');
+  assert.deepEqual(
+    requests.map(({ accessToken, timeoutMs, requestBody }) => [
+      accessToken,
+      requestBody.operationName,
+      timeoutMs,
+    ]),
+    [
+      ['token', 'UserSeedPair', 10_000],
+      ['token', 'UserSeedPair', 10_000],
+      ['token', 'RotateSeedPair', 30_000],
+    ],
+  );
+});
+
+test('a request that makes no sense changes nothing', async () => {
+  const { host, open, ask } = setUp();
+  const page = open();
+  await assert.rejects(ask(page, 'get'), /Bind an account before using seed state\./);
+  await ask(page, 'bind', { params: binding('one') });
+  const fits = { op: 'get', filler: '' };
+  fits.filler = 'ñ'.repeat((12_288 - JSON.stringify(fits).length) / 2);
+  assert.equal(Buffer.byteLength(JSON.stringify(fits)), 12_288);
+  assert.equal(((await host.handle(page, fits)) as { ready: boolean }).ready, true);
+  await assert.rejects(host.handle(page, { ...fits, filler: `${fits.filler}x` }), /Invalid seed request\./);
+  await assert.rejects(host.handle(page, []), /Invalid seed request\./);
+  await assert.rejects(ask(page, 'constructor'), /Unknown/);
+
+  assert.equal(await ask(page, 'dispose'), null);
+  await assert.rejects(ask(page, 'get'), /Bind an account/);
+  page.end();
+  await assert.rejects(host.bindAuth(page, { apiUrl, accessToken: 'token' }), /closed/);
+});

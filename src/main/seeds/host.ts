@@ -1,0 +1,150 @@
+import { randomBytes } from 'node:crypto';
+import type { BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
+import { type Clock, systemClock } from '../../common/clock.ts';
+import { type Fields, isRecord } from '../../common/json.ts';
+import type { SeedReply, SeedSnapshot } from '../../common/seeds.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
+import { type Hub, push } from '../hub.ts';
+import { type AccountRecord, normalizeAuth } from './auth.ts';
+import { type SeedCoordinator, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
+import { SeedError } from './error.ts';
+
+export interface SeedStateHostOptions {
+  readonly hub: Pick<Hub, 'answer'>;
+  /** Sends a request through the casino page. */
+  readonly execute: (request: BridgeGraphqlRequest) => Promise<BridgeReply>;
+  readonly clock?: Clock;
+}
+
+export interface SeedStateHost {
+  readonly service: SeedCoordinator;
+  /** Binds a window to the casino account that it plays with. */
+  bindAuth(page: ShellWindow, account: AccountRecord): Promise<SeedSnapshot>;
+  handle(page: ShellWindow, request: unknown): Promise<SeedReply>;
+  dispose(): void;
+}
+
+interface SeedPageBinding {
+  readonly sender: ShellWindow;
+  /** Follows the account when it joins another one. */
+  key: string;
+  readonly bindingId: string | null;
+  readonly stopWatching: () => void;
+}
+
+const OWNER_PREFIX = 'window:';
+const MAX_REQUEST_BYTES = 12_288;
+/** Ten windows at full pace change their account two hundred times a second; each hears of it twenty times. */
+const PUSH_PERIOD_MS = 50;
+
+/** Connects the windows with the one seed coordinator. */
+export function installSeedStateHost({
+  hub,
+  execute,
+  clock = systemClock,
+}: SeedStateHostOptions): SeedStateHost {
+  const pages = new Map<string, SeedPageBinding>();
+  const changedAccounts = new Set<string>();
+  const ownerKey = (page: ShellWindow) => `${OWNER_PREFIX}${page.id}`;
+
+  const service = VornSeedCoordinator.create({
+    execute: (request) => runSeedRequest(execute, request),
+    randomBytes,
+    clock,
+    onChange(accountKey) {
+      if (changedAccounts.size === 0) clock.after(PUSH_PERIOD_MS, pushChanges);
+      changedAccounts.add(accountKey);
+    },
+    onOwnerKeyChanged(owner, accountKey) {
+      const page = pages.get(owner);
+      if (page) page.key = accountKey;
+    },
+  });
+
+  function pushChanges(): void {
+    for (const [owner, { sender, key, bindingId }] of pages) {
+      if (!changedAccounts.has(key)) continue;
+      push(sender, 'vorn-seed-state-update', { snapshot: service.get(owner), bindingId });
+    }
+    changedAccounts.clear();
+  }
+
+  async function bindAuth(page: ShellWindow, account: AccountRecord): Promise<SeedSnapshot> {
+    const auth = normalizeAuth(account);
+    if (page.isClosed) throw new SeedError('The window has closed.');
+    const owner = ownerKey(page);
+    const stopWatching =
+      pages.get(owner)?.stopWatching ?? page.closed.listen(() => void forget(owner).catch(() => {}));
+    pages.set(owner, { sender: page, key: auth.accountKey, bindingId: auth.bindingId, stopWatching });
+    return service.bind(owner, auth);
+  }
+
+  function forget(owner: string): Promise<void> {
+    pages.get(owner)?.stopWatching();
+    pages.delete(owner);
+    return service.detach(owner);
+  }
+
+  async function handle(page: ShellWindow, request: unknown): Promise<SeedReply> {
+    if (!isRecord(request) || Buffer.byteLength(JSON.stringify(request)) > MAX_REQUEST_BYTES) {
+      throw new SeedError('Invalid seed request.');
+    }
+    if (request.op === 'bind') return bindAuth(page, fieldsOf(request.params));
+    const owner = ownerKey(page);
+    if (request.op === 'dispose') {
+      await forget(owner);
+      return null;
+    }
+    if (!pages.has(owner)) throw new Error('Bind an account before using seed state.');
+
+    const info = fieldsOf(request.info);
+    switch (request.op) {
+      case 'get':
+        return service.get(owner);
+      case 'reserve': {
+        const { requestId, game } = fieldsOf(request.request);
+        return service.reserve(owner, { requestId: textOf(requestId), game: textOf(game) });
+      }
+      case 'complete':
+        return service.complete(owner, textOf(request.leaseId) || null, {
+          id: textOf(info.id),
+          active: info.active === true,
+          settled: info.settled === true,
+        });
+      case 'fail':
+        return service.fail(owner, textOf(request.leaseId), {
+          sent: info.sent !== false,
+          definiteRejection: info.definiteRejection === true,
+        });
+      case 'reset':
+        return service.reset(owner);
+      default:
+        throw new SeedError('Unknown seed request.');
+    }
+  }
+
+  hub.answer('vorn-seed-command', (request, page) => handle(page, request));
+  return { service, bindAuth, handle, dispose: () => service.dispose() };
+}
+
+async function runSeedRequest(
+  execute: SeedStateHostOptions['execute'],
+  { auth, operation, query, variables }: SeedExecuteRequest,
+): Promise<unknown> {
+  const reply = await execute({
+    apiUrl: auth.apiUrl,
+    accessToken: auth.accessToken,
+    timeoutMs: operation === 'RotateSeedPair' ? 30_000 : 10_000,
+    requestBody: { operationName: operation, query, variables },
+  });
+  if (reply?.ok !== true) throw new SeedError(`The casino answered the seed request with ${reply?.status}.`);
+  return JSON.parse(reply.body);
+}
+
+function fieldsOf(value: unknown): Fields {
+  return isRecord(value) ? value : {};
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}

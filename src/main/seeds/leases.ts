@@ -1,0 +1,142 @@
+import type { SeedBetInfo, SeedFailureInfo, SeedLeaseTicket, SeedReservation } from '../../common/seeds.ts';
+import { type Accounts, accountOf, allAccounts, type SeedAccount } from './accounts.ts';
+import { SeedError } from './error.ts';
+import type { SeedPair } from './seed-pair.ts';
+
+/** One bet request of one window, from before it leaves until its bet is over. */
+export interface SeedLease {
+  readonly leaseId: string;
+  readonly owner: string;
+  readonly requestKey: string;
+  readonly game: string;
+  /** `uncertain`: nobody can tell whether the bet was placed. */
+  phase: 'pending' | 'active' | 'uncertain';
+  /** The casino's name of the bet, once a reply has told it. */
+  id: string | null;
+  /** The window has gone, and nobody will settle the lease. */
+  detached?: boolean;
+  restored?: boolean;
+}
+
+const MAX_LEASES = 512;
+
+export function takeLease(
+  account: SeedAccount,
+  owner: string,
+  { requestId, game }: SeedReservation,
+  newId: () => string,
+): { readonly ticket: SeedLeaseTicket; readonly isNew: boolean } {
+  const requestKey = `${owner}:${requestId}`;
+  const known = account.requests.get(requestKey);
+  if (known) return { ticket: known, isNew: false };
+  if (account.leases.size >= MAX_LEASES) {
+    throw new SeedError('Too many bets of this account are unanswered.', 'SEED_PENDING_LIMIT');
+  }
+  const ticket = Object.freeze({ leaseId: newId() });
+  account.leases.set(ticket.leaseId, { ...ticket, owner, requestKey, game, phase: 'pending', id: null });
+  account.requests.set(requestKey, ticket);
+  return { ticket, isNew: true };
+}
+
+export function takeBack(account: SeedAccount, { leaseId }: SeedLeaseTicket): void {
+  const lease = account.leases.get(leaseId);
+  if (lease) account.requests.delete(lease.requestKey);
+  account.leases.delete(leaseId);
+}
+
+export interface HeldLease {
+  readonly account: SeedAccount;
+  readonly lease: SeedLease;
+}
+
+/**
+ * The lease with this id or, without one, the window's lease of this bet: a request that goes on with an open
+ * bet has none of its own. A window that has changed its account still settles the bets that it left behind.
+ */
+export function findLease(
+  accounts: Accounts,
+  owner: string,
+  leaseId: string | null,
+  betId?: string,
+): HeldLease | undefined {
+  const own = accountOf(accounts, owner);
+  for (const account of new Set([own, ...allAccounts(accounts)])) {
+    const lease =
+      leaseId === null
+        ? [...account.leases.values()].find((held) => held.owner === owner && held.id === betId)
+        : account.leases.get(leaseId);
+    if (lease?.owner === owner) return { account, lease };
+    if (lease) throw new SeedError('This bet belongs to another window.', 'SEED_INVALID_OWNER');
+  }
+  return undefined;
+}
+
+export function completeLease({ account, lease }: HeldLease, info: SeedBetInfo): void {
+  lease.id = info.id ?? lease.id;
+  if (info.settled) {
+    account.leases.delete(lease.leaseId);
+    if (lease.id === null) return;
+    account.externalActive.delete(lease.id);
+    account.settled.set(lease.id, true);
+  } else if (info.active) {
+    lease.phase = 'active';
+    if (lease.id !== null) account.externalActive.add(lease.id);
+  }
+}
+
+export function failLease({ account, lease }: HeldLease, info: SeedFailureInfo): void {
+  if (info.sent === false || info.definiteRejection === true) {
+    account.leases.delete(lease.leaseId);
+  } else {
+    lease.phase = 'uncertain';
+    account.error = 'A bet has an unknown result. Check the active hand before resetting seeds.';
+  }
+}
+
+/** The window has gone: no reply to its requests will ever be read. */
+export function detachLeases(account: SeedAccount, owner: string): boolean {
+  const leases = [...account.leases.values()].filter((lease) => lease.owner === owner);
+  for (const lease of leases) {
+    if (lease.phase === 'pending') lease.phase = 'uncertain';
+    lease.detached = true;
+  }
+  return leases.length > 0;
+}
+
+/** Whether a window will still hear of the lease's end. */
+function isAttended(lease: SeedLease): boolean {
+  return !lease.detached && !lease.restored;
+}
+
+export function applySeedPair(account: SeedAccount, pair: SeedPair): void {
+  account.userId = pair.userId;
+  account.clientSeed = pair.clientSeed;
+  account.serverSeedId = pair.serverSeedId;
+  account.externalActive = new Set(pair.activeIds.filter((id) => !account.settled.has(id)));
+  for (const lease of account.leases.values()) {
+    const isOver = lease.phase === 'active' && lease.id !== null && !account.externalActive.has(lease.id);
+    if (isOver && !isAttended(lease)) account.leases.delete(lease.leaseId);
+  }
+}
+
+/** Whether the account waits for a bet to end. Fails when it has one that will never end by itself. */
+export function hasOpenBets(account: SeedAccount): boolean {
+  const leases = [...account.leases.values()];
+  const active = leases.filter((lease) => lease.phase === 'active');
+  const played = new Set(active.filter(isAttended).map((lease) => lease.id));
+  const isPending = leases.some((lease) => lease.phase === 'pending');
+  // The reply that is still out may be the one that names the bet.
+  if (!isPending && [...account.externalActive].some((id) => !played.has(id))) {
+    throw new SeedError(
+      'Finish the active hand on Stake before trying seed reset again.',
+      'SEED_FOREIGN_HAND',
+    );
+  }
+  if (leases.some((lease) => lease.phase === 'uncertain')) {
+    throw new SeedError(
+      'A bet has an unknown result. Check its active hand before resetting seeds.',
+      'SEED_UNCERTAIN',
+    );
+  }
+  return isPending || active.length > 0;
+}

@@ -1,0 +1,23 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { Day } from './random-day.ts';
+
+const RUNS = 10_000;
+
+// The test runner follows every promise of a running test, and here are millions: so they come before it.
+const rotations = await liveDays().catch((fault: Error) => fault);
+
+test(`${RUNS} random days: no seed changes below an open bet, and no settled bet leaves a lease`, () => {
+  if (rotations instanceof Error) throw rotations;
+  assert.ok(rotations > RUNS / 4, `only ${rotations} seeds were changed`);
+});
+
+async function liveDays(): Promise<number> {
+  let rotations = 0;
+  for (let run = 1; run <= RUNS; run++) {
+    const day = new Day(run);
+    await day.live();
+    rotations += day.rotations;
+  }
+  return rotations;
+}

@@ -1,0 +1,263 @@
+import type { SeedAccountAuth } from './accounts.ts';
+import { type SeedCoordinator, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
+
+const STEPS = 40;
+
+type Fate = 'open' | 'over';
+
+/** A bet as it really stands, beside what its window has told the coordinator. */
+interface Bet {
+  readonly id: string;
+  readonly user: string;
+  /** From the moment its window may send it. */
+  fate: Fate;
+  leaseId: string;
+  isAtCasino: boolean;
+  /** The window has read the reply and shows the open hand. */
+  isSeen: boolean;
+  isTold: boolean;
+  window: Window | null;
+}
+
+interface Window {
+  readonly owner: string;
+  user: string;
+}
+
+/** A casino, its players and their windows, in an order of events that the number of the run decides. */
+export class Day {
+  rotations = 0;
+  readonly #run: number;
+  readonly #random: () => number;
+  readonly #seeds: SeedCoordinator;
+  readonly #rotating = new Set<string>();
+  readonly #clientSeeds = new Map<string, string>();
+  readonly #bets: Bet[] = [];
+  #windows: Window[] = [];
+  /** What is on its way: requests, replies, timers. Any of them may be next. */
+  #events: (() => void)[] = [];
+  #unanswered = 0;
+  #count = 0;
+  #fault: Error | undefined;
+
+  constructor(run: number) {
+    this.#run = run;
+    this.#random = seededRandom(run);
+    this.#seeds = VornSeedCoordinator.create({
+      execute: (request) => this.#answer(request),
+      randomBytes: (count) => Uint8Array.from({ length: count }, () => this.#random() * 256),
+      clock: { now: () => 0, after: (_ms, task) => this.#later(task) },
+    });
+  }
+
+  async live(): Promise<void> {
+    for (let step = 0; step < STEPS; step++) {
+      if (this.#events.length > 0 && this.#chance(0.6)) this.#happen();
+      else this.#act();
+      for (let tick = this.#pick([0, 1, 2, 5, 20])!; tick > 0; tick--) await null;
+    }
+    do {
+      for (let tick = 0; tick < 50; tick++) await null;
+    } while (this.#happen());
+    this.#check(this.#unanswered === 0, 'somebody waits for ever');
+    this.#compareLeases();
+    if (this.#fault) throw this.#fault;
+  }
+
+  #act(): void {
+    const window = this.#pick(this.#windows);
+    const action = this.#random();
+    if (!window || action < 0.1) this.#open();
+    else if (action < 0.6) this.#track(this.#bet(window));
+    else if (action < 0.75) this.#finishHand(window);
+    else if (action < 0.8) this.#close(window);
+    else if (action < 0.83) this.#bind(window);
+    else this.#track(this.#seeds.reset(window.owner));
+  }
+
+  #open(): void {
+    const window = { owner: `window:${++this.#count}`, user: '' };
+    this.#windows.push(window);
+    this.#bind(window);
+  }
+
+  /** Two players, each with two logins; the second player's are on another mirror. */
+  #bind(window: Window): void {
+    window.user = this.#pick(['ann', 'bob'])!;
+    const accountKey = `${window.user}:${this.#pick([1, 2])}`;
+    const origin = `https://${window.user}.test`;
+    const auth = { accountKey, origin, apiUrl: origin, accessToken: accountKey, bindingId: null };
+    this.#track(this.#seeds.bind(window.owner, auth));
+  }
+
+  #close(window: Window): void {
+    this.#windows = this.#windows.filter((other) => other !== window);
+    for (const bet of this.#bets) if (bet.window === window) bet.window = null;
+    this.#track(this.#seeds.detach(window.owner));
+  }
+
+  async #bet(window: Window): Promise<void> {
+    const id = `bet:${++this.#count}`;
+    const { leaseId } = await this.#seeds.reserve(window.owner, { requestId: id, game: 'mines' });
+    if (!this.#windows.includes(window)) return;
+    const bet: Bet = {
+      id,
+      user: this.#userOf(leaseId),
+      fate: 'open',
+      leaseId,
+      isAtCasino: false,
+      isSeen: false,
+      isTold: false,
+      window,
+    };
+    this.#bets.push(bet);
+    const outcome = this.#pick(['not sent', 'refused', 'settled', 'settled', 'active', 'lost', 'lost'])!;
+    if (outcome === 'not sent') return this.#tell(bet, 'over', { sent: false });
+    this.#later(() => {
+      if (outcome !== 'active') bet.fate = 'over';
+      else bet.isAtCasino = true;
+      this.#later(() => {
+        if (outcome === 'refused') this.#tell(bet, 'over', { definiteRejection: true });
+        else if (outcome === 'lost') this.#tell(bet, 'open', {});
+        else this.#complete(bet, outcome === 'settled');
+      });
+    });
+  }
+
+  /** The player plays on in the window, or on the casino's own site after the window has gone. */
+  #finishHand(window: Window): void {
+    const hand = this.#bets.find(
+      (bet) => bet.isAtCasino && (bet.window === null || (bet.window === window && bet.isSeen)),
+    );
+    if (!hand) return;
+    hand.isAtCasino = false;
+    hand.fate = 'over';
+    if (hand.window) this.#later(() => this.#complete(hand, true, null));
+  }
+
+  #complete(bet: Bet, settled: boolean, leaseId: string | null = bet.leaseId): void {
+    if (!bet.window) return;
+    bet.isSeen = true;
+    bet.isTold ||= settled;
+    this.#track(this.#seeds.complete(bet.window.owner, leaseId, { id: bet.id, active: !settled, settled }));
+  }
+
+  #tell(bet: Bet, fate: Fate, info: { sent?: boolean; definiteRejection?: boolean }): void {
+    bet.fate = fate;
+    if (!bet.window) return;
+    bet.isTold = fate === 'over';
+    this.#track(this.#seeds.fail(bet.window.owner, bet.leaseId, info));
+  }
+
+  /** The casino's side of a seed operation: the request arrives some time, and its answer later or never. */
+  async #answer({ auth, operation, variables }: SeedExecuteRequest): Promise<unknown> {
+    if (operation === 'UserSeedPair') return this.#exchange(() => ({ user: this.#userData(auth) }));
+    const user = userOf(auth.accountKey);
+    this.#check(!this.#rotating.has(user), `two new seeds for ${user} at once`);
+    this.#rotating.add(user);
+    return this.#exchange(() => this.#rotate(auth, variables.seed!)).finally(() =>
+      this.#rotating.delete(user),
+    );
+  }
+
+  #exchange(answer: () => unknown): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      this.#later(() => {
+        const fault = this.#random();
+        if (fault < 0.02) return reject(new Error('never arrived'));
+        const data = answer();
+        this.#later(() => (fault < 0.05 ? reject(new Error('lost')) : resolve({ data })));
+      });
+    });
+  }
+
+  #rotate(auth: SeedAccountAuth, seed: string): unknown {
+    const user = userOf(auth.accountKey);
+    const open = this.#bets.find((bet) => bet.user === user && bet.fate === 'open');
+    this.#check(!open, `the seed of ${user} changed below ${open?.id}`);
+    this.rotations += 1;
+    this.#clientSeeds.set(user, seed);
+    return { rotateSeedPair: { clientSeed: { user: this.#userData(auth) } } };
+  }
+
+  #userData({ accountKey }: SeedAccountAuth): unknown {
+    const id = userOf(accountKey);
+    return {
+      id,
+      activeClientSeed: { seed: this.#clientSeeds.get(id) ?? '' },
+      activeServerSeed: { id: 'server' },
+      activeCasinoBets: this.#bets
+        .filter((bet) => bet.user === id && bet.isAtCasino)
+        .map((bet) => ({ id: bet.id })),
+    };
+  }
+
+  #compareLeases(): void {
+    const held = new Set(
+      this.#seeds.exportState().accounts.flatMap(({ leases }) => leases.map(({ leaseId }) => leaseId)),
+    );
+    for (const bet of this.#bets) {
+      if (bet.isTold) this.#check(!held.has(bet.leaseId), `${bet.id} is settled and left a lease`);
+      // An open hand without a window is safe without a lease: the casino itself reports it.
+      const needsLease = bet.fate === 'open' && (bet.window !== null || !bet.isAtCasino);
+      if (needsLease) this.#check(held.has(bet.leaseId), `${bet.id} may be open and has no lease`);
+    }
+  }
+
+  #userOf(leaseId: string): string {
+    const accounts = this.#seeds.exportState().accounts;
+    const account = accounts.find(({ leases }) => leases.some((lease) => lease.leaseId === leaseId));
+    return userOf(account?.key ?? '');
+  }
+
+  /** A refusal is as good as an answer; only silence is a fault. */
+  #track(work: Promise<unknown>): void {
+    this.#unanswered += 1;
+    const end = () => {
+      this.#unanswered -= 1;
+    };
+    work.then(end, end);
+  }
+
+  #later(event: () => void): () => void {
+    this.#events.push(event);
+    return () => {
+      this.#events = this.#events.filter((other) => other !== event);
+    };
+  }
+
+  #happen(): boolean {
+    const event = this.#pick(this.#events);
+    if (!event) return false;
+    this.#events = this.#events.filter((other) => other !== event);
+    event();
+    return true;
+  }
+
+  #chance(share: number): boolean {
+    return this.#random() < share;
+  }
+
+  #pick<T>(list: readonly T[]): T | undefined {
+    return list[Math.floor(this.#random() * list.length)];
+  }
+
+  #check(holds: boolean, fault: string): void {
+    if (!holds) this.#fault ??= new Error(`Run ${this.#run}: ${fault}`);
+  }
+}
+
+function userOf(accountKey: string): string {
+  return accountKey.split(':')[0]!;
+}
+
+/** A small generator, so that the number of a failed run brings the same run back. */
+function seededRandom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
+  };
+}

@@ -1,0 +1,79 @@
+import { isRecord } from '../../common/json.ts';
+import { SeedError } from './error.ts';
+
+export type SeedOperation = 'UserSeedPair' | 'RotateSeedPair';
+
+/** The seeds that the casino uses for a player, and the bets that keep it from changing them. */
+export interface SeedPair {
+  readonly userId: string;
+  readonly clientSeed: string;
+  readonly serverSeedId: string;
+  readonly activeIds: readonly string[];
+}
+
+export const QUERY = `query UserSeedPair {
+  user {
+    id
+    activeClientSeed { seed }
+    activeServerSeed { id }
+    activeCasinoBets { id }
+  }
+}`;
+
+export const ROTATE = `mutation RotateSeedPair($seed: String!) {
+  rotateSeedPair(seed: $seed) {
+    clientSeed {
+      user {
+        id
+        activeClientSeed { seed }
+        activeServerSeed { id }
+      }
+    }
+  }
+}`;
+
+const MAX_TEXT = 256;
+const MAX_ACTIVE_BETS = 512;
+
+export function isIdText(value: unknown): value is string {
+  return typeof value === 'string' && value.length > 0 && value.length <= MAX_TEXT;
+}
+
+export function userData(answer: unknown, operation: SeedOperation): SeedPair {
+  const reply = typeof answer === 'string' ? parse(answer) : answer;
+  if (!isRecord(reply) || (Array.isArray(reply.errors) && reply.errors.length > 0)) {
+    throw new SeedError('The seed request was rejected.');
+  }
+  const rotated = operation === 'RotateSeedPair';
+  const user = at(reply, ...(rotated ? ['data', 'rotateSeedPair', 'clientSeed', 'user'] : ['data', 'user']));
+  const userId = at(user, 'id');
+  const clientSeed = at(user, 'activeClientSeed', 'seed');
+  const serverSeedId = at(user, 'activeServerSeed', 'id');
+  const bets = at(user, 'activeCasinoBets') ?? (rotated ? [] : undefined);
+  if (
+    !isIdText(userId) ||
+    typeof clientSeed !== 'string' ||
+    clientSeed.length > MAX_TEXT ||
+    !isIdText(serverSeedId) ||
+    !Array.isArray(bets)
+  ) {
+    throw new SeedError('The seed response is invalid.');
+  }
+  const activeIds = bets.map((bet) => at(bet, 'id'));
+  if (activeIds.length > MAX_ACTIVE_BETS || !activeIds.every(isIdText)) {
+    throw new SeedError('The active bet response is invalid.');
+  }
+  return { userId, clientSeed, serverSeedId, activeIds };
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new SeedError('The seed response is not valid JSON.');
+  }
+}
+
+function at(value: unknown, ...path: string[]): unknown {
+  return path.reduce((found, key) => (isRecord(found) ? found[key] : undefined), value);
+}

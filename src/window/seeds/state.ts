@@ -1,0 +1,155 @@
+import { isRecord } from '../../common/json.ts';
+import type { PageMessages } from '../../common/messages.ts';
+import { RecentMap } from '../../common/recent.ts';
+import {
+  EMPTY_SNAPSHOT,
+  type SeedBetInfo,
+  type SeedBinding,
+  type SeedCommand,
+  type SeedFailureInfo,
+  type SeedLeaseTicket,
+  type SeedReply,
+  type SeedReservation,
+  type SeedSnapshot,
+} from '../../common/seeds.ts';
+
+/** The seed state of the page's casino account. The main process holds it; this is the page's way there. */
+export interface SeedState {
+  bind(params: { readonly apiUrl?: string; readonly accessToken?: string }): Promise<SeedSnapshot>;
+  get(): SeedSnapshot;
+  reserve(request: SeedReservation): Promise<SeedLeaseTicket>;
+  /** Without a lease id the bet's own id finds the lease. */
+  complete(leaseId: string | null, info?: SeedBetInfo): Promise<SeedSnapshot>;
+  fail(leaseId: string, info?: SeedFailureInfo): Promise<SeedSnapshot>;
+  /** Gives the account a new client seed once none of its bets is open. */
+  reset(): Promise<SeedSnapshot>;
+  subscribe(listener: (snapshot: SeedSnapshot) => void): () => void;
+  dispose(): void;
+}
+
+interface RememberedLease {
+  readonly generation: number;
+  betId?: string;
+}
+
+export function createSeedState(messages: PageMessages, newId: () => string): SeedState {
+  let snapshot = EMPTY_SNAPSHOT;
+  let binding: SeedBinding | null = null;
+  let bound: Promise<SeedSnapshot> | null = null;
+  /** Counts the bindings. What belongs to an earlier one changes nothing of the present one. */
+  let generation = 0;
+  let isDisposed = false;
+  const leases = new RecentMap<string, RememberedLease>(512);
+  const listeners = new Set<(snapshot: SeedSnapshot) => void>();
+
+  const stopListening = messages.listen('vorn-seed-state-update', (update) => {
+    if (binding && update.bindingId === binding.bindingId) show(update.snapshot);
+  });
+
+  function show(news: SeedSnapshot): void {
+    snapshot = Object.freeze({ ...news });
+    for (const listener of [...listeners]) {
+      try {
+        listener(snapshot);
+      } catch {
+        // The others hear of it all the same.
+      }
+    }
+  }
+
+  function assertAlive(): void {
+    if (isDisposed) throw new Error('The seed client has ended.');
+  }
+
+  async function sendSeedRequest(command: SeedCommand): Promise<SeedReply> {
+    assertAlive();
+    return messages.request('vorn-seed-command', command);
+  }
+
+  async function callSeedService(command: SeedCommand, since = generation): Promise<SeedReply> {
+    const reply = await sendSeedRequest(command).catch(async (error: unknown) => {
+      const isForgotten = isRecord(error) && error.code === 'SEED_NOT_BOUND' && command.op !== 'bind';
+      if (!isForgotten || !binding || since !== generation) throw error;
+      await sendSeedRequest({ op: 'bind', params: binding });
+      return sendSeedRequest(command);
+    });
+    if (since === generation && isRecord(reply) && command.op !== 'reserve') show(reply as SeedSnapshot);
+    return reply;
+  }
+
+  /** Every operation on the account waits for its binding, and fails with it. */
+  async function assertBound(): Promise<void> {
+    assertAlive();
+    if (!bound) throw new Error('Bind an account before using seed state.');
+    await bound;
+  }
+
+  async function sendBinding(params: SeedBinding, since: number): Promise<SeedSnapshot> {
+    try {
+      return (await callSeedService({ op: 'bind', params }, since)) as SeedSnapshot;
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      if (since === generation) show({ ...snapshot, ready: false, error: message });
+      throw error;
+    }
+  }
+
+  return Object.freeze<SeedState>({
+    async bind({ apiUrl = '', accessToken = '' }) {
+      assertAlive();
+      if (bound && binding?.apiUrl === apiUrl && binding.accessToken === accessToken) return bound;
+      binding = { apiUrl, accessToken, bindingId: newId() };
+      generation += 1;
+      show(EMPTY_SNAPSHOT);
+      bound = sendBinding(binding, generation);
+      return bound;
+    },
+
+    get: () => snapshot,
+
+    async reserve(request) {
+      await assertBound();
+      const since = generation;
+      const ticket = (await callSeedService({ op: 'reserve', request }, since)) as SeedLeaseTicket;
+      leases.set(ticket.leaseId, { generation: since });
+      return ticket;
+    },
+
+    async complete(leaseId, info = {}) {
+      await assertBound();
+      const id = leaseId ?? [...leases].find(([, { betId }]) => betId && betId === info.id)?.[0] ?? '';
+      const lease = leases.get(id);
+      if (lease && info.id) lease.betId = info.id;
+      const reply = await callSeedService({ op: 'complete', leaseId, info }, lease?.generation);
+      if (info.settled) leases.delete(id);
+      return reply as SeedSnapshot;
+    },
+
+    async fail(leaseId, info = {}) {
+      await assertBound();
+      const reply = await callSeedService({ op: 'fail', leaseId, info }, leases.get(leaseId)?.generation);
+      if (info.sent === false || info.definiteRejection) leases.delete(leaseId);
+      return reply as SeedSnapshot;
+    },
+
+    async reset() {
+      await assertBound();
+      return (await callSeedService({ op: 'reset' })) as SeedSnapshot;
+    },
+
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+
+    dispose() {
+      if (isDisposed) return;
+      sendSeedRequest({ op: 'dispose' }).catch(() => {});
+      isDisposed = true;
+      generation += 1;
+      stopListening();
+      listeners.clear();
+      leases.clear();
+    },
+  });
+}
