@@ -75,8 +75,8 @@ function loadGame(params: GameParams): () => void {
     onHouseBet: (detail) => dispatchEvent(new CustomEvent('vorn-house-bet', { detail })),
     onBalance: (update) => wallet.applyBalanceUpdate(update),
   });
-  // A failure is the seed state's to show.
-  void globalThis.VornSeedState?.bind(params).catch(() => {});
+  // Sports bets draw on no seed. A failure is the seed state's to show.
+  if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
   void mountGame(params, displayUnit(wallet));
 
   return () => {

@@ -1,8 +1,9 @@
+import { parseRoll, toCents } from '../../common/rolls.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import { createBetLimit } from '../panels/bet-limit.ts';
 import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
-import { createExactResultsPanel, parseValue, toCents } from '../panels/exact-results.ts';
+import { createExactResultsPanel } from '../panels/exact-results.ts';
 import { createRhPanel } from '../panels/rh-panel.ts';
 import { clamp, mountSidebar, preferenceKey } from '../panels/sidebar.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
@@ -21,7 +22,7 @@ const SERVICES = {
   }),
   VornBetLimitPanel: Object.freeze({ create: createBetLimit }),
   VornStopManager: Object.freeze({ create: createStopManager }),
-  VornExactResults: Object.freeze({ parseValue, toCents }),
+  VornExactResults: Object.freeze({ parseValue: parseRoll, toCents }),
   createExactResultsPanel,
   VornGameSidebar: Object.freeze({
     mount: ({ root, storage }: { root: HTMLElement | null; storage?: Storage }) =>

@@ -78,8 +78,9 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     const { betIntervalMs } = desk.params;
     const period = Number.isFinite(betIntervalMs) ? betIntervalMs : DEFAULT_PERIOD_MS;
     endTimer = desk.every(period, () => {
-      if (betLimit.isLimitReached()) stopRun('Bet count used up.');
-      else void placeGameBet();
+      if (betLimit.isLimitReached()) return stopRun('Bet count used up.');
+      // Never more bets than the player has allowed, however many overlap.
+      if (betLimit.getLimit() === 0 || inFlight < betLimit.getCount()) void placeGameBet();
     });
     screen.say('');
     screen.showRun('running');

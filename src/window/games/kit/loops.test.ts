@@ -347,16 +347,20 @@ test('a new run waits for the answers of the one before, which only add their ro
   assert.equal(table.bets.length, 4);
 });
 
-test('a bet count of 3 gives exactly three effects, however the bets overlap', async () => {
-  const { table, start } = atGeneration();
-  table.limit = 3;
-  start();
-  for (let i = 0; i < 6; i++) table.tick();
-  assert.equal(table.bets.length, 3);
-  for (const [i, bet] of table.bets.entries()) await bet.answer(spun(`bet${i}`, 0));
-  assert.equal(table.rows.length, 3);
-  assert.equal(table.log.filter((line) => line === 'sound').length, 1);
-  assert.equal(table.state, 'idle');
+test('a bet count of 3 gives exactly three bets, however they overlap', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.limit = 3;
+    start();
+    for (let i = 0; i < 6; i++) table.tick();
+    assert.equal(table.bets.length, 3);
+    for (const [i, bet] of table.bets.entries()) await bet.answer(answer(`bet${i}`, 0));
+    assert.equal(table.rows.length, 3);
+    assert.equal(table.log.filter((line) => line === 'sound').length, 1);
+    assert.equal(table.state, 'idle');
+  }
 });
 
 test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
