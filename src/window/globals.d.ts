@@ -5,6 +5,8 @@ import type * as requests from './casino/request.ts';
 import type { RequestHooks } from './casino/request-hooks.ts';
 import type { WebSocketService as CasinoWebSocketService } from './casino/web-socket-service.ts';
 import type * as limbo from './games/limbo/model.ts';
+import type { primediceModel } from './games/primedice/model.ts';
+import type { wheelModel } from './games/wheel/model.ts';
 import type { PageBridge } from './page-bridge.ts';
 import type { SeedActivity } from './seeds/activity.ts';
 import type { SeedState } from './seeds/state.ts';
@@ -19,6 +21,8 @@ interface GoalHitEvent {
 declare global {
   var vornMessages: PageMessages;
   var vornBridge: PageBridge;
+  /** Ends the work of a sports page. Its window closes once this has come to an end, and stays when it fails. */
+  var vornBeforeClose: (() => Promise<void>) | undefined;
 
   var stakeFetch: typeof requests.stakeFetch;
   var stakeGraphqlRequest: typeof requests.stakeGraphqlRequest;
@@ -31,6 +35,8 @@ declare global {
     | (NonNullable<RequestHooks['VornChallengesGame']> & { goalHit?(event: GoalHitEvent): unknown })
     | undefined;
   var VornLimboModel: Pick<typeof limbo, 'validateTargets' | 'buildRequest' | 'normalizeBet'> | undefined;
+  var VornPrimediceModel: typeof primediceModel | undefined;
+  var VornWheelModel: typeof wheelModel | undefined;
   var VornSeedActivity: SeedActivity | undefined;
   var VornSeedState: SeedState | undefined;
 }

@@ -1,0 +1,93 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { checkBox, field, selectInput } from '../kit/fields.ts';
+import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
+import { FEWEST_ROWS, MOST_ROWS, payTable, RISKS, type Risk } from './paytables.ts';
+
+export interface PlinkoChoices {
+  readonly risk: Risk;
+  readonly rows: number;
+  readonly target: StopTarget;
+}
+
+export interface PlinkoControls {
+  readonly rows: readonly HTMLElement[];
+  readonly stopRows: readonly HTMLElement[];
+  readonly changed: Signal<void>;
+  read(): PlinkoChoices;
+  stopsOnTarget(): boolean;
+  /** Makes a bin the target of the stop rule. */
+  pick(bin: number): void;
+}
+
+export function createPlinkoControls(): PlinkoControls {
+  const changed = new Emitter();
+  const select = (id: string, options: readonly (readonly [string, string])[]) => {
+    const input = selectInput(id, options);
+    input.classList.add('plinko-select');
+    return input;
+  };
+  const risk = select(
+    'plinkoRisk',
+    RISKS.map((name) => [name, name[0]!.toUpperCase() + name.slice(1)]),
+  );
+  const counts = Array.from({ length: MOST_ROWS - FEWEST_ROWS + 1 }, (_, i) => String(FEWEST_ROWS + i));
+  const rows = select(
+    'plinkoRows',
+    counts.map((count) => [count, count]),
+  );
+  rows.value = String(MOST_ROWS);
+  const target = select('plinkoTarget', []);
+  const useSide = checkBox('plinkoUseSide', 'Side');
+  const side = select('plinkoSide', [
+    ['left', 'Left'],
+    ['right', 'Right'],
+  ]);
+  side.setAttribute('aria-label', 'Side of the target');
+  const stopOnTarget = checkBox('plinkoStopOnTarget', 'Stop on multiplier');
+
+  const table = () => payTable(risk.value as Risk, Number(rows.value));
+  const fillTargets = () => {
+    const targets = targetsOf(table());
+    const wanted = Number(target.value);
+    target.replaceChildren(
+      ...targets.map((multiplier) =>
+        element('option', { value: multiplier }, `${formatMultiplier(multiplier)}x`),
+      ),
+    );
+    target.value = String(chooseTarget(targets, wanted));
+  };
+  const update = () => {
+    side.disabled = !useSide.input.checked;
+    changed.emit();
+  };
+  for (const input of [risk, rows]) input.addEventListener('change', fillTargets);
+  for (const input of [risk, rows, target, useSide.input, side]) input.addEventListener('change', update);
+  fillTargets();
+  update();
+
+  return {
+    rows: [field('Risk', risk), field('Rows', rows)],
+    stopRows: [
+      stopOnTarget.row,
+      field('Target Multiplier', target),
+      element('div', { class: 'plinko-side' }, useSide.row, side),
+    ],
+    changed,
+    read: () => ({
+      risk: risk.value as Risk,
+      rows: Number(rows.value),
+      target: {
+        multiplier: Number(target.value),
+        side: !useSide.input.checked ? null : side.value === 'right' ? 'right' : 'left',
+      },
+    }),
+    stopsOnTarget: () => stopOnTarget.input.checked,
+    pick(bin) {
+      target.value = String(table()[bin]);
+      const binsSide = binSide(bin, Number(rows.value));
+      if (useSide.input.checked && binsSide !== 'center') side.value = binsSide;
+      update();
+    },
+  };
+}

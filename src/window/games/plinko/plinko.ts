@@ -1,0 +1,107 @@
+import { isRecord } from '../../../common/json.ts';
+import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
+import type { LocalRule, Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { createPlinkoControls, type PlinkoChoices } from './controls.ts';
+import { landingBin, meetsTarget, type Path, readPath } from './model.ts';
+import { payTable } from './paytables.ts';
+import { createPlinkoStage } from './stage.ts';
+
+interface PlinkoResult extends Outcome {
+  readonly risk: string;
+  readonly rows: number;
+  readonly path: Path | null;
+  readonly bin: number | null;
+  readonly localRule: LocalRule;
+}
+
+const PLINKO_BET = `mutation PlinkoBet(
+  $amount: Float!
+  $currency: CurrencyEnum!
+  $rows: Int!
+  $risk: CasinoGamePlinkoRiskEnum!
+  $identifier: String!
+) {
+  plinkoBet(amount: $amount, currency: $currency, rows: $rows, risk: $risk, identifier: $identifier) {
+    ...CasinoBet
+    state { ...CasinoGamePlinko }
+  }
+}
+${CASINO_BET_FRAGMENT}
+fragment CasinoGamePlinko on CasinoGamePlinko {
+  risk
+  rows
+  path
+}`;
+
+export const game = intervalGame<PlinkoChoices, PlinkoResult>({
+  id: 'plinko',
+  columns: ['Bet ID', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet', 'Payout'],
+  gridClass: 'plinko-results-grid',
+  amount: { id: 'plinkoAmount' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  typingMovesStake: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const controls = createPlinkoControls();
+    const stage = createPlinkoStage();
+    screen.stage.classList.add('plinko-stage');
+    screen.stage.append(...stage.elements);
+    screen.addControl(...controls.rows);
+    screen.addStopRule(...controls.stopRows);
+
+    const showBoard = () => {
+      const { risk, rows, target } = controls.read();
+      stage.show(risk, rows, target);
+    };
+    controls.changed.listen(showBoard);
+    stage.binPicked.listen(controls.pick);
+    showBoard();
+
+    return {
+      choices: controls.read,
+      request: ({ rows, risk }, { currency, amount, identifier }) => ({
+        query: PLINKO_BET,
+        operationName: 'PlinkoBet',
+        variables: { currency, amount, rows, risk, identifier },
+      }),
+      read(bet, basics, { risk, rows, target }) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const path = readPath(state.path, rows);
+        const bin = path && landingBin(path);
+        const multiplier = bin === null ? basics.multiplier : payTable(risk, rows)[bin]!;
+        return {
+          ...basics,
+          risk,
+          rows,
+          path,
+          bin,
+          multiplier,
+          side: multiplier >= 1 ? 'win' : 'loss',
+          localRule: {
+            enabled: controls.stopsOnTarget(),
+            matched: meetsTarget({ bin, multiplier, rows }, target),
+          },
+        };
+      },
+      row: ({ amount, payout, currency, risk, rows, bin, multiplier, localRule }) => ({
+        cells: [
+          risk,
+          String(rows),
+          bin === null ? '-' : String(bin + 1),
+          `${multiplier.toFixed(2)}x`,
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: {
+          stopOnHitEnabled: localRule.enabled ? '1' : '0',
+          stopOnHitMatched: localRule.matched ? '1' : '0',
+        },
+      }),
+      localRule: ({ localRule }) => localRule,
+      draw: stage.drop,
+    };
+  },
+});

@@ -1,0 +1,74 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { createRollHistory } from '../kit/roll-history.ts';
+import { createBoard } from './board.ts';
+import { binSide, formatMultiplier, landingBin, meetsTarget, type Path, type StopTarget } from './model.ts';
+import { payTable, type Risk } from './paytables.ts';
+
+export interface PlinkoStage {
+  readonly elements: readonly HTMLElement[];
+  /** The player has picked a bin as the one to stop at. */
+  readonly binPicked: Signal<number>;
+  /** Shows the board of the next bet, and the bins at which the run would stop. */
+  show(risk: Risk, rows: number, target: StopTarget): void;
+  /** Lets a ball fall. A result without a path, or of another board, only joins the history. */
+  drop(result: { readonly risk: string; readonly path: Path | null; readonly multiplier: number }): void;
+}
+
+export function createPlinkoStage(): PlinkoStage {
+  const history = createRollHistory();
+  const board = createBoard();
+  const bins = element('div', { id: 'plinkoBins', role: 'group', 'aria-label': 'Bins: pick a target' });
+  const summary = element('div', { id: 'plinkoSummary', class: 'muted' });
+  const binPicked = new Emitter<number>();
+  let tiles: readonly HTMLElement[] = [];
+  let shown = { risk: '', rows: 0 };
+
+  const buildBins = (risk: Risk, rows: number) => {
+    tiles = payTable(risk, rows).map((multiplier, bin) => {
+      const side = binSide(bin, rows);
+      const text = formatMultiplier(multiplier);
+      const tile = element(
+        'button',
+        { type: 'button', class: `plinko-bin risk-${risk}`, title: `Bin ${bin + 1} | ${side}` },
+        element('span', {}, text),
+      );
+      tile.style.setProperty('--from-middle', String(Math.abs(2 * bin - rows) / rows));
+      tile.style.setProperty('--letters', String(text.length));
+      tile.addEventListener('click', () => binPicked.emit(bin));
+      return tile;
+    });
+    walkWithArrows(tiles, tiles.length);
+    bins.replaceChildren(...tiles);
+  };
+
+  const record = (multiplier: number) => history.add(formatMultiplier(multiplier), multiplier >= 1);
+  const land = (bin: number, multiplier: number) => {
+    for (const [i, tile] of tiles.entries()) tile.classList.toggle('hit', i === bin);
+    tiles[bin]!.animate({ translate: ['0 0', '0 7px', '0 0'] }, 180);
+    record(multiplier);
+  };
+
+  return {
+    elements: [history.element, board.element, bins, summary],
+    binPicked,
+    show(risk, rows, target) {
+      if (risk !== shown.risk || rows !== shown.rows) {
+        board.setRows(rows);
+        buildBins(risk, rows);
+        shown = { risk, rows };
+      }
+      for (const [bin, multiplier] of payTable(risk, rows).entries()) {
+        tiles[bin]!.classList.toggle('target', meetsTarget({ bin, multiplier, rows }, target));
+      }
+      const side = target.side ? ` | Side: ${target.side}` : '';
+      summary.textContent = `Risk: ${risk} | Rows: ${rows} | Target: ${formatMultiplier(target.multiplier)}x${side}`;
+    },
+    drop({ risk, path, multiplier }) {
+      if (path && risk === shown.risk && path.length === shown.rows) {
+        board.drop(path, () => land(landingBin(path), multiplier));
+      } else record(multiplier);
+    },
+  };
+}

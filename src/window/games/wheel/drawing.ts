@@ -1,0 +1,122 @@
+import { drawing } from '../../dom.ts';
+import { colorIn, formatMultiplier, palette, turnTo, type WheelConfig } from './model.ts';
+
+export interface WheelDrawing {
+  readonly element: SVGSVGElement;
+  /** Shows a wheel that has not been turned. */
+  rest(config: WheelConfig): void;
+  /** Turns the wheel to a segment, which then shows what it has really paid. */
+  turn(config: WheelConfig, segment: number, multiplier: number): void;
+}
+
+const CENTER = { x: 140, y: 144 };
+const HUB = 43;
+const RIM = { inner: 102, outer: 113 };
+/** A turn is over when the next result is due, and never takes longer than this. */
+const LONGEST_TURN_MS = 900;
+
+export function createWheelDrawing(): WheelDrawing {
+  const rotor = drawing('g', { class: 'wheel-rotor' });
+  const total = drawing('text', { class: 'wheel-total', x: CENTER.x, y: CENTER.y + 3 });
+  const svg = drawing(
+    'svg',
+    { class: 'wheel-drawing', viewBox: '16 10 248 256', role: 'img' },
+    drawing('circle', { class: 'wheel-ring', cx: CENTER.x, cy: CENTER.y, r: 119 }),
+    drawing('circle', { class: 'wheel-disc', cx: CENTER.x, cy: CENTER.y, r: 108 }),
+    rotor,
+    drawing('circle', { class: 'wheel-hub', cx: CENTER.x, cy: CENTER.y, r: HUB }),
+    total,
+    drawing('text', { class: 'wheel-caption', x: CENTER.x, y: CENTER.y + 18 }, 'Multiplier'),
+    drawing('path', { class: 'wheel-pointer', d: 'M140 43 L129 20 Q140 9 151 20 Z' }),
+  );
+  let config: WheelConfig | null = null;
+  let sectors: readonly SVGGElement[] = [];
+  let landed: number | null = null;
+  let angle = 0;
+  let lastTurn = Number.NEGATIVE_INFINITY;
+
+  const paint = (index: number, multiplier: number, isLanded: boolean) => {
+    const sector = sectors[index]!;
+    const color = colorIn(config!, multiplier);
+    sector.dataset.multiplier = String(multiplier);
+    sector.dataset.color = color;
+    sector.style.setProperty('--wheel-color', palette[color]);
+    if (isLanded) sector.dataset.result = String(index);
+    else delete sector.dataset.result;
+  };
+
+  const setWheel = (next: WheelConfig) => {
+    if (landed !== null) paint(landed, config!.slots[landed]!, false);
+    landed = null;
+    if (next === config) return;
+    config = next;
+    sectors = next.slots.map((_, index) => drawSector(index, next.segments));
+    for (const [index, multiplier] of next.slots.entries()) paint(index, multiplier, false);
+    rotor.replaceChildren(...sectors);
+  };
+
+  const rotate = (to: number, duration: number) => {
+    angle = to;
+    rotor.style.setProperty('--turn', `${duration}ms`);
+    rotor.style.rotate = `${to}deg`;
+    rotor.dataset.rotation = String(to);
+  };
+
+  return {
+    element: svg,
+    rest(next) {
+      setWheel(next);
+      rotate(0, 0);
+      total.textContent = '—';
+      total.style.removeProperty('--wheel-color');
+      svg.setAttribute('aria-label', 'Wheel, waiting for a result');
+    },
+    turn(next, segment, multiplier) {
+      setWheel(next);
+      landed = segment;
+      paint(segment, multiplier, true);
+      const now = performance.now();
+      rotate(turnTo(segment, next.segments, angle), Math.min(now - lastTurn, LONGEST_TURN_MS));
+      lastTurn = now;
+      total.textContent = formatMultiplier(multiplier);
+      total.style.setProperty('--wheel-color', palette[colorIn(next, multiplier)]);
+      svg.setAttribute(
+        'aria-label',
+        `Wheel, last result: ${next.risk}, ${next.segments} segments, ${formatMultiplier(multiplier)}`,
+      );
+    },
+  };
+}
+
+/** A segment with its middle under the pointer when it is the first; the others follow clockwise. */
+function drawSector(index: number, segments: number): SVGGElement {
+  const size = 360 / segments;
+  const from = -90 - size / 2 + index * size;
+  const [[x1, y1], [x2, y2]] = [place(HUB + 1, from), place(RIM.inner - 1, from)] as const;
+  return drawing(
+    'g',
+    { class: 'wheel-sector', 'data-index': index },
+    drawing('path', { class: 'wheel-wedge', d: ringSector(HUB, RIM.inner, from, size) }),
+    drawing('path', { class: 'wheel-rim', d: ringSector(RIM.inner, RIM.outer, from, size) }),
+    drawing('line', { x1, y1, x2, y2 }),
+  );
+}
+
+function ringSector(inner: number, outer: number, from: number, size: number): string {
+  const [a, b, c, d] = [
+    place(inner, from),
+    place(outer, from),
+    place(outer, from + size),
+    place(inner, from + size),
+  ];
+  return `M${a} L${b} A${outer} ${outer} 0 0 1 ${c} L${d} A${inner} ${inner} 0 0 0 ${a} Z`;
+}
+
+/** Angles in degrees, clockwise from the right. */
+function place(radius: number, degrees: number): readonly [string, string] {
+  const radians = (degrees * Math.PI) / 180;
+  return [
+    (CENTER.x + radius * Math.cos(radians)).toFixed(3),
+    (CENTER.y + radius * Math.sin(radians)).toFixed(3),
+  ];
+}

@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import {
+  formatMultiplier,
+  getConfig,
+  isSound,
+  isTargetHit,
+  type StopRule,
+  segmentCounts,
+  turnTo,
+  wheelModel,
+} from './model.ts';
+
+test('every wheel pays back 99 to 100 percent and shows each of its multipliers in a colour of its own', () => {
+  for (const risk of Object.keys(wheelModel.risks)) {
+    for (const segments of segmentCounts) {
+      const { slots, multipliers } = getConfig(risk, segments)!;
+      const paid = slots.reduce((sum, multiplier) => sum + multiplier, 0) / segments;
+      assert.equal(slots.length, segments);
+      assert.ok(paid > 0.9899 && paid <= 1, `${risk} ${segments}: ${paid}`);
+      assert.equal(new Set(multipliers.map(({ color }) => color)).size, new Set(slots).size);
+    }
+  }
+  assert.deepEqual(getConfig('low', 10)!.slots, [1.5, 1.2, 1.2, 1.2, 0, 1.2, 1.2, 1.2, 1.2, 0]);
+  assert.deepEqual(getConfig('high', 50)!.slots.slice(-2), [0, 49.5]);
+  assert.equal(getConfig('high', 30)!.multipliers[1]!.multiplier, 29.7);
+});
+
+test('there is no wheel but the fifteen, and nobody can change them', () => {
+  for (const [risk, segments] of [
+    ['medium', 15],
+    ['medium', '20'],
+    ['constructor', 10],
+    ['', 10],
+  ]) {
+    assert.equal(getConfig(risk, segments), null, `${risk} ${segments}`);
+  }
+  const { slots } = getConfig('low', 10)!;
+  assert.throws(() => (slots as number[]).push(100), TypeError);
+  assert.throws(() => Object.assign(wheelModel.palette, { zero: 'black' }), TypeError);
+});
+
+test('the wheel turns forward to every result, and once around to the same again', () => {
+  let angle = 0;
+  for (const [segment, segments, turn] of [
+    [0, 10, 360],
+    [9, 10, 36],
+    [9, 10, 360],
+    [0, 10, 324],
+    [7, 30, 276],
+    [7, 30, 360],
+    [6, 30, 12],
+  ] as const) {
+    const next = turnTo(segment, segments, angle);
+    assert.ok(Math.abs(next - angle - turn) < 1e-6, `${segment} of ${segments}: ${next - angle}`);
+    angle = next;
+  }
+});
+
+test('a run stops on the exact multiplier, or on it and all above', () => {
+  const cases: [number, StopRule, boolean][] = [
+    [1.5, { mode: 'exact', target: 1.5 }, true],
+    [1.2, { mode: 'exact', target: 1.5 }, false],
+    [2, { mode: 'exact', target: 1.5 }, false],
+    [1.5, { mode: 'minimum', target: 1.6 }, false],
+    [2, { mode: 'minimum', target: 1.6 }, true],
+    [0, { mode: 'minimum', target: 0 }, true],
+    [2, { mode: '', target: 2 }, false],
+  ];
+  for (const [multiplier, rule, isHit] of cases) {
+    assert.equal(isTargetHit(multiplier, rule), isHit, `${multiplier} ${rule.mode} ${rule.target}`);
+  }
+  assert.equal(isSound({ mode: 'exact', target: Number.NaN }), false);
+  assert.equal(isSound({ mode: '', target: Number.NaN }), true);
+  assert.deepEqual([1.5, 1.999, 1.15, 0].map(formatMultiplier), ['1.50x', '1.99x', '1.15x', '0.00x']);
+});

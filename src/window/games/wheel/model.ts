@@ -1,0 +1,126 @@
+export interface WheelConfig {
+  readonly risk: Risk;
+  readonly segments: number;
+  /** Each multiplier of the wheel once, from the lowest on. */
+  readonly multipliers: readonly { readonly multiplier: number; readonly color: Color }[];
+  /** What each segment pays, clockwise from the one under the pointer of a wheel at rest. */
+  readonly slots: readonly number[];
+}
+
+export type Risk = 'low' | 'medium' | 'high';
+export type Color = keyof typeof palette;
+
+export const risks: Readonly<Record<Risk, { readonly label: string }>> = {
+  low: { label: 'Low' },
+  medium: { label: 'Medium' },
+  high: { label: 'High' },
+};
+
+export const segmentCounts: readonly number[] = [10, 20, 30, 40, 50];
+
+export const palette = {
+  zero: '#406c80',
+  white: '#e6eef4',
+  green: '#00e701',
+  yellow: '#fff000',
+  purple: '#a06bff',
+  orange: '#ff9a3d',
+  blue: '#3d9bff',
+  red: '#ff4d5e',
+} as const;
+
+const LOW = [1.5, 1.2, 1.2, 1.2, 0, 1.2, 1.2, 1.2, 1.2, 0];
+
+const spaced = (...multipliers: readonly number[]) => multipliers.flatMap((multiplier) => [multiplier, 0]);
+
+const MEDIUM: Readonly<Record<number, readonly number[]>> = {
+  10: [0, 1.9, 0, 1.5, 0, 2, 0, 1.5, 0, 3],
+  20: spaced(1.5, 2, 2, 2, 1.5, 3, 1.8, 2, 2, 2),
+  30: spaced(1.5, 1.5, 2, 1.5, 2, 2, 1.5, 3, 1.5, 2, 2, 1.7, 4, 1.5, 2),
+  40: spaced(2, 3, 2, 1.5, 3, 1.5, 1.5, 2, 1.5, 3, 1.5, 2, 2, 1.6, 2, 1.5, 3, 1.5, 2, 1.5),
+  50: spaced(
+    ...[2, 1.5, 2, 1.5, 3, 1.5, 1.5, 2, 1.5, 3, 1.5, 2, 1.5, 2, 2, 1.5, 3, 2, 1.5, 1.5, 5, 1.5, 2, 1.5, 2],
+  ),
+};
+
+const SLOTS: Readonly<Record<Risk, (segments: number) => readonly number[]>> = {
+  low: (segments) => Array.from({ length: segments }, (_, index) => LOW[index % LOW.length]!),
+  medium: (segments) => MEDIUM[segments]!,
+  high: (segments) => [...Array<number>(segments - 1).fill(0), (segments * 99) / 100],
+};
+
+/** A multiplier has the same colour on every wheel; the one prize of a high wheel is red. */
+function colorOf(multiplier: number): Color {
+  const colors = new Map<number, Color>([
+    [0, 'zero'],
+    [1.5, 'green'],
+    [2, 'yellow'],
+    [3, 'purple'],
+    [4, 'orange'],
+    [5, 'blue'],
+  ]);
+  return colors.get(multiplier) ?? (multiplier < 2 ? 'white' : 'red');
+}
+
+function buildConfig(risk: Risk, segments: number): WheelConfig {
+  const slots = SLOTS[risk](segments);
+  const multipliers = [...new Set(slots)]
+    .sort((a, b) => a - b)
+    .map((multiplier) => ({ multiplier, color: colorOf(multiplier) }));
+  return freezeAll({ risk, segments, multipliers, slots });
+}
+
+const configs: ReadonlyMap<unknown, ReadonlyMap<unknown, WheelConfig>> = new Map(
+  (Object.keys(risks) as Risk[]).map((risk) => [
+    risk,
+    new Map(segmentCounts.map((segments) => [segments, buildConfig(risk, segments)])),
+  ]),
+);
+
+/** The wheel of a risk and a number of segments; null when the casino has none such. */
+export function getConfig(risk: unknown, segments: unknown): WheelConfig | null {
+  return configs.get(risk)?.get(segments) ?? null;
+}
+
+/** The tables are handed out to other parts of the page, which can't change them. */
+function freezeAll<T extends object>(record: T): T {
+  for (const value of Object.values(record)) if (typeof value === 'object') freezeAll(value);
+  return Object.freeze(record);
+}
+
+export const wheelModel = freezeAll({ risks, segmentCounts, palette, getConfig });
+
+/** The colour of what a wheel paid. */
+export function colorIn({ multipliers }: WheelConfig, multiplier: number): Color {
+  return multipliers.find((entry) => isSame(entry.multiplier, multiplier))?.color ?? 'zero';
+}
+
+export const isSame = (a: number, b: number) => Math.abs(a - b) <= 1e-9;
+
+/** The angle at which a wheel that stands at `angle` shows a segment: always forward, once around for the same. */
+export function turnTo(segment: number, segments: number, angle: number): number {
+  const target = (-segment * 360) / segments;
+  const forward = (((target - angle) % 360) + 360) % 360;
+  // What rounding leaves of no turn at all, or of a whole one.
+  return angle + (forward <= 1e-7 || forward >= 360 - 1e-7 ? 360 : forward);
+}
+
+/** Cut after two decimals: 1.999 has not paid 2. */
+export function formatMultiplier(multiplier: number): string {
+  return `${(Math.floor(multiplier * 100 + 0.0000001) / 100).toFixed(2)}x`;
+}
+
+export interface StopRule {
+  readonly mode: 'exact' | 'minimum' | '';
+  /** NaN when none is given. */
+  readonly target: number;
+}
+
+export function isSound({ mode, target }: StopRule): boolean {
+  return mode === '' || (Number.isFinite(target) && target >= 0);
+}
+
+export function isTargetHit(multiplier: number, { mode, target }: StopRule): boolean {
+  if (mode === 'exact') return isSame(multiplier, target);
+  return mode === 'minimum' && multiplier >= target;
+}
