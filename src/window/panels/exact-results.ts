@@ -1,6 +1,7 @@
+import { parseRoll, toCents } from '../../common/rolls.ts';
 import { element } from '../dom.ts';
 
-/** Exact rolls to stop on, one field each. Rolls and values are compared in hundredths, never as fractions. */
+/** Exact rolls to stop on, one field each. */
 export interface ExactResultsPanel {
   readonly element: HTMLElement;
   readonly firstInput: HTMLInputElement;
@@ -23,20 +24,6 @@ export interface ExactResultsOptions {
 }
 
 const WRONG = 'Enter a result from 0 to 100 with up to two decimal places.';
-
-export function parseValue(text: string): number | null {
-  const value = text.trim();
-  if (!/^(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})$/.test(value)) return null;
-  const number = Number(value.replace(',', '.'));
-  return number <= 100 ? number : null;
-}
-
-/** Null for what can't be rolled: below 0, above 100, or with a third decimal. */
-export function toCents(value: unknown): number | null {
-  if (typeof value !== 'number' || !(value >= 0 && value <= 100)) return null;
-  const cents = Math.round(value * 100);
-  return Math.abs(value * 100 - cents) < 0.000001 ? cents : null;
-}
 
 export function createExactResultsPanel(options: ExactResultsOptions = {}): ExactResultsPanel {
   const root = element('div', { class: 'vorn-exact-results' });
@@ -99,7 +86,7 @@ export function createExactResultsPanel(options: ExactResultsOptions = {}): Exac
   function getValues(): number[] | null {
     const values = inputs()
       .filter((input) => input.value.trim())
-      .map((input) => parseValue(input.value));
+      .map((input) => parseRoll(input.value));
     if (values.length === 0 || values.includes(null)) return null;
     return [...new Set(values as number[])];
   }
@@ -108,7 +95,7 @@ export function createExactResultsPanel(options: ExactResultsOptions = {}): Exac
     const all = inputs();
     const isEmpty = all.every((input) => !input.value.trim());
     const wrong = all.filter((input, i) =>
-      input.value.trim() ? parseValue(input.value) === null : i === 0 && isEmpty,
+      input.value.trim() ? parseRoll(input.value) === null : i === 0 && isEmpty,
     );
     for (const input of all) {
       const isWrong = enabled && wrong.includes(input);

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
-import { createExactResultsPanel } from '../../panels/exact-results.ts';
+import { createExactRule } from '../kit/exact-rule.ts';
 import { checkBox, field, numberInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -48,20 +48,12 @@ export const game = intervalGame<DiceChoices, DiceResult>({
     showMultiplier();
 
     const stopOnTarget = checkBox('stopOnTargetCheck', 'Stop on target multiplier');
-    const stopOnResult = checkBox('stopOnResultCheck', 'Stop on exact result');
-    const exact = createExactResultsPanel({ firstInputId: 'stopOnResultValue' });
-    stopOnResult.input.addEventListener('change', () => {
-      exact.setEnabled(stopOnResult.input.checked);
-      if (!stopOnResult.input.checked) exact.clear();
-    });
+    const exact = createExactRule('stopOnResultCheck', 'stopOnResultValue');
     screen.addControl(field('Target', multiplier), conditions);
-    screen.addStopRule(
-      element('div', { class: 'dice-stop-row' }, stopOnTarget.row),
-      element('div', { class: 'dice-stop-row' }, stopOnResult.row, exact.element),
-    );
+    screen.addStopRule(stopOnTarget.row, exact.row);
 
     return {
-      mayStart: () => exact.validate(true),
+      mayStart: () => exact.results.validate(true),
       choices: slider.choices,
       request: ({ target, condition }, { identifier, amount, currency }) => ({
         target,
@@ -103,7 +95,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
             enabled: stopOnTarget.input.checked,
             matched: side === 'win' && paid >= readLeading(multiplier.value),
           },
-          { enabled: stopOnResult.input.checked, matched: exact.matches(roll) },
+          { enabled: exact.isOn(), matched: exact.results.matches(roll) },
         ),
       draw({ roll, side }) {
         history.add(roll.toFixed(2), side === 'win');

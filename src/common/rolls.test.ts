@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { parseValue, toCents } from './exact-results.ts';
+import { parseRoll, toCents } from './rolls.ts';
 
 test('a value is a roll from 0 to 100 with at most two decimals, written with a point or a comma', () => {
   const cases: [string, number | null][] = [
@@ -16,7 +16,7 @@ test('a value is a roll from 0 to 100 with at most two decimals, written with a 
     ['.', null],
     ['', null],
   ];
-  for (const [text, value] of cases) assert.equal(parseValue(text), value, text);
+  for (const [text, value] of cases) assert.equal(parseRoll(text), value, text);
 });
 
 test('rolls are compared in hundredths, and a third decimal is no roll', () => {

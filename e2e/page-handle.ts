@@ -1,0 +1,177 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Json } from '../src/common/json.ts';
+import type { Session } from '../src/shell/chromium/connection.ts';
+import type { ChromiumWindow } from '../src/shell/chromium/window.ts';
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface PageHandle {
+  readonly window: ChromiumWindow;
+  /** Uncaught errors, `console.error` lines and files that the page could not load. */
+  readonly problems: string[];
+  /** The texts of alerts and questions; each was answered with `answerDialogs`, at first yes. */
+  readonly dialogs: string[];
+  answerDialogs: boolean;
+  /** Calls a function in the page; it sees nothing of the test but its arguments. */
+  run<A extends Json[], T>(fn: (...args: A) => T, ...args: A): Promise<Awaited<T>>;
+  /** Waits until the function gives something true, and gives that. */
+  waitFor<A extends Json[], T>(fn: (...args: A) => T, ...args: A): Promise<NonNullable<Awaited<T>>>;
+  click(selector: string): Promise<void>;
+  /** Presses the mouse on an element and lets go of it so many pixels to the right. */
+  drag(selector: string, right: number): Promise<void>;
+  type(selector: string, text: string): Promise<void>;
+  /** A key by its name, as Enter, Escape, Tab or ArrowDown. */
+  press(key: string): Promise<void>;
+  /** The text of an element as the player reads it. */
+  text(selector: string): Promise<string>;
+  resize(size: Size): Promise<void>;
+  screenshot(path: string, size?: Size): Promise<void>;
+}
+
+const PATIENCE_MS = 10_000;
+const KEY_CODES: Readonly<Record<string, number>> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  ' ': 32,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Delete: 46,
+};
+
+/** Takes the wheel of a window. Call it right after opening the window to miss none of its problems. */
+export function drive(window: ChromiumWindow): PageHandle {
+  const problems: string[] = [];
+  const dialogs: string[] = [];
+  const session = async () => (await window.page.attached).session;
+
+  const run: PageHandle['run'] = (fn, ...args) =>
+    // The test's compiler names inner functions with a helper that the page does not have.
+    window.run(`(...args) => { const __name = (fn) => fn; return (${fn})(...args); }`, ...args);
+
+  const waitFor: PageHandle['waitFor'] = async (fn, ...args) => {
+    const end = Date.now() + PATIENCE_MS;
+    let trouble: unknown = '';
+    while (Date.now() < end) {
+      const value = await run(fn, ...args).catch((error: unknown) => {
+        trouble = error;
+      });
+      if (value) return value;
+      await pause(20);
+    }
+    throw new Error(`Waited in vain for ${fn} ${JSON.stringify(args)} ${trouble} ${problems.join('\n')}`);
+  };
+
+  const drag = async (selector: string, right: number) => {
+    const place = await waitFor(findTarget, selector);
+    const { send } = bound(await session());
+    const event = { ...place, button: 'left', clickCount: 1 } as const;
+    const end = { ...event, x: place.x + right };
+    await send('Input.dispatchMouseEvent', { ...place, type: 'mouseMoved' });
+    await send('Input.dispatchMouseEvent', { ...event, type: 'mousePressed' });
+    if (right !== 0) await send('Input.dispatchMouseEvent', { ...end, type: 'mouseMoved' });
+    await send('Input.dispatchMouseEvent', { ...end, type: 'mouseReleased' });
+  };
+  const click = (selector: string) => drag(selector, 0);
+
+  const press = async (key: string) => {
+    const { send } = bound(await session());
+    const event = {
+      key,
+      code: key === ' ' ? 'Space' : key,
+      windowsVirtualKeyCode: KEY_CODES[key] ?? key.toUpperCase().charCodeAt(0),
+      text: key === 'Enter' ? '\r' : key.length === 1 ? key : undefined,
+    };
+    await send('Input.dispatchKeyEvent', { ...event, type: event.text ? 'keyDown' : 'rawKeyDown' });
+    await send('Input.dispatchKeyEvent', { ...event, text: undefined, type: 'keyUp' });
+  };
+
+  const resize = async ({ width, height }: Size) => {
+    await (await session()).send('Emulation.setDeviceMetricsOverride', {
+      width,
+      height,
+      deviceScaleFactor: 1,
+      mobile: false,
+    });
+  };
+
+  const handle: PageHandle = {
+    window,
+    problems,
+    dialogs,
+    answerDialogs: true,
+    run,
+    waitFor,
+    click,
+    drag,
+    press,
+    resize,
+    text: async (selector) => {
+      const found = await waitFor((s) => {
+        const element = document.querySelector(s);
+        return element && { text: element.textContent?.trim() ?? '' };
+      }, selector);
+      return found.text;
+    },
+    async type(selector, text) {
+      await click(selector);
+      await run((s) => document.querySelector<HTMLInputElement>(s)?.select(), selector);
+      if (text) await (await session()).send('Input.insertText', { text });
+      else await press('Delete');
+    },
+    async screenshot(path, size) {
+      if (size) await resize(size);
+      const { data } = await (await session()).send('Page.captureScreenshot', { format: 'png' });
+      mkdirSync(dirname(path), { recursive: true });
+      writeFileSync(path, Buffer.from(data, 'base64'));
+    },
+  };
+
+  const answerOwn = window.page.answerDialog;
+  window.page.answerDialog = (dialog) => {
+    if (dialog.type === 'close' || dialog.type === 'leave') return answerOwn(dialog);
+    dialogs.push(dialog.message);
+    return handle.answerDialogs;
+  };
+  watch(window, handle).catch(() => {});
+  return handle;
+}
+
+async function watch(window: ChromiumWindow, handle: PageHandle): Promise<void> {
+  const { session } = await window.page.attached;
+  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception } }) => {
+    handle.problems.push(exception?.description ?? text);
+  });
+  session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    if (type !== 'error') return;
+    handle.problems.push(args.map(({ value, description }) => description ?? String(value)).join(' '));
+  });
+  session.on('Log.entryAdded', ({ entry: { level, text, url = '' } }) => {
+    if (level === 'error' && !url.endsWith('/favicon.ico')) handle.problems.push(`${text} ${url}`);
+  });
+  await session.send('Log.enable');
+}
+
+function bound(session: Session) {
+  return { send: session.send.bind(session) };
+}
+
+/** Runs in the page: where to click, once the element is there, enabled and not covered. */
+function findTarget(selector: string): { x: number; y: number } | null {
+  const element = document.querySelector<HTMLElement>(selector);
+  if (!element || element.matches(':disabled')) return null;
+  element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const place = { x: left + width / 2, y: top + height / 2 };
+  const hit = document.elementFromPoint(place.x, place.y);
+  const label = element instanceof HTMLInputElement ? element.labels?.[0] : null;
+  return hit && (element.contains(hit) || label?.contains(hit)) ? place : null;
+}

@@ -1,0 +1,129 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { createExactRule } from '../kit/exact-rule.ts';
+import { checkBox } from '../kit/fields.ts';
+import type { Outcome } from '../kit/game.ts';
+import { generationGame } from '../kit/mount.ts';
+import { createRollHistory } from '../kit/roll-history.ts';
+import { allRules } from '../kit/stop-rules.ts';
+import {
+  MODE_LABELS,
+  normalize,
+  type PrimediceAnalysis,
+  type PrimediceConfig,
+  paysAtLeast,
+  primediceModel,
+  toCents,
+} from './model.ts';
+import { createRanges } from './ranges.ts';
+
+/** Stop rules are those of the moment in which the bet was sent. */
+interface PrimediceChoices {
+  readonly range: PrimediceAnalysis;
+  readonly stopsOnTarget: boolean;
+  /** In hundredths; null: any roll will do. */
+  readonly exactRolls: readonly (number | null)[] | null;
+}
+
+interface PrimediceResult extends Outcome {
+  readonly roll: number;
+  /** As the casino has settled them. */
+  readonly config: PrimediceConfig;
+  readonly isTargetHit: boolean;
+  readonly isExactHit: boolean;
+}
+
+globalThis.VornPrimediceModel = primediceModel;
+
+export const game = generationGame<PrimediceChoices, PrimediceResult>({
+  id: 'primedice',
+  columns: ['BetId', 'Condition', 'Ranges', 'Roll', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'pd-results-grid',
+  amount: { id: 'pdAmount' },
+  plainStake: 'base',
+  checksAtStart: true,
+  texts: {
+    noToken: 'API key unavailable.',
+    input: 'Check amount, ranges and exact results.',
+    request: 'Primedice request failed. Stopped.',
+  },
+
+  build(screen, { unit }) {
+    const history = createRollHistory();
+    const ranges = createRanges();
+    screen.stage.append(history.element, ...ranges.stage);
+
+    const stopOnTarget = checkBox('pdStopTarget', 'Stop on target multiplier');
+    const exact = createExactRule('pdStopExact', 'pdExactResult');
+    screen.addControl(...ranges.controls);
+    screen.addStopRule(stopOnTarget.row, exact.row);
+
+    return {
+      choices() {
+        const range = ranges.read();
+        if (!range || !exact.results.validate(true)) return null;
+        return {
+          range,
+          stopsOnTarget: stopOnTarget.input.checked,
+          exactRolls: exact.isOn() ? (exact.results.getValues() ?? []).map(toCents) : null,
+        };
+      },
+      request: ({ range: { config } }, { identifier, amount, currency }) => ({
+        ...config,
+        identifier,
+        amount,
+        currency,
+      }),
+      read(bet, basics, { range, exactRolls }) {
+        const config = normalize(bet.state);
+        const roll = isRecord(bet.state) ? toCents(bet.state.result) : null;
+        if (!config || roll === null) return null;
+        return {
+          ...basics,
+          roll: roll / 100,
+          config,
+          side: basics.multiplier > 0 ? 'win' : 'loss',
+          isTargetHit: paysAtLeast(basics.multiplier, range),
+          isExactHit: exactRolls?.includes(roll) ?? false,
+        };
+      },
+      row: ({ amount, payout, currency, multiplier, roll, config, isTargetHit, isExactHit }) => ({
+        cells: [
+          MODE_LABELS[config.condition],
+          rangesCell(config),
+          roll.toFixed(2),
+          `${multiplier.toFixed(2)}x`,
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: {
+          condition: config.condition,
+          targetHit: isTargetHit ? '1' : '0',
+          exactHit: isExactHit ? '1' : '0',
+          result: String(roll),
+          payoutMultiplier: String(multiplier),
+        },
+      }),
+      localRule: ({ isTargetHit, isExactHit }, { stopsOnTarget, exactRolls }) =>
+        allRules(
+          { enabled: stopsOnTarget, matched: isTargetHit },
+          { enabled: exactRolls !== null, matched: isExactHit },
+        ),
+      draw({ roll, side }) {
+        history.add(roll.toFixed(2), side === 'win');
+        ranges.showRoll(roll, side === 'win');
+      },
+    };
+  },
+});
+
+function rangesCell({ condition, target1, target2, target3, target4 }: PrimediceConfig): HTMLElement {
+  const [a, b, c, d] = [target1, target2, target3, target4].map((target) => target?.toFixed(2));
+  const texts = {
+    rollBetween: [`${a} – ${b}`],
+    rollOutside: [`< ${a} /`, `> ${b}`],
+    rollBetweenTwo: [`${a} – ${b} /`, `${c} – ${d}`],
+  }[condition];
+  const spans = texts.map((text) => element('span', {}, text));
+  return element('span', { class: 'pd-ranges' }, ...spans.flatMap((span) => [span, ' ']).slice(0, -1));
+}

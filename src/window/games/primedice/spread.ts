@@ -1,0 +1,21 @@
+/** Handles are 28 px wide and must not cover each other. */
+export const HANDLE_DISTANCE = 32;
+
+/** Where the handles stand on a track: in their order, and each as near to its true place as the others allow. */
+export function spreadHandles(places: readonly number[], width: number): readonly number[] {
+  const lastStart = Math.max(0, width - HANDLE_DISTANCE * (places.length - 1));
+  // Handles that would touch form a block. Its start is the mean of what its handles ask for.
+  const blocks: { readonly start: number; readonly count: number }[] = [];
+  for (const [i, place] of places.entries()) {
+    let block = { start: place - HANDLE_DISTANCE * i, count: 1 };
+    for (let before = blocks.at(-1); before && before.start > block.start; before = blocks.at(-1)) {
+      blocks.pop();
+      const count = before.count + block.count;
+      block = { start: (before.start * before.count + block.start * block.count) / count, count };
+    }
+    blocks.push(block);
+  }
+  return blocks
+    .flatMap(({ start, count }) => Array<number>(count).fill(Math.min(lastStart, Math.max(0, start))))
+    .map((start, i) => start + HANDLE_DISTANCE * i);
+}
