@@ -1,0 +1,156 @@
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { next } from '../src/common/signal.ts';
+import { type Playing, startPlaying } from './application.ts';
+
+let play: Playing;
+
+before(async () => {
+  const accounts = [
+    { name: 'ada', balances: { usdt: 700 } },
+    { name: 'bob', balances: { usdt: 31 } },
+  ];
+  play = await startPlaying({ simulator: { accounts } });
+});
+after(() => play.stop());
+beforeEach(() => play.simulator.behave());
+
+async function showForm(): Promise<void> {
+  const { home } = play;
+  await home.run(() => {
+    if (document.querySelector('.originals-home')) globalThis.__VORN_SWITCH_ACCOUNT__?.();
+    document.querySelector<HTMLElement>('#profilePicker:not([hidden]) .add')?.click();
+  });
+}
+
+async function signIn(place: number): Promise<void> {
+  const { home, simulator } = play;
+  await showForm();
+  await home.type('#apiKey', simulator.accounts[place]!.token);
+  await home.click('#loginButton');
+  await home.waitFor(() => document.querySelector('.originals-home'));
+}
+
+const balance = () => play.home.text('.balance-amount');
+
+/** A bet as a game window of the account would send it. */
+async function bet(place: number): Promise<string> {
+  const { simulator, home } = play;
+  const { token } = simulator.accounts[place]!;
+  const before = simulator.ledger.bets.length;
+  const status = await home.run(
+    async (url, accessToken) => {
+      const body = {
+        target: 50,
+        condition: 'above',
+        amount: 1,
+        currency: 'usdt',
+        identifier: crypto.randomUUID(),
+      };
+      const init = {
+        method: 'POST',
+        headers: { 'x-access-token': accessToken, 'content-type': 'application/json' },
+        body: JSON.stringify(body),
+      };
+      const response = await globalThis.stakeFetch(`${url}/_api/casino/dice/roll`, init);
+      return `${response.status} ${await response.text()}`;
+    },
+    simulator.url,
+    token,
+  );
+  assert.equal(simulator.ledger.bets.length, before + 1, status);
+  return simulator.accounts[place]!.balanceText('usdt');
+}
+
+test('a login leads to the games, and no token or cookie lies in plain text', async () => {
+  const { home, simulator, shell } = play;
+  await home.run(() => localStorage.setItem('vornOriginalsAccessToken', 'left by an older version'));
+  await home.run(() => location.reload());
+  await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
+  await signIn(0);
+
+  assert.equal(await home.run(() => document.querySelectorAll('.game-card').length), 32);
+  assert.equal(await balance(), '700.00000000 USDT');
+  const stored = await home.run(() => JSON.stringify(Object.entries(localStorage)));
+  assert.match(stored, /"SelectedServer","stake\.practice\.test"/);
+  for (const secret of [simulator.account.token, simulator.account.session, 'left by an older']) {
+    assert.ok(!stored.includes(secret), stored);
+  }
+
+  await home.run(() =>
+    document.querySelector<HTMLElement>('[aria-label="Main navigation"] button:nth-child(3)')?.click(),
+  );
+  await home.type('#settingsBetInterval', '250');
+  await home.click('#settingsSave');
+  await home.click('[data-game="keno"]');
+  while (!shell.windows.some(({ url }) => url.includes('gameId=keno')))
+    await new Promise((r) => setTimeout(r, 20));
+  const game = shell.windows.at(-1)!;
+  assert.match(game.url, /betIntervalMs=250&selectedCurrency=usdt/);
+  assert.ok(!game.url.includes(simulator.account.token));
+  game.close();
+  await next(game.closed);
+  assert.deepEqual(home.problems, []);
+});
+
+test('after two quick logins only the second account is heard', async () => {
+  const { home, simulator } = play;
+  await signIn(0);
+  await signIn(1);
+  await home.waitFor(() => document.querySelector('.link-state.live'));
+  await home.waitFor(() => document.querySelector('.balance-amount')?.textContent === '31.00000000 USDT');
+  // The feeds are subscribed a second after the connection.
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+
+  await bet(0);
+  const left = Number(await bet(1)).toFixed(8);
+  await home.waitFor(
+    (text) => document.querySelector('.balance-amount')?.textContent === `${text} USDT`,
+    left,
+  );
+  assert.equal(simulator.liveConnections, 1);
+});
+
+test('a saved profile signs in with one click', async () => {
+  const { home } = play;
+  await signIn(0);
+  await home.run(() => globalThis.__VORN_SWITCH_ACCOUNT__?.());
+  await home.click('.profile-bubble');
+  await home.waitFor(() => document.querySelector('.originals-home'));
+  assert.match(await home.text('.username-label'), /ada$/);
+});
+
+test('a refused login says why, offers the casino to a player who has to show himself, and can be repeated', async () => {
+  const { home, simulator } = play;
+  await showForm();
+  await home.type('#apiKey', simulator.account.token);
+  simulator.misbehave({ on: 'UserDetails', answer: 403 });
+  await home.click('#loginButton');
+  await home.waitFor(() => document.querySelector('#loginAlert:not([hidden])'));
+  assert.match(await home.text('#loginAlert p'), /HTTP error! status: 403$/);
+  assert.equal(
+    await home.run(() => document.querySelector<HTMLElement>('#loginAlert button')?.hidden),
+    false,
+  );
+
+  await home.click('#loginButton');
+  await home.waitFor(() => document.querySelector('.originals-home'));
+});
+
+test("the casino's site opens in a window of its own, on the player's mirrors alone", async () => {
+  const { home, simulator, shell } = play;
+  await showForm();
+  await home.click('#browserButton');
+  await home.waitFor(() => document.querySelector('#webViewState')?.textContent?.includes('Sign in there'));
+  const site = shell.windows.at(-1)!;
+  assert.equal(new URL(site.url).host, simulator.host);
+  const closed = next(site.closed);
+  await home.press('Escape');
+  await closed;
+  await home.waitFor(() => !document.querySelector('#webViewOverlay.visible'));
+
+  const refusal = await home.run(() =>
+    vornMessages.request('casino-view:open', 'stake.elsewhere.test').catch((error: Error) => error.message),
+  );
+  assert.match(String(refusal), /not among your mirrors/);
+});

@@ -1,0 +1,87 @@
+import type { CasinoViewState } from '../common/casino-view.ts';
+import { type Clock, systemClock } from '../common/clock.ts';
+import { Emitter, next } from '../common/signal.ts';
+import type { Shell, ShellWindow } from '../shell/shell.ts';
+import { isCasinoAddress } from './auth.ts';
+import { joinCookies } from './cookie-header.ts';
+import { type Hub, push } from './hub.ts';
+
+const SIZE = { width: 1100, height: 820 };
+const ABORTED = -3;
+const RELOAD_MS = 2000;
+
+interface CasinoViewOptions {
+  readonly shell: Pick<Shell, 'openWindow' | 'cookies' | 'userAgent'>;
+  readonly hub: Hub;
+  readonly mirrors: readonly string[];
+  readonly clock?: Clock;
+}
+
+/**
+ * The casino's own site in an ordinary browser window: its address bar shows the player to whom he gives his
+ * password. There is one at a time; it belongs to the home window that asked for it and closes with it.
+ */
+export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: CasinoViewOptions): void {
+  const states = new Emitter<CasinoViewState>();
+  let view: ShellWindow | undefined;
+  let host = '';
+
+  /** Where the player is sent to sign in, and whose cookies are read: his own mirrors only. */
+  const addressOf = (mirror: string) => {
+    const address = `https://${mirror}/`;
+    if (!isCasinoAddress(address, undefined, mirrors))
+      throw new Error(`${mirror} is not among your mirrors.`);
+    return address;
+  };
+
+  const openView = (address: string, owner: ShellWindow): ShellWindow => {
+    const window = shell.openWindow({ url: address, kind: 'site', ...SIZE });
+    const leaves = [
+      states.listen((state) => push(owner, 'casino-view:state', state)),
+      owner.closed.listen(() => window.close()),
+    ];
+    window.loaded.listen(() => states.emit({ phase: 'ready', host }));
+    window.failed.listen(({ code, description }) => {
+      if (code === ABORTED) return;
+      states.emit({ phase: 'failed', host, description });
+      // The browser's name for a load that may just as well succeed the next time.
+      if (description.includes('ERR_FAILED')) clock.after(RELOAD_MS, () => show(window, addressOf(host)));
+    });
+    window.closed.listen(() => {
+      view = undefined;
+      states.emit({ phase: 'closed' });
+      for (const leave of leaves) leave();
+    });
+    return window;
+  };
+
+  const show = (window: ShellWindow, address: string) => {
+    if (window.isClosed) return;
+    states.emit({ phase: 'loading', host });
+    // A failed load is told by the window's own signal.
+    window.navigate(address).catch(() => {});
+  };
+
+  hub.answer('casino-view:open', async (mirror, owner) => {
+    const address = addressOf(mirror);
+    host = mirror;
+    const settled = next(states, ({ phase }) => phase !== 'loading');
+    if (view) {
+      view.show();
+      show(view, address);
+    } else {
+      view = openView(address, owner);
+      states.emit({ phase: 'loading', host });
+    }
+    const state = await settled;
+    if (state.phase === 'failed') throw new Error(`${state.host} could not be loaded: ${state.description}`);
+    if (state.phase === 'closed') throw new Error('The casino window was closed.');
+    return true as const;
+  });
+  hub.hear('casino-view:close', () => view?.close());
+
+  hub.answer('casino-view:cookies', async (mirror) => ({
+    cookies: joinCookies(await shell.cookies.read(addressOf(mirror))),
+    userAgent: shell.userAgent,
+  }));
+}

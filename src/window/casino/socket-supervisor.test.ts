@@ -1,0 +1,80 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ManualClock } from '../../common/clock.ts';
+import type { AvailableBalanceUpdate, HouseBetDetail } from './live-feeds.ts';
+import { SocketSupervisor } from './socket-supervisor.ts';
+import type { WebSocketService } from './web-socket-service.ts';
+
+const BET = { betId: 'a', internalId: 'house:1' } as HouseBetDetail;
+const UPDATE: AvailableBalanceUpdate = { amount: 1, identifier: '', balanceAmount: 5, currency: 'btc' };
+
+/** Writes down what is asked of the socket clients, with the second in which it happens. */
+function supervise() {
+  const clock = new ManualClock();
+  const log: string[] = [];
+  const heard: unknown[] = [];
+  const sockets: { IsConnected: boolean; handlers: Record<string, (detail: unknown) => void> }[] = [];
+  const note = (line: string) => log.push(`${clock.now() / 1000} ${line}`);
+  const createSocket = () => {
+    const own = sockets.length + 1;
+    const handlers: Record<string, (detail: unknown) => void> = {};
+    const socket = {
+      IsConnected: true,
+      maxReconnectAttempts: 9,
+      handlers,
+      on: (name: string, handler: (detail: unknown) => void) => {
+        handlers[name] = handler;
+      },
+      connectAsync: async () => note(`connect ${own}`),
+      disconnectAsync: async () => note(`disconnect ${own}, ${socket.maxReconnectAttempts} attempts left`),
+      subscribeToHouseBets: async () => note('house bets'),
+      subscribeToAvailableBalances: async () => note('balances'),
+    };
+    sockets.push(socket);
+    return socket as unknown as WebSocketService;
+  };
+  const supervisor = new SocketSupervisor({
+    createSocket,
+    onHouseBet: (bet) => heard.push(bet),
+    onBalance: (update) => heard.push(update),
+    clock,
+  });
+  return { clock, log, heard, sockets, supervisor };
+}
+
+test('a silent feed is subscribed anew, an active one is left alone', async () => {
+  const { clock, log, sockets } = supervise();
+  for (let second = 0; second < 29; second += 1) {
+    await clock.pass(1000);
+    sockets[0]!.handlers.availableBalance!(UPDATE);
+  }
+  assert.deepEqual(log, ['0 connect 1', '1 house bets', '1 balances', '25 house bets']);
+});
+
+test('a lost connection is replaced once its first seconds are over', async () => {
+  const { clock, log, sockets } = supervise();
+  sockets[0]!.IsConnected = false;
+  await clock.pass(14_000);
+  assert.deepEqual(log.slice(3), [
+    '12.5 disconnect 1, 0 attempts left',
+    '12.5 connect 2',
+    '13.5 house bets',
+    '13.5 balances',
+  ]);
+});
+
+test('every event arrives once and unchanged, and none after the end', async () => {
+  const { clock, log, heard, sockets, supervisor } = supervise();
+  const { handlers } = sockets[0]!;
+  handlers.houseBet!(BET);
+  handlers.availableBalance!(UPDATE);
+  handlers.availableBalance!({ ...UPDATE, currency: '' });
+  assert.deepEqual(heard, [BET, UPDATE]);
+  assert.equal(heard[0], BET);
+
+  supervisor.stop();
+  handlers.houseBet!(BET);
+  await clock.pass(100_000);
+  assert.equal(heard.length, 2);
+  assert.deepEqual(log, ['0 connect 1', '0 disconnect 1, 0 attempts left']);
+});

@@ -1,0 +1,36 @@
+import { wantsPerson } from '../casino/check-page.ts';
+import { element } from '../dom.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
+import { openCasinoView } from './casino-panel.ts';
+
+/** Says why the balances may be old, and offers what helps. Gives the function that ends it, too. */
+export function createBalanceNotice(
+  wallet: PlayerWallet,
+  server: string,
+): [notice: HTMLElement, end: () => void] {
+  const text = element('p');
+  const help = element('button', { class: 'button', type: 'button' });
+  const notice = element('div', { class: 'notice', role: 'status', hidden: true }, text, help);
+
+  wallet.changed.listen(() => {
+    const { trouble, isKnown } = wallet;
+    notice.hidden = trouble === null;
+    if (!trouble) return;
+    const needsPerson = wantsPerson(trouble);
+    text.textContent = needsPerson
+      ? 'The casino wants to check that a person is there. Open its site and pass the check.'
+      : `${isKnown ? 'The balances may be old' : 'The balances are not known'}: ${trouble.message}`;
+    help.textContent = needsPerson ? 'Open the casino' : 'Try again';
+  });
+  help.addEventListener('click', async () => {
+    help.disabled = true;
+    if (wantsPerson(wallet.trouble)) await openCasinoView(server).catch(() => {});
+    else await wallet.refresh();
+    help.disabled = false;
+  });
+  // A passed check loads the site anew.
+  const end = vornMessages.listen('casino-view:state', ({ phase }) => {
+    if (phase !== 'loading' && wantsPerson(wallet.trouble)) void wallet.refresh();
+  });
+  return [notice, end];
+}

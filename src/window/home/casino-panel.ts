@@ -1,0 +1,32 @@
+import type { CasinoViewState } from '../../common/casino-view.ts';
+import { byId } from './by-id.ts';
+
+const STATES: Readonly<Record<Exclude<CasinoViewState['phase'], 'closed'>, (host: string) => string>> = {
+  loading: (host) => `Opening ${host} in a window of its own...`,
+  ready: (host) => `${host} is open in a window of its own. Sign in there, then come back here.`,
+  failed: (host) => `${host} could not be loaded`,
+};
+
+/** Shows what the casino site's own window is doing, as long as there is one. */
+export function followCasinoView(): void {
+  const panel = byId('webViewOverlay');
+  const line = byId('webViewState');
+  const close = () => vornMessages.notify('casino-view:close');
+
+  vornMessages.listen('casino-view:state', (state) => {
+    panel.classList.toggle('visible', state.phase !== 'closed');
+    panel.classList.toggle('failed', state.phase === 'failed');
+    if (state.phase === 'closed') return;
+    const detail = state.phase === 'failed' ? `: ${state.description}` : '';
+    line.textContent = STATES[state.phase](state.host) + detail;
+  });
+  byId('closeWebViewButton').addEventListener('click', close);
+  addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape' && panel.classList.contains('visible')) close();
+  });
+}
+
+/** Resolves when the casino's site has loaded. */
+export function openCasinoView(server: string): Promise<true> {
+  return vornMessages.request('casino-view:open', server);
+}

@@ -1,0 +1,38 @@
+import type { Json } from '../../common/json.ts';
+import type { GameParams } from '../../common/session.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
+import type { CasinoSession } from './login.ts';
+import type { HomeSettings } from './settings.ts';
+
+export interface GameCard {
+  readonly id: string;
+  readonly name: string;
+  readonly challengePlan?: Json;
+  readonly challengeRunId?: string;
+}
+
+/** Everything that a game window is opened with, as things stand at the click. */
+export function getGameParams(
+  card: GameCard,
+  session: CasinoSession,
+  settings: HomeSettings,
+  wallet: Pick<PlayerWallet, 'balances' | 'view'>,
+): GameParams {
+  const { userName, cookieHeader, userAgent, accessToken, apiUrl } = session;
+  const { challengePlan, challengeRunId } = card;
+  return {
+    gameId: card.id,
+    gameName: card.name,
+    userName,
+    cookieHeader,
+    userAgent,
+    accessToken,
+    apiUrl,
+    betIntervalMs: settings.betIntervalMs,
+    selectedCurrency: wallet.view.selectedCurrency,
+    balances: wallet.balances as unknown as Json,
+    currencyConfig: wallet.view.currencyConfig as unknown as Json,
+    ...(challengePlan !== undefined && { challengePlan: JSON.stringify(challengePlan) }),
+    ...(challengeRunId !== undefined && { challengeRunId }),
+  };
+}

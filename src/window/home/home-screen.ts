@@ -1,0 +1,90 @@
+import { HttpService } from '../casino/http-service.ts';
+import { SocketSupervisor } from '../casino/socket-supervisor.ts';
+import { WebSocketService } from '../casino/web-socket-service.ts';
+import { element } from '../dom.ts';
+import { mount as mountLiveStats, unmount as unmountLiveStats } from '../statistics/client.ts';
+import { createBalancePicker, HOME_PICKER } from '../wallet/balance-picker.ts';
+import { PlayerWallet } from '../wallet/player-wallet.ts';
+import { HOME_VOICE } from '../wallet/voice.ts';
+import { createBalanceNotice } from './balance-notice.ts';
+import { createGamesSection } from './game-grid.ts';
+import { type GameCard, getGameParams } from './game-params.ts';
+import type { CasinoSession } from './login.ts';
+import { createNavigation } from './navigation.ts';
+import { loadSettings } from './settings.ts';
+import { createSettingsOverlay } from './settings-overlay.ts';
+import { createUserInfo } from './user-info.ts';
+
+export interface HomeScreen {
+  readonly element: HTMLElement;
+  /** Ends everything that belongs to the session: nothing of it is heard any more. */
+  close(): void;
+}
+
+/** What a signed-in player sees. It lives as long as his session. */
+export function openHomeScreen(session: CasinoSession, switchAccount: () => void): HomeScreen {
+  const { accessToken, cookieHeader, userAgent, apiUrl } = session;
+  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
+  const wallet = new PlayerWallet({
+    query: (body) => casino.sendGraphQLRequestAsync(apiUrl, body),
+    balances: session.balances,
+    currencyConfig: session.currencyConfig,
+    voice: HOME_VOICE,
+  });
+  // The one live connection of the application: game windows hear of everything through it.
+  const live = new SocketSupervisor({
+    createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
+    onHouseBet: (payload) => vornMessages.notify('originals-wss-event', { type: 'houseBet', payload }),
+    onBalance: (payload) => {
+      wallet.applyBalanceUpdate(payload);
+      vornMessages.notify('originals-wss-event', { type: 'availableBalance', payload });
+    },
+  });
+  const openGame = (card: GameCard) => {
+    const params = getGameParams(card, session, loadSettings(localStorage), wallet);
+    vornMessages.notify('open-originals-game-window', params);
+  };
+
+  const [userInfo, endUserInfo] = createUserInfo(session.userName, live);
+  const [notice, endNotice] = createBalanceNotice(wallet, new URL(apiUrl).host);
+  const picker = createBalancePicker(wallet, HOME_PICKER);
+  const statistics = element('div', { id: 'liveStatsAnchor', class: 'originals-home-stats-anchor' });
+  const settings = createSettingsOverlay(localStorage);
+  const challenges = { id: 'challengesSection', class: 'originals-home-challenges', hidden: true };
+  const root = element(
+    'div',
+    { id: 'mainPage', class: 'originals-home' },
+    element(
+      'header',
+      { class: 'originals-home-header' },
+      element('div', { class: 'originals-home-topbar' }, userInfo, picker.element, statistics),
+      createNavigation({ openSettings: settings.open, switchAccount }),
+    ),
+    element(
+      'div',
+      { class: 'originals-home-content' },
+      notice,
+      createGamesSection(openGame),
+      element('section', challenges),
+    ),
+    settings.element,
+  );
+
+  mountLiveStats({ anchor: statistics, wallet });
+  // A failure is the seed state's to show.
+  globalThis.VornSeedState?.bind(session).catch(() => {});
+  wallet.keepFresh('now');
+
+  return {
+    element: root,
+    close() {
+      live.stop();
+      wallet.close();
+      picker.close();
+      unmountLiveStats();
+      endUserInfo();
+      endNotice();
+      root.remove();
+    },
+  };
+}

@@ -1,0 +1,169 @@
+import { HOME_CARDS } from '../../common/games.ts';
+import { wantsPerson } from '../casino/check-page.ts';
+import { element } from '../dom.ts';
+import { byId } from './by-id.ts';
+import { openCasinoView } from './casino-panel.ts';
+import { type CasinoSession, signIn } from './login.ts';
+import { drawProfiles } from './profile-picker.ts';
+import { type CasinoProfile, loginSecrets, Profiles } from './profiles.ts';
+import { StoredLogin } from './stored-login.ts';
+
+const UNREADABLE = "The casino's answer could not be read. Please try again.";
+
+/** The part of the window where the player signs in. `enter` builds what he sees afterwards. */
+export class LoginView {
+  readonly #container = document.querySelector<HTMLElement>('.container')!;
+  readonly #form = byId<HTMLFormElement>('loginForm');
+  readonly #picker = byId('profilePicker');
+  readonly #server = byId<HTMLSelectElement>('server');
+  readonly #apiKey = byId<HTMLInputElement>('apiKey');
+  readonly #loginButton = byId<HTMLButtonElement>('loginButton');
+  readonly #profilesButton = byId('profilesButton');
+  readonly #alert = byId('loginAlert');
+  readonly #stored = new StoredLogin(localStorage, loginSecrets);
+  readonly #profiles = new Profiles(localStorage, loginSecrets);
+  readonly #enter: (session: CasinoSession) => void;
+  #isSigningIn = false;
+
+  constructor(mirrors: readonly string[], enter: (session: CasinoSession) => void) {
+    this.#enter = enter;
+    this.#server.replaceChildren(...mirrors.map((host) => element('option', { value: host }, host)));
+    if (mirrors.includes(this.#stored.server)) this.#server.value = this.#stored.server;
+    document
+      .querySelector('.scenery')!
+      .replaceChildren(
+        ...HOME_CARDS.map(({ id }) => element('img', { src: `/images/originals-svg/${id}.svg`, alt: '' })),
+      );
+
+    this.#form.addEventListener('submit', (event) => {
+      event.preventDefault();
+      void this.#signIn();
+    });
+    this.#server.addEventListener('change', () => void this.#followServer());
+    byId('browserButton').addEventListener('click', () => void this.#openCasino());
+    this.#alert.querySelector('button')!.addEventListener('click', () => void this.#openCasino());
+    this.#profilesButton.addEventListener('click', () => this.show());
+  }
+
+  /** Moves tokens of older versions to the protected storage and fills the form with the last login. */
+  async restore(): Promise<void> {
+    await this.#profiles.protectOldTokens();
+    const apiKey = await this.#stored.readApiKey();
+    // The player may have been faster.
+    this.#apiKey.value ||= apiKey;
+  }
+
+  /** The saved profiles, or the form when there are none. */
+  show(): void {
+    this.#container.hidden = false;
+    this.#container.classList.remove('loading');
+    const profiles = this.#profiles.list();
+    drawProfiles(byId('profilePickerGrid'), profiles, {
+      signIn: (profile) => void this.#signInAs(profile),
+      edit: (profile) => void this.#fill(profile).then(() => this.#showForm()),
+      remove: (profile) => void this.#profiles.remove(profile).then(() => this.show()),
+      add: () => {
+        this.#apiKey.value = '';
+        this.#showForm();
+      },
+    });
+    if (profiles.length === 0) this.#showForm();
+    else {
+      this.#form.hidden = true;
+      this.#picker.hidden = false;
+    }
+  }
+
+  #showForm(): void {
+    this.#picker.hidden = true;
+    this.#form.hidden = false;
+    this.#profilesButton.hidden = this.#profiles.list().length === 0;
+    this.#apiKey.focus();
+  }
+
+  async #fill(profile: CasinoProfile): Promise<void> {
+    this.#say('');
+    this.#apiKey.value = (await this.#profiles.tokenOf(profile)) ?? '';
+    if ([...this.#server.options].some(({ value }) => value === profile.server))
+      this.#server.value = profile.server;
+  }
+
+  async #signInAs(profile: CasinoProfile): Promise<void> {
+    if (this.#isSigningIn) return;
+    await this.#fill(profile);
+    this.#picker.hidden = true;
+    this.#container.classList.add('loading');
+    this.#container.querySelector('.signing-in')!.textContent = `Signing in as ${profile.name}...`;
+    const hasEntered = await this.#signIn();
+    if (hasEntered) return;
+    this.show();
+    if (!this.#apiKey.value) this.#showForm();
+  }
+
+  /** One at a time, from the click until the home screen stands or the player knows why it doesn't. */
+  async #signIn(): Promise<boolean> {
+    if (this.#isSigningIn) return false;
+    const server = this.#server.value;
+    const apiKey = this.#apiKey.value;
+    if (!apiKey) return this.#say('Please enter a valid API key');
+
+    this.#setSigningIn(true);
+    this.#say('');
+    try {
+      await this.#remember(() => this.#stored.save({ server, apiKey }));
+      const session = await signIn(server, apiKey);
+      await this.#remember(async () => {
+        this.#stored.shareWithGames(session);
+        await this.#profiles.save({ name: session.userName, server, apiKey });
+      });
+      this.#enter(session);
+      this.#container.hidden = true;
+      return true;
+    } catch (error) {
+      return this.#explain(error);
+    } finally {
+      this.#setSigningIn(false);
+    }
+  }
+
+  /** A login that can't be remembered is a login all the same. */
+  async #remember(store: () => Promise<void>): Promise<void> {
+    await store().catch((error: Error) => console.warn('The login could not be saved:', error.message));
+  }
+
+  #setSigningIn(isSigningIn: boolean): void {
+    this.#isSigningIn = isSigningIn;
+    this.#loginButton.disabled = isSigningIn;
+    this.#form.classList.toggle('busy', isSigningIn);
+  }
+
+  #explain(error: unknown): false {
+    if (error instanceof SyntaxError) return this.#say(UNREADABLE);
+    const needsPerson = wantsPerson(error);
+    const reason = error instanceof Error ? error.message : String(error);
+    const advice = needsPerson
+      ? 'The casino wants to check that a person is there. Open its site and pass the check. '
+      : '';
+    return this.#say(`${advice}The login failed: ${reason}`, needsPerson);
+  }
+
+  #say(text: string, offersCasino = false): false {
+    this.#alert.hidden = text === '';
+    this.#alert.querySelector('p')!.textContent = text;
+    this.#alert.querySelector('button')!.hidden = !offersCasino;
+    return false;
+  }
+
+  async #openCasino(): Promise<void> {
+    // How the load ends is told beside the form.
+    await openCasinoView(this.#server.value).catch(() => {});
+  }
+
+  /** The casino's window, when it is open, goes along to another mirror; its cookies are needed for the login. */
+  async #followServer(): Promise<void> {
+    if (!byId('webViewOverlay').classList.contains('visible')) return;
+    this.#loginButton.disabled = true;
+    await this.#openCasino();
+    this.#loginButton.disabled = this.#isSigningIn;
+  }
+}

@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { readUserName } from './login.ts';
+import { type LoginSecrets, Profiles } from './profiles.ts';
+import { readBetInterval } from './settings.ts';
+import { StoredLogin } from './stored-login.ts';
+
+function memory(entries: Record<string, string> = {}) {
+  const stored = new Map(Object.entries(entries));
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  } as Storage;
+  const kept = new Map<string, string>();
+  const secrets: LoginSecrets = {
+    read: async (name) => kept.get(name) ?? null,
+    write: async (name, secret) => void (secret === null ? kept.delete(name) : kept.set(name, secret)),
+  };
+  return { stored, storage, kept, secrets };
+}
+
+test("the account's name comes from the reply, else from the token", () => {
+  const token = (payload: object) => `head.${Buffer.from(JSON.stringify(payload)).toString('base64')}.tail`;
+  const cases: [reply: unknown, token: string, name: string][] = [
+    [{ data: { me: { user: { name: 'Me' } }, user: { name: 'User' } } }, 'x', 'Me'],
+    [{ data: { user: { name: 'User' } } }, token({ name: 'Token' }), 'User'],
+    [{ data: { user: null } }, token({ username: 'José' }), 'José'],
+    [{ data: { user: { name: '' } } }, token({ name: '', user: 'Third' }), 'Third'],
+    [{ data: null }, 'no-dots', 'Unknown'],
+    [{ data: null }, 'a.!!.b', 'Unknown'],
+  ];
+  for (const [reply, accessToken, name] of cases) assert.equal(readUserName(reply, accessToken), name);
+});
+
+test('ten profiles stay, the last used first, and no token outlives its profile', async () => {
+  const { stored, storage, kept, secrets } = memory();
+  const profiles = new Profiles(storage, secrets);
+  for (let n = 1; n <= 11; n += 1) await profiles.save({ name: `p${n}`, server: 'a', apiKey: `key-${n}` });
+  await profiles.save({ name: 'p5', server: 'a', apiKey: 'new-key' });
+  const names = profiles.list().map(({ name }) => name);
+  assert.deepEqual(names, ['p5', 'p11', 'p10', 'p9', 'p8', 'p7', 'p6', 'p4', 'p3', 'p2']);
+  assert.equal(await profiles.tokenOf(profiles.list()[0]!), 'new-key');
+  assert.equal(kept.size, 10);
+  assert.doesNotMatch(stored.get('VornProfiles')!, /key/);
+
+  await profiles.remove(profiles.list()[0]!);
+  assert.equal(profiles.list().length, 9);
+  assert.equal(kept.size, 9);
+});
+
+test('profiles are one when mirror and name agree; accounts without a name are told apart by their tokens', async () => {
+  const { storage, secrets } = memory();
+  const profiles = new Profiles(storage, secrets);
+  const logins = [
+    ['ada', 'a', '1'],
+    ['ada', 'b', '1'],
+    ['ada', 'a', '2'],
+    ['Unknown', 'a', '3'],
+    ['Unknown', 'a', '4'],
+    ['Unknown', 'a', '3'],
+    ['', 'a', '5'],
+    ['eve', 'a', ''],
+  ] as const;
+  for (const [name, server, apiKey] of logins) await profiles.save({ name, server, apiKey });
+  const kept = await Promise.all(
+    profiles.list().map(async (one) => `${one.name} ${one.server} ${await profiles.tokenOf(one)}`),
+  );
+  assert.deepEqual(kept, ['Unknown a 3', 'Unknown a 4', 'ada a 2', 'ada b 1']);
+});
+
+test('tokens that an older version left in plain text move to the protected storage', async () => {
+  const old = { name: 'ada', server: 'a', apiKey: 'profile-key', lastUsedAt: 5 };
+  const { stored, storage, secrets } = memory({
+    ApiKey: 'last-key',
+    VornProfiles: JSON.stringify([old]),
+    vornOriginalsAccessToken: 'last-key',
+    vornOriginalsCookieHeader: 'session=1',
+  });
+  const login = new StoredLogin(storage, secrets);
+  const profiles = new Profiles(storage, secrets);
+  await profiles.protectOldTokens();
+  assert.equal(await login.readApiKey(), 'last-key');
+  assert.equal(await login.readApiKey(), 'last-key');
+  assert.equal(await profiles.tokenOf(profiles.list()[0]!), 'profile-key');
+  assert.deepEqual([...stored.keys()], ['VornProfiles']);
+  assert.doesNotMatch(stored.get('VornProfiles')!, /key/i);
+});
+
+test('a pause is a number of milliseconds, zero included', () => {
+  const cases: [unknown, number | null][] = [
+    ['250', 250],
+    [0, 0],
+    ['0.5', 0.5],
+    ['-1', null],
+    ['', null],
+    ['soon', null],
+    [undefined, null],
+  ];
+  for (const [value, expected] of cases) assert.equal(readBetInterval(value), expected, String(value));
+});

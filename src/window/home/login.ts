@@ -1,0 +1,82 @@
+import { isRecord } from '../../common/json.ts';
+import type { CurrencyConfig } from '../../common/money/currencies.ts';
+import type { CasinoAuth } from '../../common/session.ts';
+import { readReply } from '../casino/check-page.ts';
+import { HttpService, USER_DETAILS } from '../casino/http-service.ts';
+import { stakeGraphqlRequest } from '../casino/request.ts';
+import type { BalanceEntry } from '../wallet/balances.ts';
+import {
+  BalancesRefusedError,
+  CURRENCY_CONFIGURATION,
+  readCurrencyConfiguration,
+  readUserBalances,
+  USER_BALANCES,
+} from '../wallet/queries.ts';
+
+/** One account's login, from here until the player switches to another. */
+export interface CasinoSession extends CasinoAuth {
+  readonly userName: string;
+  readonly balances: readonly BalanceEntry[];
+  readonly currencyConfig: CurrencyConfig | null;
+}
+
+/** The name of an account that the casino gives none for. */
+export const NAMELESS = 'Unknown';
+const UNKNOWN_KEY = 'The casino does not know this API key.';
+
+/**
+ * Asks the casino who the token belongs to, and for his balances and rates. The cookies are those that its site
+ * has stored in the browser for this mirror. A casino that doesn't answer the first question ends the login;
+ * what the others ask for can come later.
+ */
+export async function signIn(server: string, accessToken: string): Promise<CasinoSession> {
+  const { cookies: cookieHeader, userAgent } = await vornMessages.request('casino-view:cookies', server);
+  const apiUrl = `https://${server}/_api/graphql`;
+  const details = { operationName: 'UserDetails', query: USER_DETAILS, variables: { name: '' } };
+  const userName = readUserName(
+    readReply(await stakeGraphqlRequest(apiUrl, accessToken, details)),
+    accessToken,
+  );
+
+  const auth = { apiUrl, accessToken, cookieHeader, userAgent };
+  await vornMessages.request('set-casino-auth-context', auth);
+
+  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
+  const balances = await casino
+    .sendGraphQLRequestAsync(apiUrl, USER_BALANCES)
+    .then(readReply)
+    .then(readUserBalances)
+    .catch((error) => {
+      // Neither a name nor balances: this is nobody's key.
+      if (userName === NAMELESS && error instanceof BalancesRefusedError) throw new Error(UNKNOWN_KEY);
+      return [];
+    });
+  const currencyConfig = await casino
+    .sendGraphQLRequestAsync(apiUrl, CURRENCY_CONFIGURATION)
+    .then(readReply)
+    .then(readCurrencyConfiguration)
+    .catch(() => null);
+  return { ...auth, userName, balances, currencyConfig };
+}
+
+/** The account's name as the casino tells it, else as the token carries it. */
+export function readUserName(reply: unknown, accessToken: string): string {
+  const data = field(reply, 'data');
+  const names = [field(field(field(data, 'me'), 'user'), 'name'), field(field(data, 'user'), 'name')];
+  const payload = readTokenPayload(accessToken);
+  names.push(field(payload, 'name'), field(payload, 'username'), field(payload, 'user'));
+  return names.find((name): name is string => typeof name === 'string' && name !== '') ?? NAMELESS;
+}
+
+function field(value: unknown, name: string): unknown {
+  return isRecord(value) ? value[name] : undefined;
+}
+
+function readTokenPayload(accessToken: string): unknown {
+  try {
+    const bytes = Uint8Array.from(atob(accessToken.split('.')[1] ?? ''), (char) => char.charCodeAt(0));
+    return JSON.parse(new TextDecoder().decode(bytes));
+  } catch {
+    return null;
+  }
+}

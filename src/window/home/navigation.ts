@@ -1,0 +1,64 @@
+import { drawing, element } from '../dom.ts';
+
+const ICONS = {
+  games: 'M4 8.5 12 4l8 4.5v7L12 20l-8-4.5zM4 8.5l8 4.5 8-4.5M12 13v7',
+  challenges:
+    'M7 4h10v5a5 5 0 0 1-10 0zM7 6H4v1.5A3.5 3.5 0 0 0 7.5 11M17 6h3v1.5a3.5 3.5 0 0 1-3.5 3.5M12 14v4M8.5 20h7',
+  settings: 'M4 7h9M17 7h3M4 17h3M11 17h9M15 4.8v4.4M9 14.8v4.4',
+  account: 'M15 4h4v16h-4M4 12h10M10.5 8.5 14 12l-3.5 3.5',
+};
+
+export interface NavigationActions {
+  readonly openSettings: () => void;
+  readonly switchAccount: () => void;
+}
+
+export function createNavigation({ openSettings, switchAccount }: NavigationActions): HTMLElement {
+  const games = navigationButton('games', 'Vizirivar');
+  games.classList.add('active');
+  games.setAttribute('aria-current', 'page');
+  games.setAttribute('aria-controls', 'gamesSection');
+  games.addEventListener('click', () =>
+    document.querySelector('.game-card')?.scrollIntoView({ block: 'center' }),
+  );
+
+  const challenges = navigationButton('challenges', 'Challenges');
+  challenges.disabled = true;
+  challenges.title = 'Coming soon';
+  challenges.setAttribute('aria-disabled', 'true');
+  challenges.setAttribute('aria-controls', 'challengesSection');
+
+  const settings = navigationButton('settings', 'Settings');
+  settings.addEventListener('click', openSettings);
+  const account = navigationButton('account', 'Switch account');
+  account.classList.add('switch-account');
+  account.addEventListener('click', switchAccount);
+  return element(
+    'nav',
+    { class: 'originals-home-nav', 'aria-label': 'Main navigation' },
+    games,
+    challenges,
+    settings,
+    account,
+  );
+}
+
+function navigationButton(icon: keyof typeof ICONS, label: string): HTMLButtonElement {
+  const pen = {
+    stroke: 'currentColor',
+    'stroke-width': 1.7,
+    'stroke-linecap': 'round',
+    'stroke-linejoin': 'round',
+    fill: 'none',
+  };
+  return element(
+    'button',
+    { type: 'button', class: 'originals-home-nav-button' },
+    drawing(
+      'svg',
+      { viewBox: '0 0 24 24', 'aria-hidden': 'true' },
+      drawing('path', { d: ICONS[icon], ...pen }),
+    ),
+    element('span', {}, label),
+  );
+}

@@ -1,0 +1,60 @@
+import { element } from '../dom.ts';
+import { NAMELESS } from './login.ts';
+import type { CasinoProfile } from './profiles.ts';
+
+export interface ProfileActions {
+  readonly signIn: (profile: CasinoProfile) => void;
+  readonly edit: (profile: CasinoProfile) => void;
+  readonly remove: (profile: CasinoProfile) => void;
+  readonly add: () => void;
+}
+
+/** One bubble a saved login, then one for a new login. */
+export function drawProfiles(
+  grid: HTMLElement,
+  profiles: readonly CasinoProfile[],
+  actions: ProfileActions,
+): void {
+  const add = element(
+    'button',
+    { type: 'button', class: 'profile-bubble add' },
+    element('span', { class: 'profile-bubble-circle', 'aria-hidden': 'true' }, '+'),
+    element('span', { class: 'profile-bubble-name' }, 'Another login'),
+  );
+  add.addEventListener('click', actions.add);
+  grid.replaceChildren(...profiles.map((profile) => drawProfile(profile, actions)), add);
+}
+
+function drawProfile(profile: CasinoProfile, actions: ProfileActions): HTMLElement {
+  const name = profile.name || NAMELESS;
+  const bubble = element(
+    'button',
+    { type: 'button', class: 'profile-bubble' },
+    element('span', { class: 'profile-bubble-circle', 'aria-hidden': 'true' }, name.charAt(0).toUpperCase()),
+    element('span', { class: 'profile-bubble-name' }, name),
+    element('span', { class: 'profile-bubble-meta' }, profile.server),
+  );
+  bubble.addEventListener('click', () => actions.signIn(profile));
+
+  const action = (label: string, className: string, act: (profile: CasinoProfile) => void) => {
+    const button = element(
+      'button',
+      { type: 'button', class: `link ${className}`, 'aria-label': `${label} ${name}` },
+      label,
+    );
+    button.addEventListener('click', () => act(profile));
+    return button;
+  };
+  // Beside the bubble, not in it: a button can hold no other.
+  return element(
+    'div',
+    { class: 'profile' },
+    bubble,
+    element(
+      'div',
+      { class: 'profile-bubble-actions' },
+      action('Edit', 'profile-edit', actions.edit),
+      action('Remove', 'profile-remove', actions.remove),
+    ),
+  );
+}

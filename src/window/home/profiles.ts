@@ -1,0 +1,98 @@
+import { isRecord } from '../../common/json.ts';
+import { NAMELESS } from './login.ts';
+
+/** A saved login. Its access token lies in the protected storage, under the profile's id. */
+export interface CasinoProfile {
+  readonly id: string;
+  readonly name: string;
+  readonly server: string;
+  readonly lastUsedAt: number;
+}
+
+/** The system's protected storage, as far as the login may use it. */
+export interface LoginSecrets {
+  read(name: string): Promise<string | null>;
+  /** Null removes the secret. */
+  write(name: string, secret: string | null): Promise<unknown>;
+}
+
+export const loginSecrets: LoginSecrets = {
+  read: (name) => vornMessages.request('login-secret:read', name),
+  write: (name, secret) => vornMessages.request('login-secret:write', { name, secret }),
+};
+
+const KEY = 'VornProfiles';
+const MOST_PROFILES = 10;
+const secretOf = (id: string) => `${KEY}:${id}`;
+
+export class Profiles {
+  readonly #storage: Storage;
+  readonly #secrets: LoginSecrets;
+
+  constructor(storage: Storage, secrets: LoginSecrets) {
+    this.#storage = storage;
+    this.#secrets = secrets;
+  }
+
+  /** The last used first. */
+  list(): readonly CasinoProfile[] {
+    return this.#read().flatMap(({ id, name, server, lastUsedAt }) =>
+      typeof id === 'string' && typeof name === 'string' && typeof server === 'string'
+        ? { id, name, server, lastUsedAt: Number(lastUsedAt) || 0 }
+        : [],
+    );
+  }
+
+  /** Null when the token was lost with the last session. */
+  tokenOf({ id }: CasinoProfile): Promise<string | null> {
+    return this.#secrets.read(secretOf(id));
+  }
+
+  /** Puts a login at the head of the list, in place of its older record. The oldest beyond ten drops out. */
+  async save(login: { name: string; server: string; apiKey: string }): Promise<void> {
+    const { name, server, apiKey } = login;
+    if (!name || !apiKey) return;
+    const others: CasinoProfile[] = [];
+    for (const profile of this.list()) {
+      const isSame = profile.name === name && profile.server === server;
+      // The casino has no name for some accounts: their tokens tell them apart.
+      if (!isSame || (name === NAMELESS && (await this.tokenOf(profile)) !== apiKey)) others.push(profile);
+    }
+    const id = crypto.randomUUID();
+    await this.#secrets.write(secretOf(id), apiKey);
+    await this.#store([{ id, name, server, lastUsedAt: Date.now() }, ...others].slice(0, MOST_PROFILES));
+  }
+
+  async remove({ id }: CasinoProfile): Promise<void> {
+    await this.#store(this.list().filter((profile) => profile.id !== id));
+  }
+
+  /** Older versions kept the token in the profile itself. It moves to the protected storage. */
+  async protectOldTokens(): Promise<void> {
+    const records = this.#read();
+    if (!records.some(({ apiKey }) => apiKey !== undefined)) return;
+    const profiles: CasinoProfile[] = [];
+    for (const { apiKey, ...record } of records) {
+      const id = typeof record.id === 'string' ? record.id : crypto.randomUUID();
+      if (typeof apiKey === 'string' && apiKey) await this.#secrets.write(secretOf(id), apiKey);
+      profiles.push({ ...record, id } as CasinoProfile);
+    }
+    this.#storage.setItem(KEY, JSON.stringify(profiles));
+  }
+
+  #read() {
+    try {
+      const stored: unknown = JSON.parse(this.#storage.getItem(KEY) ?? '[]');
+      return Array.isArray(stored) ? stored.filter(isRecord) : [];
+    } catch {
+      return [];
+    }
+  }
+
+  /** No token outlives its profile. */
+  async #store(profiles: readonly CasinoProfile[]): Promise<void> {
+    const dropped = this.list().filter(({ id }) => !profiles.some((profile) => profile.id === id));
+    this.#storage.setItem(KEY, JSON.stringify(profiles));
+    for (const { id } of dropped) await this.#secrets.write(secretOf(id), null);
+  }
+}

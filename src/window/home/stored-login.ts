@@ -1,0 +1,50 @@
+import type { LoginSecrets } from './profiles.ts';
+
+/** What the login form is filled with the next time. */
+export interface LastLogin {
+  readonly server: string;
+  readonly apiKey: string;
+}
+
+const API_KEY = 'ApiKey';
+const SERVER = 'SelectedServer';
+const API_URL = 'vornOriginalsApiUrl';
+const USER_AGENT = 'vornOriginalsUserAgent';
+/** Written by older versions and read by nobody: the token and the cookies in plain text. */
+const LEAKS = ['vornOriginalsAccessToken', 'vornOriginalsCookieHeader'];
+
+export class StoredLogin {
+  readonly #storage: Storage;
+  readonly #secrets: LoginSecrets;
+
+  constructor(storage: Storage, secrets: LoginSecrets) {
+    this.#storage = storage;
+    this.#secrets = secrets;
+    for (const key of LEAKS) storage.removeItem(key);
+  }
+
+  get server(): string {
+    return this.#storage.getItem(SERVER) ?? '';
+  }
+
+  async readApiKey(): Promise<string> {
+    const plain = this.#storage.getItem(API_KEY);
+    if (plain) {
+      await this.#secrets.write(API_KEY, plain);
+      this.#storage.removeItem(API_KEY);
+      return plain;
+    }
+    return (await this.#secrets.read(API_KEY)) ?? '';
+  }
+
+  async save({ server, apiKey }: LastLogin): Promise<void> {
+    if (server) this.#storage.setItem(SERVER, server);
+    if (apiKey) await this.#secrets.write(API_KEY, apiKey);
+  }
+
+  /** Game windows fall back on these when their parameters lack them. */
+  shareWithGames({ apiUrl, userAgent }: { apiUrl: string; userAgent: string }): void {
+    this.#storage.setItem(API_URL, apiUrl);
+    this.#storage.setItem(USER_AGENT, userAgent);
+  }
+}

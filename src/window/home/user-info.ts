@@ -1,0 +1,28 @@
+import { every } from '../../common/clock.ts';
+import type { SocketSupervisor } from '../casino/socket-supervisor.ts';
+import { element } from '../dom.ts';
+
+const LINK_CHECK_MS = 1000;
+
+/** Who is signed in, and whether the casino's live feed reaches him. Gives the function that ends it, too. */
+export function createUserInfo(
+  userName: string,
+  live: SocketSupervisor,
+): [info: HTMLElement, end: () => void] {
+  const link = element('span', { class: 'link-state', role: 'status' });
+  const info = element(
+    'div',
+    { class: 'user-info' },
+    element('img', { class: 'logo', src: '/images/logo.svg', alt: '' }),
+    element('span', { class: 'username-label' }, 'Signed in as ', element('b', {}, userName)),
+    link,
+  );
+  const show = () => {
+    const isLive = live.isConnected;
+    if (link.textContent && link.classList.contains('live') === isLive) return;
+    link.classList.toggle('live', isLive);
+    link.textContent = isLive ? 'Live' : 'Connecting...';
+  };
+  show();
+  return [info, every(LINK_CHECK_MS, show)];
+}

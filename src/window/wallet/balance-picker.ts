@@ -1,0 +1,150 @@
+import { type Clock, systemClock } from '../../common/clock.ts';
+import { getFiatCurrencies } from '../../common/money/currencies.ts';
+import { formatAmount } from '../../common/money/wallet.ts';
+import { element } from '../dom.ts';
+import { createBalanceRows, write } from './balance-rows.ts';
+import { findBalance } from './balances.ts';
+import { currencyIcon } from './currency-icons.ts';
+import type { PlayerWallet } from './player-wallet.ts';
+
+/** In what the pickers of the home window and of a game window differ. */
+export interface PickerOptions {
+  /** What the button shows when the account has no balance of the selected currency. */
+  readonly withoutBalance: 'first row' | 'zero';
+  /** While the menu is open, no row leaves it. May new ones come? */
+  readonly growsWhileOpen: boolean;
+  /** Changes within this time are drawn together. */
+  readonly redrawMs: number;
+  readonly clock?: Clock;
+}
+
+export const HOME_PICKER: PickerOptions = { withoutBalance: 'first row', growsWhileOpen: true, redrawMs: 0 };
+export const GAME_PICKER: PickerOptions = { withoutBalance: 'zero', growsWhileOpen: false, redrawMs: 250 };
+
+export interface BalancePicker {
+  readonly element: HTMLElement;
+  /** While a game runs, the player can look at his balance but change nothing. */
+  setLocked(isLocked: boolean): void;
+  close(): void;
+}
+
+let pickers = 0;
+
+/** A button with the balance, and the menu in which the player chooses how he plays and reads amounts. */
+export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions): BalancePicker {
+  const { clock = systemClock } = options;
+  pickers += 1;
+  const menuId = `balance-menu-${pickers}`;
+
+  const icon = element('span', { class: 'balance-button-icon' });
+  const amount = element('span', { class: 'balance-amount number' });
+  const button = element(
+    'button',
+    { class: 'balance-button', type: 'button', 'aria-expanded': 'false', 'aria-controls': menuId },
+    icon,
+    amount,
+    element('span', { class: 'balance-caret', 'aria-hidden': 'true' }, 'v'),
+  );
+  const rows = createBalanceRows(wallet, options, (selectedCurrency) => {
+    setOpen(false);
+    wallet.choose({ selectedCurrency });
+  });
+  const choices = createChoices(wallet);
+  const menu = element('div', { class: 'balance-menu', id: menuId }, ...rows.elements, choices.element);
+  const widget = element('div', { class: 'balance-widget' }, button, menu);
+
+  const isOpen = () => menu.classList.contains('open');
+
+  const setOpen = (open: boolean) => {
+    if (open === isOpen()) return;
+    const hadFocus = menu.contains(document.activeElement);
+    menu.classList.toggle('open', open);
+    button.setAttribute('aria-expanded', String(open));
+    if (open) rows.begin();
+    else if (hadFocus) button.focus();
+  };
+
+  let drawnIcon = '';
+  const drawButton = () => {
+    const { selectedCurrency } = wallet.state;
+    const isListed = wallet.rows.some((row) => row.currency === selectedCurrency);
+    const first = options.withoutBalance === 'first row' && !isListed ? wallet.rows[0] : undefined;
+    const currency = first?.currency ?? selectedCurrency;
+    const held = findBalance(wallet.balances, currency) ?? 0;
+    if (drawnIcon !== currency) icon.replaceChildren(currencyIcon(currency));
+    drawnIcon = currency;
+    write(amount, wallet.isKnown ? formatAmount(held, wallet.view, currency) : 'Balance unknown');
+    button.setAttribute('aria-label', `Balance: ${amount.textContent}. Choose the currency`);
+  };
+
+  let drawn = wallet.state;
+  let cancelRedraw: (() => void) | null = null;
+  const draw = () => {
+    cancelRedraw = null;
+    const isOtherFilter = drawn.hideLowBalances !== wallet.state.hideLowBalances;
+    drawn = wallet.state;
+    drawButton();
+    choices.draw();
+    rows.draw(isOpen() && !isOtherFilter);
+  };
+  const stopListening = wallet.changed.listen(() => {
+    // What the player has chosen shows at once; only the flood of balances is drawn together.
+    if (drawn !== wallet.state || !options.redrawMs) draw();
+    else cancelRedraw ??= clock.after(options.redrawMs, draw);
+  });
+
+  button.addEventListener('click', () => setOpen(!isOpen()));
+  widget.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !isOpen()) return;
+    event.stopPropagation();
+    setOpen(false);
+  });
+  const ended = new AbortController();
+  const closeFromOutside = ({ target }: Event) => {
+    if (!(target instanceof Node && widget.contains(target))) setOpen(false);
+  };
+  document.addEventListener('click', closeFromOutside, { signal: ended.signal });
+
+  draw();
+  return {
+    element: widget,
+    setLocked(isLocked) {
+      setOpen(false);
+      button.disabled = isLocked;
+    },
+    close() {
+      stopListening();
+      cancelRedraw?.();
+      ended.abort();
+      widget.remove();
+    },
+  };
+}
+
+/** Below the balances: whether amounts are shown in a fiat currency, in which, and what is worth a row. */
+function createChoices(wallet: PlayerWallet) {
+  const displayFiat = createSwitch('Display in Fiat', (isOn) => wallet.choose({ displayFiat: isOn }));
+  const hideLow = createSwitch('Hide small balances', (isOn) => wallet.choose({ hideLowBalances: isOn }));
+  const fiat = element('select', { class: 'select' });
+  const fiatRow = element('label', { class: 'balance-fiat-row' }, 'Fiat currency', fiat);
+  fiat.addEventListener('change', () => wallet.choose({ fiatCurrency: fiat.value }));
+
+  return {
+    element: element('div', { class: 'balance-footer' }, displayFiat.element, hideLow.element, fiatRow),
+    draw() {
+      displayFiat.input.checked = wallet.state.displayFiat;
+      hideLow.input.checked = wallet.state.hideLowBalances;
+      fiatRow.hidden = !wallet.state.displayFiat;
+      const codes = getFiatCurrencies(wallet.view.currencyConfig);
+      const isDrawn = codes.join() === Array.from(fiat.options, ({ value }) => value).join();
+      if (!isDrawn) fiat.replaceChildren(...codes.map((code) => element('option', { value: code }, code)));
+      fiat.value = wallet.state.fiatCurrency;
+    },
+  };
+}
+
+function createSwitch(label: string, change: (isOn: boolean) => void) {
+  const input = element('input', { type: 'checkbox', class: 'switch' });
+  input.addEventListener('change', () => change(input.checked));
+  return { element: element('label', { class: 'balance-toggle' }, label, input), input };
+}

@@ -1,0 +1,40 @@
+import { getRateFor } from '../../common/money/currencies.ts';
+import {
+  formatAmount,
+  raiseToMinimumBet,
+  toBetCurrency,
+  toDisplayUnit,
+  type Wallet,
+} from '../../common/money/wallet.ts';
+import type { PlayerWallet } from './player-wallet.ts';
+
+/** The wallet as the games use it: typed amounts in, stakes and texts out. Always the unit of this moment. */
+export function displayUnit(wallet: PlayerWallet) {
+  return {
+    get currency() {
+      return wallet.view.selectedCurrency;
+    },
+    /** What an amount field holds behind the point. */
+    get decimals() {
+      return wallet.view.displayFiat ? 5 : 8;
+    },
+    /** A typed amount in the bet currency; null: no rate, no bet. */
+    toStake: (typed: number) => toBetCurrency(typed, wallet.view),
+    toDisplay: (amount: number, currency: string) => toDisplayUnit(amount, wallet.view, currency),
+    formatMoneyCell: (amount: number, currency: string) => formatAmount(amount, wallet.view, currency),
+    hint: (typed: number) => hint(typed, wallet.view),
+    clampMinimumBet: (typed: number) => raiseToMinimumBet(typed, wallet.view),
+    changed: wallet.unitChanged,
+    ratesChanged: wallet.ratesChanged,
+  };
+}
+
+/** What a typed amount comes to on the other side: fiat for a coin amount, coins for a fiat amount. */
+function hint(typed: number, wallet: Wallet): string {
+  const { selectedCurrency, displayFiat, fiatCurrency, currencyConfig } = wallet;
+  const rate = getRateFor(selectedCurrency, fiatCurrency, currencyConfig);
+  if (!Number.isFinite(typed) || typed === 0 || rate === null) return '';
+  return displayFiat
+    ? `${(typed / rate).toFixed(8)} ${selectedCurrency.toUpperCase()}`
+    : `${(typed * rate).toFixed(2)} ${fiatCurrency.toUpperCase()}`;
+}

@@ -1,0 +1,184 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import type { GraphqlBody } from '../../common/bridge.ts';
+import { ManualClock } from '../../common/clock.ts';
+import type { CurrencyConfig } from '../../common/money/currencies.ts';
+import { readBalances } from './balances.ts';
+import { displayUnit } from './display-unit.ts';
+import { PlayerWallet } from './player-wallet.ts';
+import { GAME_VOICE, HOME_VOICE, type WalletVoice } from './voice.ts';
+
+const rates = (USD: number, EUR?: number) => [
+  { currency: 'usd', rate: USD },
+  ...(EUR ? [{ currency: 'EUR', rate: String(EUR) }] : []),
+];
+const CONFIG: CurrencyConfig = {
+  currencies: [
+    { name: 'btc', rates: rates(40_000, 36_000) },
+    { name: 'eth', rates: rates(2000, 1800) },
+    { name: 'usdt', rates: rates(1) },
+    { name: 'mystery', rates: [] },
+  ],
+};
+const BALANCES = readBalances([
+  { available: { amount: '0.5', currency: 'BTC' }, vault: { amount: 3, currency: 'btc' } },
+  { available: { amount: 0.000002, currency: 'eth' } },
+  { available: { amount: 7, currency: 'mystery' } },
+  { available: { amount: 7 } },
+]);
+
+const stored = new Map<string, string>();
+const storage = {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => void stored.set(key, value),
+} as Storage;
+
+beforeEach(() => stored.clear());
+
+function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unknown> = {}) {
+  const page = new EventTarget();
+  const told: unknown[] = [];
+  for (const name of ['vorn-currency-change', 'vorn-fiat-change', 'vorn-balance-change']) {
+    page.addEventListener(name, (event) => told.push([name, (event as CustomEvent).detail]));
+  }
+  const clock = new ManualClock();
+  const asked: string[] = [];
+  const wallet = new PlayerWallet({
+    query: async ({ operationName = '' }: GraphqlBody) => {
+      asked.push(operationName);
+      const reply = await replies[operationName];
+      if (reply === undefined) throw new Error('no connection');
+      return typeof reply === 'string' ? reply : JSON.stringify(reply);
+    },
+    balances: BALANCES,
+    currencyConfig: CONFIG,
+    voice,
+    page,
+    storage,
+    clock,
+  });
+  const otherWindow = (key: string, value: string) => {
+    stored.set(key, value);
+    page.dispatchEvent(Object.assign(new Event('storage'), { key }));
+  };
+  return { wallet, told, clock, asked, otherWindow };
+}
+
+test('a typed amount keeps its worth when the player looks at another unit', () => {
+  const usd = { displayFiat: true, fiatCurrency: 'USD' };
+  const cases = [
+    [{ selectedCurrency: 'btc' }, { selectedCurrency: 'eth' }, 0.001, 0.02],
+    [{ selectedCurrency: 'eth' }, usd, 0.01, 20],
+    [{ selectedCurrency: 'eth', ...usd }, { displayFiat: false }, 20, 0.01],
+    [{ selectedCurrency: 'btc', ...usd }, { selectedCurrency: 'eth' }, 5, 5],
+    [{ selectedCurrency: 'btc', ...usd }, { fiatCurrency: 'EUR' }, 10, 9],
+    [{ selectedCurrency: 'btc' }, { selectedCurrency: 'mystery' }, 5, null],
+    [{ selectedCurrency: 'usdt' }, { displayFiat: true, fiatCurrency: 'EUR' }, 5, null],
+  ] as const;
+  for (const [before, after, typed, expected] of cases) {
+    stored.clear();
+    const { wallet } = openWallet();
+    wallet.choose(before);
+    const converted: (number | null)[] = [];
+    wallet.unitChanged.listen((convert) => {
+      const amount = convert(typed);
+      converted.push(amount && Number(amount.toFixed(10)));
+    });
+    wallet.choose(after);
+    assert.deepEqual(converted, [expected], JSON.stringify([before, after]));
+  }
+});
+
+test('without a rate a fiat amount is no stake', () => {
+  const { wallet } = openWallet();
+  const unit = displayUnit(wallet);
+  wallet.choose({ selectedCurrency: 'mystery', displayFiat: true });
+  assert.equal(unit.toStake(5), null);
+  assert.equal(unit.hint(5), '');
+  wallet.choose({ selectedCurrency: 'btc' });
+  assert.equal(unit.toStake(20_000), 0.5);
+  assert.equal(unit.hint(20_000), '0.50000000 BTC');
+});
+
+test('each page hears of a choice in its own form, and so do other windows', () => {
+  const game = openWallet(GAME_VOICE);
+  game.wallet.choose({ selectedCurrency: 'btc' });
+  game.wallet.choose({ selectedCurrency: 'btc' });
+  game.otherWindow('vornBalanceCurrency', 'LTC');
+  game.otherWindow('vornBalanceCurrency', 'ltc');
+  game.otherWindow('vornDisplayFiat', 'true');
+  assert.deepEqual(game.told, [
+    ['vorn-currency-change', 'btc'],
+    ['vorn-currency-change', 'btc'],
+    ['vorn-currency-change', 'ltc'],
+    ['vorn-fiat-change', { displayFiat: true, fiatCurrency: 'USD' }],
+  ]);
+
+  const home = openWallet(HOME_VOICE);
+  assert.equal(home.wallet.state.selectedCurrency, 'ltc');
+  home.wallet.choose({ selectedCurrency: 'eth' });
+  home.wallet.choose({ selectedCurrency: 'eth' });
+  assert.deepEqual(home.told, [['vorn-currency-change', { selectedCurrency: 'eth' }]]);
+});
+
+test('small balances hide, but not the selected one and none of unknown worth', () => {
+  const { wallet } = openWallet();
+  const codes = () => wallet.rows.map(({ currency }) => currency);
+  assert.deepEqual(codes(), ['btc', 'eth', 'mystery']);
+  wallet.choose({ hideLowBalances: true });
+  assert.deepEqual(codes(), ['btc', 'mystery']);
+  wallet.choose({ selectedCurrency: 'eth' });
+  assert.deepEqual(codes(), ['btc', 'eth', 'mystery']);
+});
+
+test('a live update changes one balance and adds an unknown one', () => {
+  const { wallet, told } = openWallet();
+  wallet.applyBalanceUpdate({ currency: 'BTC', balanceAmount: 0.25 });
+  wallet.applyBalanceUpdate({ currency: 'doge', balanceAmount: 9 });
+  wallet.applyBalanceUpdate({ currency: '', balanceAmount: 1 });
+  assert.deepEqual(wallet.balances[0], {
+    available: { amount: 0.25, currency: 'btc' },
+    vault: { amount: 3, currency: 'btc' },
+  });
+  assert.deepEqual(wallet.balances.at(-1), {
+    available: { amount: 9, currency: 'doge' },
+    vault: { amount: 0, currency: 'doge' },
+  });
+  assert.deepEqual(told, [
+    ['vorn-balance-change', { currency: 'btc' }],
+    ['vorn-balance-change', { currency: 'doge' }],
+  ]);
+});
+
+test('a refresh that brings no balances keeps the last ones and says why', async () => {
+  const refusal = { errors: [{ message: 'Too many requests' }], data: { user: null } };
+  const cases = [
+    [refusal, 'Too many requests', 3],
+    [undefined, 'no connection', 3],
+    ['<!doctype html><title>Just a moment', 'The casino wants to check that a person is there.', 3],
+    [{ data: { user: { balances: [] } } }, undefined, 0],
+  ] as const;
+  for (const [reply, trouble, count] of cases) {
+    const { wallet } = openWallet(HOME_VOICE, { UserBalances: reply });
+    await wallet.refresh();
+    assert.equal(wallet.trouble?.message, trouble);
+    assert.equal(wallet.balances.length, count);
+  }
+});
+
+test('a closed wallet ignores the answers and updates of its old session', async () => {
+  let answer = (_reply: unknown) => {};
+  const reply = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const { wallet, told, clock, asked } = openWallet(GAME_VOICE, { UserBalances: reply });
+  wallet.keepFresh('now');
+  await clock.pass(10);
+  wallet.close();
+  answer({ data: { user: { balances: [] } } });
+  wallet.applyBalanceUpdate({ currency: 'btc', balanceAmount: 0 });
+  await clock.pass(200_000);
+  assert.equal(wallet.balances, BALANCES);
+  assert.deepEqual(told, []);
+  assert.deepEqual(asked, ['UserBalances']);
+});

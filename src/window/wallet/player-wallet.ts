@@ -1,0 +1,209 @@
+import type { GraphqlBody } from '../../common/bridge.ts';
+import { type Clock, systemClock } from '../../common/clock.ts';
+import type { CurrencyConfig } from '../../common/money/currencies.ts';
+import type { Wallet } from '../../common/money/wallet.ts';
+import { Emitter } from '../../common/signal.ts';
+import { readReply } from '../casino/check-page.ts';
+import { applyBalanceUpdate, type BalanceEntry, type BalanceUpdate, getBalanceList } from './balances.ts';
+import {
+  BALANCE_KEYS,
+  type BalanceState,
+  DEFAULT_BALANCE_STATE,
+  loadBalanceState,
+  saveBalanceState,
+} from './preferences.ts';
+import {
+  CURRENCY_CONFIGURATION,
+  readCurrencyConfiguration,
+  readUserBalances,
+  USER_BALANCES,
+} from './queries.ts';
+import { convertTypedAmount } from './unit.ts';
+import type { WalletVoice } from './voice.ts';
+
+export interface WalletOptions {
+  /** Sends a query with the account's login and gives the text of the reply. */
+  readonly query: (body: GraphqlBody) => Promise<string>;
+  readonly balances: readonly BalanceEntry[];
+  readonly currencyConfig: CurrencyConfig | null;
+  readonly voice: WalletVoice;
+  readonly page?: EventTarget;
+  readonly storage?: Storage;
+  readonly clock?: Clock;
+}
+
+/** A copy of the whole wallet for others on the page. */
+export interface WalletSnapshot extends Wallet {
+  readonly balances: readonly Pick<BalanceEntry, 'available'>[];
+}
+
+const REFRESH_MS = 60_000;
+
+/**
+ * The balances of one account and the player's choice of how to see them. It ends with the account's session:
+ * after `close`, answers that are still on their way change nothing.
+ *
+ * An amount that the player typed is worth what he typed, whatever he looks at later. Who holds one listens to
+ * `unitChanged` and passes it through the function that comes with it; null says that no rate tells the amount
+ * in the new unit, so it may not be bet.
+ */
+export class PlayerWallet {
+  /** There is something new to draw. Heard before the page's own events. */
+  readonly changed = new Emitter();
+  readonly unitChanged = new Emitter<(typed: number) => number | null>();
+  readonly ratesChanged = new Emitter();
+
+  #state: BalanceState;
+  #balances: readonly BalanceEntry[];
+  #currencyConfig: CurrencyConfig | null;
+  #isAnswered = false;
+  #trouble: Error | null = null;
+  #isClosed = false;
+  #cancelRefresh = () => {};
+
+  readonly #query: WalletOptions['query'];
+  readonly #voice: WalletVoice;
+  readonly #page: EventTarget;
+  readonly #storage: Storage;
+  readonly #clock: Clock;
+
+  constructor(options: WalletOptions) {
+    const { page = window, storage = localStorage, clock = systemClock } = options;
+    this.#query = options.query;
+    this.#voice = options.voice;
+    this.#balances = options.balances;
+    this.#currencyConfig = options.currencyConfig;
+    this.#page = page;
+    this.#storage = storage;
+    this.#clock = clock;
+    this.#state = loadBalanceState(storage, DEFAULT_BALANCE_STATE);
+    page.addEventListener('storage', this.#followOtherWindows);
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#cancelRefresh();
+    this.#page.removeEventListener('storage', this.#followOtherWindows);
+  }
+
+  get state(): BalanceState {
+    return this.#state;
+  }
+
+  /** What the functions of the money module ask for. */
+  get view(): Wallet {
+    const { selectedCurrency, displayFiat, fiatCurrency } = this.#state;
+    return { selectedCurrency, displayFiat, fiatCurrency, currencyConfig: this.#currencyConfig };
+  }
+
+  get balances(): readonly BalanceEntry[] {
+    return this.#balances;
+  }
+
+  /** False until the casino has told the balances once. */
+  get isKnown(): boolean {
+    return this.#isAnswered || this.#balances.length > 0;
+  }
+
+  /** Why the last request for the balances failed; null when it didn't. */
+  get trouble(): Error | null {
+    return this.#trouble;
+  }
+
+  /** The balances that the player wants to see, in the casino's order. */
+  get rows() {
+    return getBalanceList(this.#balances, this.view, this.#state.hideLowBalances);
+  }
+
+  snapshot(): WalletSnapshot {
+    const balances = this.#balances.map(({ available }) => ({ available }));
+    return structuredClone({ ...this.view, balances });
+  }
+
+  /** The player's choice. It holds for every window. */
+  choose(choice: Partial<BalanceState>): void {
+    const next = { ...this.#state, ...choice };
+    saveBalanceState(this.#storage, next);
+    this.#adopt(next, this.#voice.repeatsCurrency && choice.selectedCurrency !== undefined);
+  }
+
+  readonly #followOtherWindows = (event: Event) => {
+    const { key } = event as StorageEvent;
+    if (key !== null && !Object.values<string>(BALANCE_KEYS).includes(key)) return;
+    this.#adopt(loadBalanceState(this.#storage, this.#state));
+  };
+
+  #adopt(next: BalanceState, mustTellCurrency = false): void {
+    const before = this.view;
+    this.#state = next;
+    const after = this.view;
+    const isOtherCurrency = before.selectedCurrency !== after.selectedCurrency;
+    const isOtherFiat =
+      before.displayFiat !== after.displayFiat || before.fiatCurrency !== after.fiatCurrency;
+
+    this.changed.emit();
+    if (isOtherCurrency || isOtherFiat) {
+      this.unitChanged.emit((typed) => convertTypedAmount(typed, before, after));
+    }
+    if (isOtherCurrency || mustTellCurrency) {
+      this.#tell('vorn-currency-change', this.#voice.currencyDetail(after.selectedCurrency));
+    }
+    if (isOtherFiat) {
+      const { displayFiat, fiatCurrency } = after;
+      this.#tell('vorn-fiat-change', { displayFiat, fiatCurrency });
+    }
+  }
+
+  /** A change that the casino's live feed has told. */
+  applyBalanceUpdate(update: BalanceUpdate): void {
+    if (this.#isClosed || !update.currency) return;
+    this.#setBalances(applyBalanceUpdate(this.#balances, update), update.currency.toLowerCase());
+  }
+
+  /** Asks the casino every minute, the first time now or in a minute, until the wallet is closed. */
+  keepFresh(first: 'now' | 'later'): void {
+    const refresh = () => {
+      this.#cancelRefresh = this.#clock.after(REFRESH_MS, refresh);
+      this.refresh();
+    };
+    this.#cancelRefresh();
+    this.#cancelRefresh = this.#clock.after(first === 'now' ? 0 : REFRESH_MS, refresh);
+  }
+
+  /** Never fails: what can't be learned keeps its last value, and `trouble` says why. */
+  async refresh(): Promise<void> {
+    const balances = await this.#ask(USER_BALANCES, readUserBalances);
+    if (this.#isClosed) return;
+    this.#trouble = balances instanceof Error ? balances : null;
+    if (balances instanceof Error) this.changed.emit();
+    else {
+      this.#isAnswered = true;
+      this.#setBalances(balances, this.#state.selectedCurrency);
+    }
+
+    const config = await this.#ask(CURRENCY_CONFIGURATION, readCurrencyConfiguration);
+    if (this.#isClosed || config instanceof Error) return;
+    this.#currencyConfig = config ?? this.#currencyConfig;
+    this.changed.emit();
+    this.ratesChanged.emit();
+    this.#tell(this.#voice.ratesEvent);
+  }
+
+  async #ask<T>(query: GraphqlBody, read: (reply: unknown) => T): Promise<T | Error> {
+    try {
+      return read(readReply(await this.#query(query)));
+    } catch (error) {
+      return error instanceof Error ? error : new Error(String(error));
+    }
+  }
+
+  #setBalances(balances: readonly BalanceEntry[], currency: string): void {
+    this.#balances = balances;
+    this.changed.emit();
+    if (this.#voice.tellsBalances) this.#tell('vorn-balance-change', { currency });
+  }
+
+  #tell(name: string, detail?: unknown): void {
+    this.#page.dispatchEvent(new CustomEvent(name, { detail }));
+  }
+}

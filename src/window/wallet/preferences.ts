@@ -1,0 +1,55 @@
+/** The player's choices about money. Every window keeps them under the same keys, so a choice holds for all. */
+export interface BalanceState {
+  /** In lower case. */
+  readonly selectedCurrency: string;
+  readonly displayFiat: boolean;
+  /** In upper case. */
+  readonly fiatCurrency: string;
+  readonly hideLowBalances: boolean;
+}
+
+export const BALANCE_KEYS = {
+  selectedCurrency: 'vornBalanceCurrency',
+  displayFiat: 'vornDisplayFiat',
+  fiatCurrency: 'vornFiatCurrency',
+  hideLowBalances: 'vornHideLowBalances',
+} as const satisfies Record<keyof BalanceState, string>;
+
+export const DEFAULT_BALANCE_STATE: BalanceState = {
+  selectedCurrency: 'usdt',
+  displayFiat: false,
+  fiatCurrency: 'USD',
+  hideLowBalances: false,
+};
+
+/** What is not stored, or can't be read, stays as it is. */
+export function loadBalanceState(storage: Pick<Storage, 'getItem'>, present: BalanceState): BalanceState {
+  const read = (field: keyof BalanceState) => {
+    try {
+      return storage.getItem(BALANCE_KEYS[field]);
+    } catch {
+      return null;
+    }
+  };
+  const flag = (field: 'displayFiat' | 'hideLowBalances') => {
+    const stored = read(field);
+    return stored === null ? present[field] : stored === 'true';
+  };
+  return {
+    selectedCurrency: (read('selectedCurrency') || present.selectedCurrency).toLowerCase(),
+    displayFiat: flag('displayFiat'),
+    fiatCurrency: (read('fiatCurrency') || present.fiatCurrency).toUpperCase(),
+    hideLowBalances: flag('hideLowBalances'),
+  };
+}
+
+/** A full or forbidden storage costs the player the memory of his choice, not the choice. */
+export function saveBalanceState(storage: Pick<Storage, 'setItem'>, state: BalanceState): void {
+  try {
+    for (const [field, key] of Object.entries(BALANCE_KEYS)) {
+      storage.setItem(key, String(state[field as keyof BalanceState]));
+    }
+  } catch (error) {
+    console.warn('The balance settings could not be stored:', error);
+  }
+}

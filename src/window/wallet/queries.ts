@@ -1,0 +1,68 @@
+import type { GraphqlBody } from '../../common/bridge.ts';
+import { isRecord } from '../../common/json.ts';
+import { type CurrencyConfig, readCurrencyConfig } from '../../common/money/currencies.ts';
+import { replyErrors } from '../../common/refusals.ts';
+import { type BalanceEntry, readBalances } from './balances.ts';
+
+export const USER_BALANCES: GraphqlBody = {
+  operationName: 'UserBalances',
+  query: `query UserBalances {
+  user {
+    id
+    balances {
+      available {
+        amount
+        currency
+        __typename
+      }
+      vault {
+        amount
+        currency
+        __typename
+      }
+      __typename
+    }
+    __typename
+  }
+}`,
+};
+
+export const CURRENCY_CONFIGURATION: GraphqlBody = {
+  operationName: 'CurrencyConfiguration',
+  variables: {},
+  query: `query CurrencyConfiguration {
+  currencyConfiguration {
+    currencies {
+      name
+      rates {
+        currency
+        rate
+      }
+    }
+    launchedFiatCurrencies
+    displayFiatCurrencies
+  }
+}`,
+};
+
+/** The casino has answered, and says why it gives no balances. */
+export class BalancesRefusedError extends Error {
+  override readonly name = 'BalancesRefusedError';
+}
+
+/** Fails with the casino's own words when it reports an error in place of the balances. */
+export function readUserBalances(reply: unknown): readonly BalanceEntry[] {
+  const user = isRecord(reply) && isRecord(reply.data) ? reply.data.user : undefined;
+  const balances = isRecord(user) ? user.balances : undefined;
+  const [fault] = replyErrors(reply);
+  if (!Array.isArray(balances) && fault) {
+    throw new BalancesRefusedError(fault.message || 'The casino gives no balances.');
+  }
+  return readBalances(balances);
+}
+
+export function readCurrencyConfiguration(reply: unknown): CurrencyConfig | null {
+  return isRecord(reply) && isRecord(reply.data)
+    ? readCurrencyConfig(reply.data.currencyConfiguration)
+    : null;
+}
