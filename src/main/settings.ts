@@ -8,6 +8,8 @@ export interface Settings {
   readonly casinoUrl: string;
   /** Host names of the casino's mirrors that the player trusts with his login. */
   readonly mirrors: readonly string[];
+  /** Outside game providers that accept requests from their own origin alone. */
+  readonly gameProviders: readonly { readonly addressPrefix: string; readonly origin: string }[];
   /** The browser program; empty: the first one found. */
   readonly browser: string;
   readonly browserFlags: readonly string[];
@@ -27,6 +29,7 @@ export interface Settings {
 
 const DEFAULTS: Omit<Settings, 'mirrors'> = {
   casinoUrl: 'https://stake.com',
+  gameProviders: [],
   browser: '',
   browserFlags: [],
   headless: false,
@@ -61,7 +64,10 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
       browser: env.VORN_BROWSER || settings.browser,
       browserFlags: [
         ...settings.browserFlags,
-        ...(env.VORN_BROWSER_FLAGS?.split(/\s+/).filter(Boolean) ?? []),
+        // A flag's own value may hold blanks.
+        ...(env.VORN_BROWSER_FLAGS?.trim()
+          .split(/\s+(?=--)/)
+          .filter(Boolean) ?? []),
       ],
       headless: env.VORN_HEADLESS === '1' || settings.headless,
     },

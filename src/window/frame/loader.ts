@@ -16,7 +16,7 @@ export async function loadGameScript(
 ): Promise<LoadResult> {
   const game = getGame(gameId || 'dice', 'catalog');
   const load = game && GAME_MODULES[game.id];
-  if (!load) return fail(content, `There is no game "${gameId}".`);
+  if (!load) return fail(content, 'This game cannot be played in this version yet.');
   const flags = globalThis as Record<string, unknown>;
   const flag = `__VORN_${game.cardId.toUpperCase().replaceAll('-', '_')}_LOADED__`;
   delete flags[flag];

@@ -1,0 +1,128 @@
+/*
+ * The whole application in a real browser without a window, signed in at a casino of its own.
+ *
+ *   const play = await startPlaying();              // our pages as `npm run build` has made them
+ *   const dice = await play.openGame('dice');       // a page handle, see harness.ts
+ *   await dice.click('.dice-start-button');
+ *   play.simulator.ledger ...                       // what the casino has seen of it
+ *   await play.stop();
+ */
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import {
+  browserFlags,
+  type Simulator,
+  type SimulatorOptions,
+  startSimulator,
+} from '../simulator/simulator.ts';
+import type { GameParams } from '../src/common/session.ts';
+import { next } from '../src/common/signal.ts';
+import { type Application, startApplication } from '../src/main/application.ts';
+import { readStart, type Settings } from '../src/main/settings.ts';
+import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
+import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
+import { drive, type PageHandle } from './page-handle.ts';
+
+export interface Playing {
+  readonly application: Application;
+  readonly shell: ChromiumShell;
+  readonly simulator: Simulator;
+  readonly home: PageHandle;
+  /** The hidden pages that the application has opened; the last one carries its casino requests. */
+  readonly casinoPages: readonly ChromiumHiddenPage[];
+  /** Parameters as the home window sends them for the simulator's first account. */
+  params(gameId: string, more?: Partial<GameParams>): GameParams;
+  openGame(gameId: string, more?: Partial<GameParams>): Promise<PageHandle>;
+  /** Fills in the login form as the player does. Only then the home window hears the casino's live feed. */
+  signIn(): Promise<void>;
+  stop(): Promise<void>;
+}
+
+export interface PlayOptions {
+  readonly simulator?: SimulatorOptions;
+  readonly settings?: Partial<Settings>;
+  /** Without a display, unless told otherwise here or by VORN_HEADLESS=0. */
+  readonly headless?: boolean;
+  /** Pages without scripts, for tests of the main process alone. */
+  readonly hasBlankPages?: boolean;
+}
+
+export async function startPlaying(options: PlayOptions = {}): Promise<Playing> {
+  const simulator = await startSimulator(options.simulator);
+  const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-play-'));
+  const { settings } = readStart({ ...process.env, VORN_PROFILE: profileFolder });
+  const shell = await startChromium({
+    profileFolder,
+    browser: settings.browser,
+    flags: [...browserFlags(simulator), ...settings.browserFlags],
+    headless: options.headless ?? process.env.VORN_HEADLESS !== '0',
+    pagesFolder: options.hasBlankPages
+      ? blankPages(profileFolder)
+      : fileURLToPath(new URL('../dist/pages', import.meta.url)),
+  });
+  const casinoPages: ChromiumHiddenPage[] = [];
+  const openHiddenPage = shell.openHiddenPage.bind(shell);
+  shell.openHiddenPage = (wanted) => {
+    const page = openHiddenPage(wanted);
+    casinoPages.push(page);
+    return page;
+  };
+  const application = startApplication(shell, {
+    profileFolder,
+    settings: { ...settings, casinoUrl: simulator.url, mirrors: [simulator.host], ...options.settings },
+  });
+
+  const openHandle = async (id: number | undefined): Promise<PageHandle> => {
+    const window = shell.windows.find((one) => one.id === id);
+    if (!window) throw new Error('The window is not open.');
+    const page = drive(window);
+    await next(window.loaded);
+    return page;
+  };
+  const params: Playing['params'] = (gameId, more) => ({
+    apiUrl: `${simulator.url}/_api/graphql`,
+    accessToken: simulator.account.token,
+    cookieHeader: `session=${simulator.account.session}`,
+    userAgent: shell.userAgent,
+    userName: simulator.account.name,
+    gameId,
+    gameName: gameId,
+    selectedCurrency: 'usdt',
+    betIntervalMs: 100,
+    ...more,
+  });
+
+  const home = await openHandle(application.windows.mainWindow?.id);
+
+  return {
+    application,
+    shell,
+    simulator,
+    casinoPages,
+    home,
+    params,
+    openGame: (gameId, more) => openHandle(application.openGame(params(gameId, more)).id),
+    async signIn() {
+      await shell.cookies.write(simulator.url, { name: 'session', value: simulator.account.session });
+      await home.type('#apiKey', simulator.account.token);
+      await home.click('#loginButton');
+      await home.waitFor(() => document.querySelector('.originals-home'));
+    },
+    async stop() {
+      await application.quit();
+      await simulator.stop();
+      rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+function blankPages(folder: string): string {
+  const pages = join(folder, 'pages');
+  mkdirSync(pages);
+  for (const name of ['originals', 'originals-game']) {
+    writeFileSync(join(pages, `${name}.html`), `<!doctype html><title>${name}</title>`);
+  }
+  return pages;
+}

@@ -1,0 +1,142 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type BridgeReply, REQUEST_NOT_SENT } from '../src/common/bridge.ts';
+import type { PageMessages } from '../src/common/messages.ts';
+import { next } from '../src/common/signal.ts';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+
+const MIRROR = 'https://mirror.practice.test';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({
+    hasBlankPages: true,
+    settings: { mirrors: ['stake.practice.test', 'mirror.practice.test', 'nobody.invalid'] },
+  });
+});
+after(() => play.stop());
+
+declare const vornMessages: PageMessages;
+declare const events: unknown[];
+
+/** A GraphQL request as a page of ours sends it. */
+function ask(page: PageHandle, origin = play.simulator.url): Promise<BridgeReply> {
+  return page.run(
+    (url, accessToken) =>
+      vornMessages.request('stake-graphql-request', {
+        apiUrl: `${url}/_api/graphql`,
+        accessToken,
+        requestBody: { operationName: 'UserBalances', query: 'query UserBalances { user { id } }' },
+      }),
+    origin,
+    play.simulator.account.token,
+  );
+}
+
+test('a request travels from a window through the casino page and back', async () => {
+  const { ok, status, body } = await ask(play.home);
+  assert.deepEqual([ok, status], [true, 200]);
+  assert.ok(JSON.parse(body).data.user.id);
+});
+
+test('the casino gets the login with the cookies that the profile holds', async () => {
+  const { shell, simulator, openGame, home } = play;
+  await shell.cookies.write(simulator.url, { name: 'a', value: '1' });
+  await shell.cookies.write(simulator.url, { name: 'b', value: '2' });
+  await openGame('dice', { cookieHeader: 'b=3; c=4' });
+  await ask(home);
+  const { headers } = simulator.requests.at(-1)!;
+  assert.equal(headers.cookie, 'a=1; b=3; c=4');
+  assert.equal(headers.origin, simulator.url);
+  assert.equal(headers['user-agent'], await home.run(() => navigator.userAgent));
+});
+
+test('a site in a window of its own gets nothing of the login', async () => {
+  const { shell, simulator } = play;
+  const site = shell.openWindow({ url: `${MIRROR}/site`, kind: 'site', width: 600, height: 400 });
+  await new Promise<void>((resolve) => site.loaded.listen(resolve));
+  const { headers } = simulator.requests.findLast(({ path }) => path === '/site')!;
+  assert.deepEqual([headers.cookie, headers['x-access-token']], [undefined, undefined]);
+  site.close();
+});
+
+test('requests for a new origin share one load; the open sockets learn that their page has gone', async () => {
+  const { simulator, home } = play;
+  await home.run(
+    (serverUri) => {
+      const heard: unknown[] = [];
+      Object.assign(globalThis, { events: heard });
+      vornMessages.listen('stake-ws-event', (event) => heard.push(event));
+      return vornMessages.request('stake-ws-open', { clientId: 'live', serverUri });
+    },
+    `${simulator.url.replace('https', 'wss')}/_api/websockets`,
+  );
+  await home.waitFor(() => events.length === 1);
+  const { headers } = simulator.requests.findLast(({ path }) => path === '/_api/websockets')!;
+  assert.equal(headers.cookie, 'a=1; b=3; c=4');
+
+  const loads = () =>
+    simulator.requests.filter(({ host, path }) => host === 'mirror.practice.test' && path === '/');
+  const replies = await Promise.all([ask(home, MIRROR), ask(home, MIRROR), ask(home, MIRROR)]);
+  assert.deepEqual(
+    replies.map(({ status }) => status),
+    [200, 200, 200],
+  );
+  assert.equal(loads().length, 1);
+  assert.deepEqual(await home.run(() => events), [
+    { clientId: 'live', type: 'open' },
+    { clientId: 'live', type: 'close', code: 1006, reason: 'Stake page navigated', wasClean: false },
+  ]);
+});
+
+test('an address without a server fails as not sent, and the next request works', async () => {
+  const failure = await play.home.run(
+    (apiUrl) =>
+      vornMessages
+        .request('stake-request', { apiUrl })
+        .then(String, ({ message, code }) => ({ message, code })),
+    'https://nobody.invalid/x',
+  );
+  assert.deepEqual(failure, {
+    message: 'Failed to load https://nobody.invalid/: -105 net::ERR_NAME_NOT_RESOLVED',
+    code: REQUEST_NOT_SENT,
+  });
+  assert.equal((await ask(play.home)).status, 200);
+});
+
+test('an account has one sports window, which closes when its page has ended its work', async () => {
+  const { application, shell, openGame, params } = play;
+  const sports = await openGame('sports');
+  const open = shell.windows.length;
+  assert.equal(application.openGame(params('sports', { userName: 'PLAYER ' })), sports.window);
+  assert.equal(shell.windows.length, open);
+
+  await sports.run(() => {
+    const ended = new Promise<void>((resolve) => Object.assign(globalThis, { endWork: resolve }));
+    globalThis.vornBeforeClose = () => {
+      document.title = 'ending';
+      return ended;
+    };
+  });
+  application.windows.closeAllGameWindows();
+  await sports.waitFor(() => document.title === 'ending');
+  const closed = next(sports.window.closed);
+  assert.equal(sports.window.isClosed, false);
+  await sports.run(() => (globalThis as unknown as { endWork(): void }).endWork());
+  await closed;
+});
+
+test('ten requests end in failures when the process of the casino page dies; the next one works', async () => {
+  const { simulator, home, casinoPages } = play;
+  await ask(home);
+  const before = simulator.requests.length;
+  simulator.misbehave({ on: 'UserBalances', answer: 'nothing', times: 10 });
+  const running = Promise.allSettled(Array.from({ length: 10 }, () => ask(home)));
+  while (simulator.requests.length < before + 10) await new Promise((resolve) => setTimeout(resolve, 10));
+  const { session } = await casinoPages.at(-1)!.page.attached;
+  session.send('Page.crash').catch(() => {});
+  assert.deepEqual(new Set((await running).map(({ status }) => status)), new Set(['rejected']));
+  assert.equal((await ask(home)).status, 200);
+  assert.equal(casinoPages.length, 2);
+});

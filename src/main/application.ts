@@ -1,0 +1,69 @@
+import type { CasinoAuth, GameParams } from '../common/session.ts';
+import type { Shell, ShellWindow } from '../shell/shell.ts';
+import { CasinoAuthorization } from './auth.ts';
+import { type CasinoBridge, installStakeBrowserBridge } from './bridge/bridge.ts';
+import { installCasinoView } from './casino-view.ts';
+import { casinoHeaders } from './headers.ts';
+import { Hub } from './hub.ts';
+import { installLoginSecrets } from './login-secrets.ts';
+import { installSeedStateHost } from './seeds/host.ts';
+import type { Start } from './settings.ts';
+import { installLiveStatsHost } from './statistics/host.ts';
+import { installUpdater } from './updates/updater.ts';
+import { answerWindows } from './window-messages.ts';
+import { Windows } from './windows.ts';
+
+export interface Application {
+  readonly shell: Shell;
+  readonly windows: Windows;
+  readonly bridge: CasinoBridge;
+  openGame(params: GameParams): ShellWindow;
+  /** Closes every window without asking its page, and the browser. */
+  quit(): Promise<void>;
+}
+
+/** Starts the application on a desktop, in this order. */
+export function startApplication(shell: Shell, { settings }: Start): Application {
+  const windows = new Windows(shell);
+  const hub = new Hub(shell, () => windows.open);
+  const stats = installLiveStatsHost(hub);
+
+  const authorization = new CasinoAuthorization(shell.cookies, () => stats.reset());
+  shell.rewriteHeaders(casinoHeaders(authorization, settings));
+  const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization, stats });
+  const seeds = installSeedStateHost({ hub, execute: bridge.executeGraphQL });
+  const bindSeeds = (window: ShellWindow, account: Partial<CasinoAuth>) => {
+    // A window without a valid account is told so when it asks for its seeds.
+    seeds.bindAuth(window, account).catch(() => {});
+  };
+
+  const openGame = (params: GameParams) => {
+    authorization.updateCasinoAuthFromParams(params);
+    void authorization.syncCookieHeaderToSession();
+    const { window, isNew } = windows.createOriginalsGameWindow(params);
+    if (isNew && params.gameId !== 'sports') bindSeeds(window, params);
+    return window;
+  };
+  answerWindows({
+    hub,
+    windows,
+    cookies: shell.cookies,
+    authorization,
+    settings,
+    openGame,
+    bindSeeds,
+  });
+
+  installCasinoView({ shell, hub, mirrors: settings.mirrors });
+  installLoginSecrets(hub, shell.secrets);
+
+  const letSleep = shell.keepAwake();
+  const quit = async () => {
+    letSleep();
+    await shell.quit();
+  };
+  installUpdater({ shell, hub, windows, settings: settings.updates, quit });
+  windows.allClosed.listen(quit);
+  windows.createOriginalsWindow();
+  return { shell, windows, bridge, openGame, quit };
+}

@@ -1,0 +1,203 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { BridgeReply } from '../../common/bridge.ts';
+import { ShellDouble, type Site, type WindowDouble } from '../../shell/double.ts';
+import { startApplication } from '../application.ts';
+import { readStart } from '../settings.ts';
+
+const STAKE = 'https://stake.test';
+const MIRROR = 'https://mirror.test';
+
+const start = readStart({ VORN_PROFILE: '/nowhere' });
+const settings = { ...start.settings, casinoUrl: STAKE, mirrors: ['stake.test', 'mirror.test'] };
+
+/** The application on a desktop in memory, its home window, and the hidden casino page. */
+function begin(site?: Site) {
+  const shell = new ShellDouble(site);
+  startApplication(shell, { ...start, settings });
+  const casino = () => shell.hiddenPages.at(-1)!;
+  return { shell, home: shell.windows[0]!, casino };
+}
+
+type FetchOptions = { method: string; headers: Record<string, string>; body?: string; signal: AbortSignal };
+
+/** A casino page whose `fetch` answers with what it was asked. */
+const echo: Site = () => ({
+  fetch: async (url: string, { method, headers, body }: FetchOptions) =>
+    Object.defineProperty(
+      new Response(JSON.stringify({ method, headers, body }), { headers: { 'X-Reply': 'yes' } }),
+      'url',
+      {
+        value: url,
+      },
+    ),
+});
+
+/** A casino page whose `fetch` never answers; it only ends when it is aborted. */
+const silence: Site = () => ({
+  fetch: (_url: string, { signal }: FetchOptions) =>
+    new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+});
+
+const ask = (window: WindowDouble, apiUrl: string, more = {}) =>
+  window.request('stake-request', { apiUrl, ...more }) as Promise<BridgeReply>;
+/** Everything goes as far as it can without the casino. */
+const settle = async () => {
+  for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
+};
+
+test('two requests for a new origin share one page load, and run there', async () => {
+  const { home, casino } = begin(echo);
+  await ask(home, `${STAKE}/first`);
+  const replies = await Promise.all([
+    ask(home, `${MIRROR}/a`, { options: { method: 'POST', headers: { x: '1' }, body: 'b' } }),
+    ask(home, `${MIRROR}/b`),
+  ]);
+  assert.deepEqual(casino().navigations, [`${STAKE}/`, `${MIRROR}/`]);
+  const [{ body, ...first }, second] = replies as [BridgeReply, BridgeReply];
+  assert.deepEqual(first, {
+    ok: true,
+    status: 200,
+    statusText: '',
+    url: `${MIRROR}/a`,
+    headers: { 'content-type': 'text/plain;charset=UTF-8', 'x-reply': 'yes' },
+  });
+  assert.deepEqual(JSON.parse(body), { method: 'POST', headers: { x: '1' }, body: 'b' });
+  assert.deepEqual(JSON.parse(second.body), { method: 'GET', headers: {} });
+});
+
+test('the page leaves for another mirror only when its requests are answered', async () => {
+  const answers: (() => void)[] = [];
+  const { home, casino } = begin((url) => ({
+    fetch: async (...request: [string, FetchOptions]) => {
+      if (url.startsWith(STAKE)) await new Promise<void>((resolve) => answers.push(resolve));
+      return (echo(url).fetch as (...request: [string, FetchOptions]) => Promise<Response>)(...request);
+    },
+  }));
+  await settle();
+  const requests = [ask(home, `${STAKE}/a`)];
+  await settle();
+  requests.push(ask(home, `${MIRROR}/b`), ask(home, `${STAKE}/c`), ask(home, `${MIRROR}/d`));
+  await settle();
+  assert.deepEqual(casino().navigations, [`${STAKE}/`]);
+  answers[0]?.();
+  await settle();
+  answers[1]?.();
+  assert.deepEqual(
+    (await Promise.all(requests)).map(({ status }) => status),
+    [200, 200, 200, 200],
+  );
+  assert.deepEqual(casino().navigations, [`${STAKE}/`, `${MIRROR}/`, `${STAKE}/`]);
+});
+
+test('a GraphQL request always carries a token header, if only an empty one', async () => {
+  const { home } = begin(echo);
+  const requestBody = { operationName: 'UserBalances', query: '{ user }' };
+  const reply = (await home.request('stake-graphql-request', {
+    apiUrl: `${STAKE}/_api/graphql`,
+    requestBody,
+  })) as BridgeReply;
+  assert.deepEqual(JSON.parse(reply.body), {
+    method: 'POST',
+    headers: { Accept: 'application/json', 'Content-Type': 'application/json', 'x-access-token': '' },
+    body: JSON.stringify(requestBody),
+  });
+});
+
+test('a request that cannot leave fails with the reason and says that it was not sent', async () => {
+  const { home, casino } = begin(echo);
+  await settle();
+  const cases: [url: string, onNavigate: () => void, message: RegExp][] = [
+    ['https://stake.evil.test/x', () => {}, /none of the casino's known addresses/],
+    ['http://mirror.test/x', () => {}, /none of the casino's known addresses/],
+    ['', () => {}, /address of the casino request is missing/],
+    [
+      `${MIRROR}/x`,
+      () =>
+        casino().failed.emit({ url: `${MIRROR}/`, code: -105, description: 'net::ERR_NAME_NOT_RESOLVED' }),
+      /^Failed to load https:\/\/mirror.test\/: -105 net::ERR_NAME_NOT_RESOLVED$/,
+    ],
+  ];
+  for (const [url, onNavigate, message] of cases) {
+    casino().onNavigate = onNavigate;
+    await assert.rejects(ask(home, url), { message, code: 'REQUEST_NOT_SENT' });
+  }
+});
+
+test('a page that never finishes loading is given up after 30 s', async (t) => {
+  const { home, casino } = begin(echo);
+  await settle();
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  casino().onNavigate = () => {};
+  const reply = ask(home, `${MIRROR}/x`);
+  await settle();
+  t.mock.timers.tick(30_000);
+  await assert.rejects(reply, { message: `Timed out loading ${MIRROR}` });
+});
+
+test('a Crash or Slide bet that never left is told in a reply; any other request fails', async () => {
+  const { home, casino } = begin(echo);
+  await settle();
+  casino().onNavigate = () =>
+    casino().failed.emit({ url: '', code: -106, description: 'net::ERR_INTERNET_DISCONNECTED' });
+  const bet = (operationName: string, path = '/_api/graphql') =>
+    home.request('stake-graphql-request', {
+      apiUrl: MIRROR + path,
+      requestBody: { operationName, query: '' },
+    });
+  assert.deepEqual(await bet('MultiplayerCrashBet', '/_api/v1/graphql'), {
+    ok: false,
+    status: 0,
+    statusText: 'Request not sent',
+    url: `${MIRROR}/_api/v1/graphql`,
+    headers: {},
+    requestNotSent: true,
+    requestGame: 'Crash',
+    body: JSON.stringify({
+      error: `Crash: Failed to load ${MIRROR}: -106 net::ERR_INTERNET_DISCONNECTED. No bet was sent.`,
+    }),
+  });
+  assert.equal(((await bet('SlideBets')) as BridgeReply).requestGame, 'Slide');
+  await assert.rejects(bet('PlinkoBet'), { code: 'REQUEST_NOT_SENT' });
+});
+
+test('only a time limit from 1 to 30000 ends a request', async (t) => {
+  const { home } = begin(silence);
+  await settle();
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const outcomes = new Map<number, string>();
+  for (const timeoutMs of [-1, 0, 1, 30_000, 30_001, Number.NaN]) {
+    ask(home, `${STAKE}/x`, { timeoutMs }).catch((error: Error) => outcomes.set(timeoutMs, error.message));
+  }
+  await settle();
+  t.mock.timers.tick(60_000);
+  await settle();
+  assert.deepEqual(
+    [...outcomes],
+    [
+      [1, 'The casino has not answered within 1 ms.'],
+      [30_000, 'The casino has not answered within 30000 ms.'],
+    ],
+  );
+});
+
+test('requests end in failures when the page crashes or moves on, and the next one works', async () => {
+  let fetch = silence('').fetch;
+  const { shell, home, casino } = begin(() => ({ fetch }));
+  await settle();
+  const running = Array.from({ length: 10 }, () => ask(home, `${STAKE}/x`));
+  await settle();
+  casino().crash();
+  for (const { status, reason } of (await Promise.allSettled(running)) as PromiseRejectedResult[]) {
+    assert.equal(status, 'rejected');
+    // These may have reached the casino.
+    assert.equal(reason.code, undefined);
+  }
+  const late = ask(home, `${STAKE}/x`);
+  await settle();
+  fetch = echo('').fetch;
+  casino().arrive(`${STAKE}/`);
+  await assert.rejects(late);
+  assert.equal((await ask(home, `${STAKE}/x`)).status, 200);
+  assert.equal(shell.hiddenPages.length, 2);
+});

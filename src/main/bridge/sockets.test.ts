@@ -1,0 +1,163 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ShellDouble, type WindowDouble } from '../../shell/double.ts';
+import { startApplication } from '../application.ts';
+import { readStart } from '../settings.ts';
+
+/** The casino page's end of a socket; the test plays the casino. */
+class SocketDouble {
+  onopen = () => {};
+  onmessage = (_event: { data: unknown }) => {};
+  onerror = () => {};
+  onclose = (_event: { code: number; reason: string; wasClean: boolean }) => {};
+  readonly sent: string[] = [];
+  readonly closes: [code: number, reason: string][] = [];
+  readonly url: string;
+  readonly protocol: string;
+
+  constructor(url: string, protocol: string) {
+    this.url = url;
+    this.protocol = protocol;
+  }
+
+  send(data: string): void {
+    this.sent.push(data);
+  }
+
+  close(code: number, reason: string): void {
+    this.closes.push([code, reason]);
+  }
+}
+
+const SERVER = 'WSS://stake.test/_api/websockets';
+
+async function begin() {
+  const sockets: SocketDouble[] = [];
+  class WebSocket extends SocketDouble {
+    constructor(url: string, protocol: string) {
+      super(url, protocol);
+      sockets.push(this);
+    }
+  }
+  const shell = new ShellDouble(() => ({ WebSocket }));
+  const start = readStart({ VORN_PROFILE: '/nowhere' });
+  const settings = {
+    ...start.settings,
+    casinoUrl: 'https://stake.test',
+    mirrors: ['stake.test', 'mirror.test'],
+  };
+  const { bridge } = startApplication(shell, { ...start, settings });
+  const home = shell.windows[0]!;
+  home.notify('open-originals-window');
+  await settle();
+  return { bridge, home, other: shell.windows[1]!, casino: shell.hiddenPages[0]!, sockets };
+}
+
+const settle = async () => {
+  for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
+};
+const open = (window: WindowDouble, clientId: string, more = {}) =>
+  window.request('stake-ws-open', { clientId, serverUri: SERVER, ...more });
+const heard = (window: WindowDouble) =>
+  window.received.filter(({ channel }) => channel === 'stake-ws-event').map(({ payload }) => payload);
+
+test('a socket of the casino page speaks to the window that opened it, and to no other', async () => {
+  const { home, other, casino, sockets } = await begin();
+  assert.equal(await open(home, 'a'), true);
+  const [socket] = sockets as [SocketDouble];
+  assert.deepEqual([socket.url, socket.protocol], [SERVER, 'graphql-transport-ws']);
+  assert.deepEqual(casino.navigations, ['https://stake.test/']);
+
+  socket.onopen();
+  socket.onmessage({ data: new TextEncoder().encode('1 €').buffer });
+  socket.onmessage({ data: '2' });
+  socket.onerror();
+  assert.deepEqual(
+    await Promise.all([
+      home.request('stake-ws-send', { clientId: 'a', data: 'hello' }),
+      other.request('stake-ws-send', { clientId: 'a', data: 'not mine' }),
+      other.request('stake-ws-close', { clientId: 'a' }),
+      home.request('stake-ws-close', { clientId: 'a', code: 0 }),
+      home.request('stake-ws-close', { clientId: 'a', code: 4000, reason: 'Stale' }),
+    ]),
+    [true, false, false, true, true],
+  );
+  assert.deepEqual(socket.sent, ['hello']);
+  assert.deepEqual(socket.closes, [
+    [1000, ''],
+    [4000, 'Stale'],
+  ]);
+
+  socket.onclose({ code: 4000, reason: 'Stale', wasClean: true });
+  socket.onmessage({ data: 'late' });
+  assert.deepEqual(heard(home), [
+    { clientId: 'a', type: 'open' },
+    { clientId: 'a', type: 'message', data: '1 €' },
+    { clientId: 'a', type: 'message', data: '2' },
+    { clientId: 'a', type: 'error', message: 'WebSocket error' },
+    { clientId: 'a', type: 'close', code: 4000, reason: 'Stale', wasClean: true },
+  ]);
+  assert.deepEqual(heard(other), []);
+});
+
+test('when the page goes, each open socket gets one close', async () => {
+  const cases = [
+    ['Stake page navigated', ({ casino }) => casino.show('https://stake.test/en')],
+    ['Stake page crashed', ({ casino }) => casino.crash()],
+    ['Stake page closed', ({ casino }) => casino.close()],
+    ['Stake page reset', ({ bridge }) => bridge.reset()],
+  ] as [reason: string, go: (desk: Awaited<ReturnType<typeof begin>>) => void][];
+  for (const [reason, go] of cases) {
+    const desk = await begin();
+    const { home, other, sockets } = desk;
+    await Promise.all([open(home, 'a'), open(home, 'b'), open(other, 'c')]);
+    other.end();
+    go(desk);
+    sockets[0]?.onclose({ code: 1001, reason: '', wasClean: true });
+    const close = { type: 'close', code: 1006, reason, wasClean: false };
+    assert.deepEqual(heard(home), [
+      { clientId: 'a', ...close },
+      { clientId: 'b', ...close },
+    ]);
+    assert.deepEqual(heard(other), []);
+  }
+});
+
+test('a socket that is closed while it is being opened is never made, nor is that of a closed window', async () => {
+  const { home, other, casino, sockets } = await begin();
+  casino.onNavigate = () => {};
+  const pageUrl = 'https://mirror.test/';
+  const opening = [open(home, 'a', { pageUrl }), open(other, 'b', { pageUrl }), open(home, 'c', { pageUrl })];
+  await settle();
+  assert.equal(await home.request('stake-ws-close', { clientId: 'a' }), true);
+  other.end();
+  casino.arrive(pageUrl);
+  assert.deepEqual(await Promise.all(opening), [false, false, true]);
+  assert.equal(sockets.length, 1);
+});
+
+test('a socket opened again under its name replaces the old one, whose end is not told', async () => {
+  const { home, sockets } = await begin();
+  await open(home, 'a');
+  await open(home, 'a');
+  const [old, fresh] = sockets as [SocketDouble, SocketDouble];
+  assert.deepEqual(old.closes, [[1000, 'Replaced']]);
+  old.onclose({ code: 1000, reason: 'Replaced', wasClean: true });
+  fresh.onopen();
+  assert.deepEqual(heard(home), [{ clientId: 'a', type: 'open' }]);
+});
+
+test('the sockets of a closed window are closed at the casino', async () => {
+  const { other, sockets } = await begin();
+  await open(other, 'a');
+  other.end();
+  await settle();
+  assert.deepEqual(sockets[0]?.closes, [[1000, 'Window closed']]);
+});
+
+test('a socket without a name or an address is refused', async () => {
+  const { home } = await begin();
+  for (const missing of [{ clientId: '' }, { serverUri: undefined }]) {
+    await assert.rejects(open(home, 'a', missing), { message: 'Missing Stake WebSocket connection data' });
+  }
+});

@@ -1,0 +1,10 @@
+import { findBrowser } from '../shell/chromium/browser.ts';
+import { readStart } from './settings.ts';
+
+/** What this computer lacks to open the application's windows. `npm start` asks before it starts anything. */
+export function missing(env: NodeJS.ProcessEnv = process.env): 'browser' | 'display' | null {
+  const { browser, headless } = readStart(env).settings;
+  if (!browser && !findBrowser()) return 'browser';
+  if (!headless && process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) return 'display';
+  return null;
+}

@@ -1,0 +1,36 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+
+const run = promisify(execFile);
+
+/** Whether the system vouches that the file is signed by the publisher. Where it cannot tell, the answer is no. */
+export async function isSignedBy(
+  publisher: string,
+  file: string,
+  platform: NodeJS.Platform = process.platform,
+): Promise<boolean> {
+  const signer = { win32: windowsSigner, darwin: macSigner }[platform as string];
+  if (!publisher || !signer) return false;
+  return signer(file).then(
+    (name) => name === publisher,
+    () => false,
+  );
+}
+
+/** The file travels in the environment: so no name of a file can become a command. */
+async function windowsSigner(file: string): Promise<string | undefined> {
+  const script = `$signature = Get-AuthenticodeSignature -LiteralPath $env:VORN_INSTALLER
+    if ($signature.Status -eq 'Valid') { $signature.SignerCertificate.GetNameInfo('SimpleName', $false) }`;
+  const env = { ...process.env, VORN_INSTALLER: file };
+  const { stdout } = await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], {
+    env,
+  });
+  return stdout.trim();
+}
+
+/** Fails unless the system would let the file run; then it names the certificate, "Developer ID Installer: NAME (TEAM)". */
+async function macSigner(file: string): Promise<string | undefined> {
+  const kind = file.endsWith('.pkg') ? ['install'] : ['open', '--context', 'context:primary-signature'];
+  const { stderr } = await run('/usr/sbin/spctl', ['--assess', '-vv', '--type', ...kind, file]);
+  return /^origin=Developer ID \w+: (.+) \(\w+\)$/m.exec(stderr)?.[1];
+}

@@ -1,0 +1,170 @@
+import assert from 'node:assert/strict';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, test } from 'node:test';
+import { ManualClock } from '../../common/clock.ts';
+import type { UpdaterStatus } from '../../common/updates.ts';
+import { ShellDouble } from '../../shell/double.ts';
+import { Hub } from '../hub.ts';
+import { version } from '../version.ts';
+import { Windows } from '../windows.ts';
+import type { Fetch } from './download.ts';
+import { compareVersions, normalizeUpdatePayload } from './manifest.ts';
+import { isSignedBy } from './signature.ts';
+import { installUpdater, safeFileName } from './updater.ts';
+
+const SETTINGS = {
+  manifestUrl: 'https://updates.test/manifest.json',
+  installerUrl: 'https://updates.test/default.exe',
+  installerFile: 'setup.exe',
+  downloadFolder: `vorn-updater-test-${process.pid}`,
+  publisher: 'Vorn',
+};
+const folder = join(tmpdir(), SETTINGS.downloadFolder);
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+type Answers = Readonly<Record<string, () => Response>>;
+
+/** A home window beside a game window, and an update server that answers as told. */
+function begin(answers: Answers, isSigned = true) {
+  const shell = new ShellDouble();
+  const windows = new Windows(shell);
+  const hub = new Hub(shell, () => windows.open);
+  const clock = new ManualClock();
+  const agents = new Set<string | null>();
+  const fetch: Fetch = async (input, init) => {
+    agents.add(new Headers(init?.headers).get('user-agent'));
+    return answers[String(input)]?.() ?? new Response('', { status: 404 });
+  };
+  const quit = () => void shell.quit();
+  installUpdater({
+    shell,
+    hub,
+    windows,
+    settings: SETTINGS,
+    quit,
+    fetch,
+    clock,
+    isSignedBy: async () => isSigned,
+  });
+  windows.createOriginalsWindow();
+  windows.createOriginalsWindow();
+  const [home, other] = shell.windows as [(typeof shell.windows)[0], (typeof shell.windows)[0]];
+  const statuses = () => home.received.map(({ payload }) => payload as UpdaterStatus);
+  return { shell, home, other, clock, agents, statuses };
+}
+
+const redirect = (to: string) => () => new Response('', { status: 302, headers: { location: to } });
+
+test('versions', () => {
+  const cases: [string, string, number][] = [
+    ['1.0.35', '1.0.34', 1],
+    ['1.0.34', '1.0.34', 0],
+    ['1.1', '1.0.34', 1],
+    ['1.0.34.1', '1.0.34', 1],
+    ['1.0.0-beta', '1', 0],
+    ['v2.0', '1.0.34', -1],
+    ['', '0.0.1', -1],
+  ];
+  for (const [a, b, order] of cases) assert.equal(compareVersions(a, b), order, `${a} against ${b}`);
+});
+
+test('a manifest may leave out anything', () => {
+  const empty = { version: '', url: 'default', title: '', notes: '', changelog: [] };
+  assert.deepEqual(normalizeUpdatePayload(undefined, 'default'), empty);
+  assert.deepEqual(normalizeUpdatePayload({ url: ' ', changelog: 'x' }, 'default'), empty);
+  assert.deepEqual(normalizeUpdatePayload({ version: 2, changelog: [' a ', null, ''] }, '').changelog, ['a']);
+});
+
+test('the check follows the server to another encrypted address, a few times at most', async () => {
+  const manifest = () => new Response(JSON.stringify({ version: '99.0' }));
+  const cases: [name: string, answers: Answers, expected: object | RegExp][] = [
+    [
+      'redirected',
+      { [SETTINGS.manifestUrl]: redirect('/new.json'), 'https://updates.test/new.json': manifest },
+      { ok: true, updateAvailable: true, version: '99.0', url: SETTINGS.installerUrl },
+    ],
+    [
+      'in the clear',
+      { [SETTINGS.manifestUrl]: redirect('http://updates.test/'), 'http://updates.test/': manifest },
+      /https only/,
+    ],
+    ['in a circle', { [SETTINGS.manifestUrl]: redirect(SETTINGS.manifestUrl) }, /without end/],
+    ['missing', {}, /status 404/],
+    ['no JSON', { [SETTINGS.manifestUrl]: () => new Response('<html>') }, /JSON/],
+  ];
+  for (const [name, answers, expected] of cases) {
+    const { home, agents } = begin(answers);
+    const result = (await home.request('updater:check')) as { error: string; currentVersion: string };
+    assert.equal(result.currentVersion, version);
+    if (expected instanceof RegExp) assert.match(result.error, expected, name);
+    else assert.deepEqual({ ...result, ...expected }, result, name);
+    assert.deepEqual([...agents], [`VornOriginals/${version}`]);
+  }
+});
+
+const INSTALLER = 'https://updates.test/files/new%20setup.exe';
+
+test('a signed installer is started, then the application makes way', async () => {
+  const body = 'x'.repeat(100);
+  const { shell, home, other, clock, statuses } = begin({
+    [INSTALLER]: () => new Response(body, { headers: { 'content-length': '80' } }),
+  });
+  assert.deepEqual(await home.request('updater:download-and-install', { url: INSTALLER }), { ok: true });
+  const [file] = shell.openedFiles as [string];
+  assert.equal(file, join(folder, '0-new_setup.exe'));
+  assert.equal(readFileSync(file, 'utf8'), body);
+  assert.deepEqual(
+    statuses().map(({ stage, progress }) => [stage, progress]),
+    [
+      ['preparing', 0],
+      ['downloading', 100],
+      ['launching', 100],
+    ],
+  );
+  assert.deepEqual([other.isClosed, home.isClosed, home.isShown, shell.hasQuit], [true, false, false, false]);
+  await clock.pass(250);
+  assert.equal(shell.hasQuit, true);
+});
+
+test('an installer that is incomplete or not signed is deleted and never started', async () => {
+  const broken = () =>
+    new Response(
+      new ReadableStream({
+        start(stream) {
+          stream.enqueue(new Uint8Array(10));
+        },
+        pull(stream) {
+          stream.error(new Error('The line is dead.'));
+        },
+      }),
+    );
+  const cases: [answer: () => Response, isSigned: boolean, error: RegExp][] = [
+    [() => new Response('x'), false, /failed verification/],
+    [broken, true, /line is dead/],
+    [() => new Response('', { status: 500 }), true, /status 500/],
+  ];
+  for (const [answer, isSigned, error] of cases) {
+    const { shell, home, statuses } = begin({ [INSTALLER]: answer }, isSigned);
+    const reply = (await home.request('updater:download-and-install', { url: INSTALLER })) as {
+      error: string;
+    };
+    assert.match(reply.error, error);
+    assert.deepEqual(statuses().at(-1), { stage: 'error', progress: null, message: reply.error });
+    assert.deepEqual(shell.openedFiles, []);
+    assert.deepEqual(existsSync(folder) ? readdirSync(folder) : [], []);
+    assert.equal(home.isShown, true);
+  }
+});
+
+test('a system that cannot check signatures vouches for nothing', async () => {
+  assert.equal(await isSignedBy('Vorn', process.execPath, 'linux'), false);
+  assert.equal(await isSignedBy('', process.execPath, 'win32'), false);
+});
+
+test('the name of the downloaded file means nothing to any system', () => {
+  const name = safeFileName('https://updates.test/a/..%2F..%2Fx;rm%20$(y)&.exe?z=1');
+  assert.match(name, /^[\w.-]+\.exe$/);
+  assert.equal(safeFileName('https://updates.test/'), '');
+});

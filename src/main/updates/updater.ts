@@ -1,0 +1,98 @@
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Clock, systemClock } from '../../common/clock.ts';
+import type { InstallResult, UpdateCheckResult, UpdaterStatus } from '../../common/updates.ts';
+import type { Shell } from '../../shell/shell.ts';
+import { type Hub, push } from '../hub.ts';
+import type { Settings } from '../settings.ts';
+import { version as currentVersion } from '../version.ts';
+import type { Windows } from '../windows.ts';
+import { downloadFile, type Fetch, fetchUrlBuffer } from './download.ts';
+import { compareVersions, normalizeUpdatePayload } from './manifest.ts';
+import { isSignedBy } from './signature.ts';
+
+const QUIT_AFTER_MS = 250;
+
+export interface UpdaterOptions {
+  readonly shell: Pick<Shell, 'openFile'>;
+  readonly hub: Pick<Hub, 'answer'>;
+  readonly windows: Windows;
+  readonly settings: Settings['updates'];
+  readonly quit: () => void;
+  readonly fetch?: Fetch;
+  readonly clock?: Clock;
+  readonly isSignedBy?: (publisher: string, file: string) => Promise<boolean>;
+}
+
+/** Asks the maker's server for a newer version, and installs it when the player wants it. */
+export function installUpdater(options: UpdaterOptions): void {
+  const { shell, hub, windows, settings, quit } = options;
+  const { fetch = globalThis.fetch, clock = systemClock, isSignedBy: isSigned = isSignedBy } = options;
+
+  const sendUpdaterStatus = (stage: UpdaterStatus['stage'], progress: number | null, message: string) => {
+    if (windows.mainWindow) push(windows.mainWindow, 'updater:status', { stage, progress, message });
+  };
+
+  const check = async (): Promise<UpdateCheckResult> => {
+    try {
+      if (!settings.manifestUrl) throw new Error('No address for updates is set.');
+      const manifest: unknown = JSON.parse(
+        (await fetchUrlBuffer(fetch, settings.manifestUrl)).toString('utf8'),
+      );
+      const update = normalizeUpdatePayload(manifest, settings.installerUrl);
+      const updateAvailable = compareVersions(update.version, currentVersion) === 1;
+      return { ok: true, currentVersion, updateAvailable, ...update };
+    } catch (error) {
+      return { ok: false, currentVersion, updateAvailable: false, error: (error as Error).message };
+    }
+  };
+
+  const install = async (wanted: string): Promise<void> => {
+    const address = wanted.trim() || settings.installerUrl;
+    sendUpdaterStatus('preparing', 0, 'Preparing the update...');
+    const name = `${clock.now()}-${safeFileName(address) || settings.installerFile}`;
+    const file = join(tmpdir(), settings.downloadFolder, name);
+    await downloadFile(fetch, address, file, (percent) =>
+      sendUpdaterStatus(
+        'downloading',
+        percent,
+        `Downloading update...${percent === null ? '' : ` ${percent}%`}`,
+      ),
+    );
+    if (!(await isSigned(settings.publisher, file))) {
+      await rm(file, { force: true });
+      throw new Error('The installer failed verification.');
+    }
+    sendUpdaterStatus('launching', 100, 'Starting the installer...');
+    const trouble = await shell.openFile(file);
+    if (trouble) throw new Error(trouble);
+  };
+
+  const makeWay = () => {
+    const { mainWindow } = windows;
+    for (const window of windows.open) if (window !== mainWindow) window.close();
+    mainWindow?.hide();
+    // A window that still prepares its close does not hold up the installer.
+    clock.after(QUIT_AFTER_MS, quit);
+  };
+
+  hub.answer('updater:check', check);
+  hub.answer('updater:download-and-install', async ({ url }): Promise<InstallResult> => {
+    try {
+      await install(url ?? '');
+    } catch (error) {
+      const { message } = error as Error;
+      sendUpdaterStatus('error', null, message);
+      return { ok: false, error: message };
+    }
+    makeWay();
+    return { ok: true };
+  });
+}
+
+/** The last piece of the address, as far as its letters mean nothing to any system. */
+export function safeFileName(address: string): string {
+  const name = new URL(address).pathname.split('/').at(-1) ?? '';
+  return name.replace(/%[0-9a-f]{2}|[^\w.-]/gi, '_').slice(-100);
+}

@@ -1,0 +1,3 @@
+import application from '../../package.json' with { type: 'json' };
+
+export const { version } = application;

@@ -1,0 +1,30 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ShellDouble } from '../shell/double.ts';
+import { startApplication } from './application.ts';
+import { readStart } from './settings.ts';
+
+test('a login is in the profile before its window gets the reply', async () => {
+  const shell = new ShellDouble();
+  startApplication(shell, readStart({ VORN_PROFILE: '/nowhere' }));
+  const home = shell.windows[0]!;
+  const cookiesOf = (address: string) => home.request('get-webview-cookies', address);
+
+  assert.equal(await cookiesOf('https://stake.com/'), '');
+  const login = { apiUrl: 'https://stake.com/_api/graphql', accessToken: 'token', cookieHeader: 'a=1; b=2' };
+  assert.equal(await home.request('set-casino-auth-context', login), true);
+  assert.equal(await cookiesOf('https://stake.com/'), 'a=1; b=2');
+
+  // A login that is no login changes nothing, and is no failure either.
+  assert.equal(await home.request('set-casino-auth-context', { apiUrl: 'nonsense' }), true);
+  const headers = { cookie: 'a=1; b=2' };
+  const { 'x-access-token': token } = shell.rewrite({ url: login.apiUrl, headers, isFromHiddenPage: true });
+  assert.equal(token, 'token');
+});
+
+test('cookies that cannot be read are null', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const shell = new ShellDouble();
+  startApplication(shell, readStart({ VORN_PROFILE: '/nowhere' }));
+  assert.equal(await shell.windows[0]!.request('get-webview-cookies', 'nonsense'), null);
+});

@@ -1,0 +1,56 @@
+import type { CasinoAuth, GameParams } from '../common/session.ts';
+import type { Cookies, ShellWindow } from '../shell/shell.ts';
+import type { CasinoAuthorization } from './auth.ts';
+import { joinCookies } from './cookie-header.ts';
+import { type Hub, push } from './hub.ts';
+import type { Settings } from './settings.ts';
+import { version } from './version.ts';
+import type { Windows } from './windows.ts';
+
+export interface WindowMessagesOptions {
+  readonly hub: Hub;
+  readonly windows: Windows;
+  readonly cookies: Cookies;
+  readonly authorization: CasinoAuthorization;
+  readonly settings: Settings;
+  readonly openGame: (params: GameParams) => void;
+  /** Ties a window to the seeds of an account. */
+  readonly bindSeeds: (window: ShellWindow, account: Partial<CasinoAuth>) => void;
+}
+
+/** What the windows ask of the application itself. */
+export function answerWindows(options: WindowMessagesOptions): void {
+  const { hub, windows, cookies, authorization, settings, openGame, bindSeeds } = options;
+
+  hub.hear('open-originals-window', () => void windows.createOriginalsWindow());
+  hub.hear('open-originals-game-window', (params) => {
+    console.log('Recibida solicitud para abrir ventana de originals');
+    openGame(params);
+  });
+  hub.hear('close-all-game-windows', () => windows.closeAllGameWindows());
+  hub.hear('originals-wss-event', (event) => {
+    for (const window of windows.open) push(window, 'originals-wss-event', event);
+  });
+
+  hub.answer('get-app-version', () => version);
+  hub.answer('get-window-settings', () => ({
+    casinoUrl: settings.casinoUrl,
+    mirrors: settings.mirrors,
+    lockdownToken: settings.lockdownToken,
+    isDevelopment: process.env.NODE_ENV === 'development',
+  }));
+  hub.answer('get-webview-cookies', async (url) => {
+    try {
+      return joinCookies(await cookies.read(url));
+    } catch (error) {
+      console.error('Error getting webview cookies:', error);
+      return null;
+    }
+  });
+  hub.answer('set-casino-auth-context', async (auth, from) => {
+    authorization.amend(auth);
+    await authorization.syncCookieHeaderToSession();
+    bindSeeds(from, auth);
+    return true as const;
+  });
+}

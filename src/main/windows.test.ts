@@ -1,0 +1,116 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { GameParams } from '../common/session.ts';
+import { ShellDouble, type WindowDouble } from '../shell/double.ts';
+import { startApplication } from './application.ts';
+import { readStart } from './settings.ts';
+
+const DICE: GameParams = {
+  apiUrl: 'https://stake.com/_api/graphql',
+  accessToken: 'secret-token',
+  cookieHeader: 'session=secret-cookie',
+  userAgent: 'Browser/1 (a; b)',
+  userName: 'Ana',
+  gameId: 'dice',
+  gameName: 'Dice & more',
+  selectedCurrency: 'usdt',
+  betIntervalMs: 100,
+  balances: [{ available: { amount: 1 } }],
+};
+const SPORTS: GameParams = { ...DICE, gameId: 'sports' };
+
+function begin() {
+  const shell = new ShellDouble();
+  const application = startApplication(shell, readStart({ VORN_PROFILE: '/nowhere' }));
+  const open = (params: GameParams) => application.openGame(params) as WindowDouble;
+  return { shell, home: shell.windows[0]!, open };
+}
+
+const settle = () => new Promise((resolve) => setImmediate(resolve));
+
+test('the login reaches a game window by message alone, after every load', () => {
+  const { open } = begin();
+  const window = open(DICE);
+  const query = new URL(window.url).search;
+  assert.ok(!/secret|accessToken|cookieHeader/.test(query));
+  assert.ok(
+    query.endsWith(
+      '&gameId=dice&gameName=Dice%20%26%20more&selectedCurrency=usdt&betIntervalMs=100&balances=',
+    ),
+  );
+  window.loaded.emit();
+  window.loaded.emit();
+  assert.deepEqual(window.received, Array(2).fill({ channel: 'originals-game-params', payload: DICE }));
+});
+
+test('an account has one sports window', () => {
+  const cases: [name: string, again: Partial<GameParams>, isSame: boolean][] = [
+    ['the name in another case', { userName: ' ANA ' }, true],
+    ['another token of the same name', { accessToken: 'new' }, true],
+    ['another name', { userName: 'Bea' }, false],
+    ['another casino', { apiUrl: 'https://mirror.test/_api/graphql' }, false],
+    ['no token', { accessToken: '' }, false],
+    ['another game', { gameId: 'dice' }, false],
+  ];
+  for (const [name, again, isSame] of cases) {
+    const { open } = begin();
+    const first = open(SPORTS);
+    first.hide();
+    assert.equal(open({ ...SPORTS, ...again }) === first, isSame, name);
+    assert.equal(first.isShown, isSame, name);
+  }
+  const { open } = begin();
+  const nameless = { ...SPORTS, userName: 'unknown' };
+  assert.equal(open(nameless), open(nameless));
+  assert.notEqual(open(nameless), open({ ...nameless, accessToken: 'other' }));
+});
+
+test('the sports window closes only once its page is ready', async () => {
+  const { home, open } = begin();
+  const [sports, dice] = [open(SPORTS), open(DICE)];
+  let runs = 0;
+  let finish = (_outcome: Promise<void>) => {};
+  sports.answerRun = () => {
+    runs += 1;
+    return new Promise((resolve) => {
+      finish = resolve;
+    });
+  };
+  home.notify('close-all-game-windows');
+  sports.close();
+  await settle();
+  assert.deepEqual([home.isClosed, dice.isClosed, sports.isClosed, runs], [false, true, false, 1]);
+
+  finish(Promise.reject(new Error('A copy is under way.')));
+  await settle();
+  assert.equal(sports.isClosed, false);
+
+  sports.close();
+  await settle();
+  finish(Promise.resolve());
+  await settle();
+  assert.deepEqual([sports.isClosed, runs], [true, 2]);
+});
+
+test('the application ends with its last window, and keeps the computer awake until then', async () => {
+  const { shell, home, open } = begin();
+  const dice = open(DICE);
+  home.end();
+  await settle();
+  assert.deepEqual([shell.isAwake, shell.hasQuit], [true, false]);
+  dice.end();
+  await settle();
+  assert.deepEqual([shell.isAwake, shell.hasQuit], [false, true]);
+});
+
+test('a live event reaches every open window unchanged', () => {
+  const { shell, home, open } = begin();
+  home.notify('open-originals-window');
+  const [gone, dice] = [open(DICE), open(DICE)];
+  gone.end();
+  const event = { type: 'houseBet', payload: { id: 7, iid: 'house:7' } };
+  home.notify('originals-wss-event', event);
+  const heard = ({ received }: WindowDouble) =>
+    received.filter(({ channel }) => channel === 'originals-wss-event').map(({ payload }) => payload);
+  assert.deepEqual([home, shell.windows[1]!, dice, gone].map(heard), [[event], [event], [event], []]);
+});

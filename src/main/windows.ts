@@ -1,0 +1,122 @@
+import type { GameParams } from '../common/session.ts';
+import { Emitter } from '../common/signal.ts';
+import { pageAddress, type Shell, type ShellWindow } from '../shell/shell.ts';
+import { push } from './hub.ts';
+
+interface OwnWindow {
+  readonly window: ShellWindow;
+  readonly isGame: boolean;
+  readonly sports?: SportsWindowKey;
+}
+
+/** The account that a sports window belongs to. */
+export interface SportsWindowKey {
+  readonly origin: string;
+  readonly account: string;
+}
+
+/** Our own windows: home windows and game windows. A window of the casino's site is none of them. */
+export class Windows {
+  readonly #shell: Pick<Shell, 'openWindow'>;
+  #entries: readonly OwnWindow[] = [];
+  #mainWindow: ShellWindow | undefined;
+  /** The last of them has closed. */
+  readonly allClosed = new Emitter();
+
+  constructor(shell: Pick<Shell, 'openWindow'>) {
+    this.#shell = shell;
+  }
+
+  /** All that are open, in opening order. */
+  get open(): readonly ShellWindow[] {
+    return this.#entries.map(({ window }) => window);
+  }
+
+  /** The first home window that was opened while there was none. */
+  get mainWindow(): ShellWindow | undefined {
+    return this.#mainWindow;
+  }
+
+  createOriginalsWindow(): ShellWindow {
+    const window = this.#shell.openWindow({
+      url: pageAddress('originals'),
+      kind: 'app',
+      width: 1200,
+      height: 800,
+    });
+    this.#mainWindow ??= window;
+    window.closed.listen(() => {
+      if (this.#mainWindow === window) this.#mainWindow = undefined;
+    });
+    this.#keep({ window, isGame: false });
+    return window;
+  }
+
+  /** A new game window; for an account whose sports window is open, that one in front. */
+  createOriginalsGameWindow(params: GameParams): { readonly window: ShellWindow; readonly isNew: boolean } {
+    const sports = getSportsWindowAccount(params);
+    const present = this.#entries.find((entry) => isSameAccount(entry.sports, sports));
+    if (present) {
+      present.window.show();
+      return { window: present.window, isNew: false };
+    }
+    const window: ShellWindow = this.#shell.openWindow({
+      url: pageAddress('originals-game', gameQuery(params)),
+      kind: 'app',
+      width: 1300,
+      height: 900,
+      ...(sports && { mayClose: () => prepareClose(window) }),
+    });
+    window.loaded.listen(() => push(window, 'originals-game-params', params));
+    this.#keep({ window, isGame: true, ...(sports && { sports }) });
+    return { window, isNew: true };
+  }
+
+  closeAllGameWindows(): void {
+    for (const { window, isGame } of this.#entries) if (isGame) window.close();
+  }
+
+  #keep(entry: OwnWindow): void {
+    this.#entries = [...this.#entries, entry];
+    entry.window.closed.listen(() => {
+      this.#entries = this.#entries.filter((other) => other !== entry);
+      if (!this.#entries.length) this.allClosed.emit();
+    });
+  }
+}
+
+/** None for other games, and for sports without a token: such a window is a new one each time. */
+export function getSportsWindowAccount(params: GameParams): SportsWindowKey | undefined {
+  const { gameId, apiUrl, accessToken, userName } = params;
+  if (gameId !== 'sports' || !accessToken || !URL.canParse(apiUrl)) return undefined;
+  const name = (userName ?? '').trim().toLowerCase();
+  return { origin: new URL(apiUrl).origin, account: name && name !== 'unknown' ? name : accessToken };
+}
+
+function isSameAccount(one: SportsWindowKey | undefined, other: SportsWindowKey | undefined): boolean {
+  return one !== undefined && one.origin === other?.origin && one.account === other.account;
+}
+
+/** The sports page ends its work first. When that fails, the window stays open and may be asked again. */
+async function prepareClose(window: ShellWindow): Promise<boolean> {
+  await window.run('() => globalThis.vornBeforeClose?.()');
+  return true;
+}
+
+/** The login travels in the parameter message alone: an address ends up in the browser's history. */
+const SECRETS: readonly string[] = ['accessToken', 'cookieHeader'] satisfies (keyof GameParams)[];
+
+/** The parameters as the game page finds them in its address. Records have no place there. */
+export function gameQuery(params: GameParams): string {
+  const pair = (name: string, value: unknown) =>
+    `${encodeURIComponent(name)}=${encodeURIComponent(queryText(value))}`;
+  return Object.entries(params)
+    .filter(([name]) => !SECRETS.includes(name))
+    .flatMap(([name, value]) => (Array.isArray(value) ? value : [value]).map((each) => pair(name, each)))
+    .join('&');
+}
+
+function queryText(value: unknown): string {
+  if (typeof value === 'number') return Number.isFinite(value) ? String(value) : '';
+  return typeof value === 'string' || typeof value === 'boolean' ? String(value) : '';
+}

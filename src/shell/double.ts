@@ -1,0 +1,286 @@
+import { createContext, runInContext } from 'node:vm';
+import type { Json } from '../common/json.ts';
+import { Emitter } from '../common/signal.ts';
+import type {
+  Cookie,
+  Cookies,
+  HeaderRewriter,
+  HiddenPage,
+  HiddenPageOptions,
+  LoadFailure,
+  MessageReceiver,
+  Secrets,
+  Sender,
+  Shell,
+  ShellWindow,
+  WindowOptions,
+} from './shell.ts';
+
+/** What a page finds as its own globals (`fetch`, `WebSocket` and the like) when it shows an address. */
+export type Site = (url: string) => Readonly<Record<string, unknown>>;
+
+/** A desktop in memory. A test plays the browser and the player; page functions really run. */
+export class ShellDouble implements Shell {
+  readonly userAgent = 'Double/1.0';
+  readonly cookies = new CookiesDouble();
+  readonly secrets = new SecretsDouble();
+  readonly allWindowsClosed = new Emitter();
+  readonly lost = new Emitter<string>();
+  windows: readonly WindowDouble[] = [];
+  hiddenPages: readonly HiddenPageDouble[] = [];
+  receive: MessageReceiver = () => undefined;
+  rewrite: HeaderRewriter = ({ headers }) => headers;
+  isAwake = false;
+  hasQuit = false;
+  readonly openedFiles: string[] = [];
+  readonly #site: Site;
+
+  constructor(site: Site = () => ({})) {
+    this.#site = site;
+  }
+
+  openWindow(options: WindowOptions): WindowDouble {
+    const window = new WindowDouble(this, options);
+    this.windows = [...this.windows, window];
+    window.closed.listen(() => {
+      this.windows = this.windows.filter((other) => other !== window);
+      if (!this.windows.length) this.allWindowsClosed.emit();
+    });
+    return window;
+  }
+
+  openHiddenPage(options: HiddenPageOptions): HiddenPageDouble {
+    const page = new HiddenPageDouble(options, this.#site);
+    this.hiddenPages = [...this.hiddenPages, page];
+    return page;
+  }
+
+  receiveMessages(receiver: MessageReceiver): void {
+    this.receive = receiver;
+  }
+
+  rewriteHeaders(rewrite: HeaderRewriter): void {
+    this.rewrite = rewrite;
+  }
+
+  keepAwake(): () => void {
+    this.isAwake = true;
+    return () => {
+      this.isAwake = false;
+    };
+  }
+
+  async openFile(path: string): Promise<string> {
+    this.openedFiles.push(path);
+    return '';
+  }
+
+  async quit(): Promise<void> {
+    this.hasQuit = true;
+  }
+}
+
+let lastWindow = 0;
+
+export class WindowDouble implements ShellWindow {
+  readonly id = ++lastWindow;
+  readonly loaded = new Emitter();
+  readonly failed = new Emitter<LoadFailure>();
+  readonly closed = new Emitter();
+  readonly options: WindowOptions;
+  url: string;
+  isClosed = false;
+  isShown = true;
+  /** What the main process has told the page. */
+  readonly received: { readonly channel: string; readonly payload: unknown }[] = [];
+  /** Plays the page when the main process runs a function in it. */
+  answerRun: (functionSource: string, ...args: Json[]) => unknown = () => undefined;
+  readonly #shell: ShellDouble;
+  /** Two who want to close the window wait for one answer. */
+  #asked: Promise<void> | undefined;
+
+  constructor(shell: ShellDouble, options: WindowOptions) {
+    this.#shell = shell;
+    this.options = options;
+    this.url = options.url;
+  }
+
+  /** The page sends a message, as the browser would hand it over. */
+  async request(channel: string, payload?: unknown, sender: Partial<Sender> = {}): Promise<unknown> {
+    return this.#shell.receive(this.#sender(sender), { kind: 'request', channel, payload: copy(payload) });
+  }
+
+  notify(channel: string, payload?: unknown, sender: Partial<Sender> = {}): void {
+    this.#shell.receive(this.#sender(sender), { kind: 'notice', channel, payload: copy(payload) });
+  }
+
+  async navigate(url: string): Promise<void> {
+    this.url = url;
+    this.loaded.emit();
+  }
+
+  async run<T>(functionSource: string, ...args: Json[]): Promise<T> {
+    return (await this.answerRun(functionSource, ...args)) as T;
+  }
+
+  send(channel: string, payload: unknown): void {
+    if (!this.isClosed) this.received.push({ channel, payload: copy(payload) });
+  }
+
+  show(): void {
+    this.isShown = true;
+  }
+
+  hide(): void {
+    this.isShown = false;
+  }
+
+  close(): void {
+    if (!this.options.mayClose) this.end();
+    this.#asked ??= this.options
+      .mayClose?.()
+      .then((may) => {
+        if (may) this.end();
+      })
+      .catch(() => {})
+      .finally(() => {
+        this.#asked = undefined;
+      });
+  }
+
+  /** The window has gone, whatever its page wanted. */
+  end(): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.closed.emit();
+  }
+
+  #sender(sender: Partial<Sender>): Sender {
+    return { window: this, url: this.url, isTopFrame: true, ...sender };
+  }
+}
+
+export class HiddenPageDouble implements HiddenPage {
+  readonly navigated = new Emitter<string>();
+  readonly loaded = new Emitter();
+  readonly failed = new Emitter<LoadFailure>();
+  readonly crashed = new Emitter();
+  readonly closed = new Emitter();
+  readonly notices = new Emitter<unknown>();
+  /** Every address that the page was sent to. */
+  readonly navigations: string[] = [];
+  url = '';
+  isLoading = false;
+  isClosed = false;
+  /** What becomes of a navigation; `arrive` unless a test wants it otherwise. */
+  onNavigate: (url: string) => void = (url) => this.arrive(url);
+  readonly #options: HiddenPageOptions;
+  readonly #site: Site;
+  readonly #interrupted = new Emitter<Error>();
+  #document = createContext({});
+
+  constructor(options: HiddenPageOptions, site: Site) {
+    this.#options = options;
+    this.#site = site;
+  }
+
+  async navigate(url: string): Promise<void> {
+    this.navigations.push(url);
+    this.isLoading = true;
+    queueMicrotask(() => this.onNavigate(url));
+  }
+
+  /** The page shows another document, and has loaded it. */
+  arrive(url: string): void {
+    this.show(url);
+    this.isLoading = false;
+    this.loaded.emit();
+  }
+
+  /** The page shows another document, which is still loading. */
+  show(url: string): void {
+    this.#interrupted.emit(new Error('The page has navigated.'));
+    this.url = url;
+    this.isLoading = true;
+    const notice = (record: unknown) => this.notices.emit(copy(record));
+    this.#document = createContext({
+      URL,
+      AbortController,
+      TextDecoder,
+      // Looked up at each call, so that a test's own clock counts here too.
+      setTimeout: (act: () => void, ms: number) => setTimeout(act, ms),
+      clearTimeout: (timer: NodeJS.Timeout) => clearTimeout(timer),
+      location: new URL(url),
+      [this.#options.noticeFunction]: notice,
+      ...this.#site(url),
+    });
+    this.navigated.emit(url);
+  }
+
+  crash(): void {
+    this.#end('The page has crashed.');
+    this.crashed.emit();
+  }
+
+  close(): void {
+    this.#end('The page has closed.');
+    this.closed.emit();
+  }
+
+  async run<T>(functionSource: string, ...args: Json[]): Promise<T> {
+    if (this.isClosed) throw new Error('The page has closed.');
+    const call = runInContext(`(${functionSource})`, this.#document) as (...args: Json[]) => unknown;
+    let leave = () => {};
+    const interruption = new Promise<never>((_, reject) => {
+      leave = this.#interrupted.listen(reject);
+    });
+    try {
+      return copy(await Promise.race([call(...(copy(args) as Json[])), interruption])) as T;
+    } catch (error) {
+      // An error of the page belongs to another world, where `Error` is another class.
+      throw new Error((error as Error).message);
+    } finally {
+      leave();
+    }
+  }
+
+  #end(reason: string): void {
+    this.isClosed = true;
+    this.#interrupted.emit(new Error(reason));
+  }
+}
+
+class CookiesDouble implements Cookies {
+  readonly jars = new Map<string, Map<string, Cookie>>();
+
+  async read(url: string): Promise<Cookie[]> {
+    return [...(this.jars.get(new URL(url).hostname)?.values() ?? [])];
+  }
+
+  async write(url: string, cookie: Cookie): Promise<void> {
+    const { hostname } = new URL(url);
+    this.jars.set(hostname, (this.jars.get(hostname) ?? new Map()).set(cookie.name, cookie));
+  }
+}
+
+class SecretsDouble implements Secrets {
+  readonly isProtected = false;
+  readonly #secrets = new Map<string, string>();
+
+  async read(name: string): Promise<string | null> {
+    return this.#secrets.get(name) ?? null;
+  }
+
+  async write(name: string, secret: string): Promise<void> {
+    this.#secrets.set(name, secret);
+  }
+
+  async remove(name: string): Promise<void> {
+    this.#secrets.delete(name);
+  }
+}
+
+/** What is left of a value after its way between two processes. */
+function copy(value: unknown): unknown {
+  return value === undefined ? undefined : JSON.parse(JSON.stringify(value));
+}
