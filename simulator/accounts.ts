@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto';
+import { toNumber, toText, toUnits, type Units } from './amount.ts';
+import { CURRENCIES } from './currencies.ts';
+import { type SeedPair, sealed } from './fair.ts';
+import { Refusal } from './refusal.ts';
+
+export interface AccountOptions {
+  readonly name?: string;
+  readonly token?: string;
+  /** By currency code; what is not named begins at 0. */
+  readonly balances?: Readonly<Record<string, number | string>>;
+}
+
+const START_BALANCES = { btc: 1, eth: 20, ltc: 100, usdt: 10_000, usdc: 10_000, doge: 50_000, eur: 5_000 };
+
+/** How many identifiers of past bets the casino remembers to refuse a bet that comes twice. */
+const REMEMBERED_IDENTIFIERS = 10_000;
+
+export class Account {
+  readonly id = randomUUID();
+  readonly name: string;
+  /** What the player's client shows with each request. */
+  readonly token: string;
+  /** What the site's cookie holds after signing in. */
+  readonly session: string;
+  readonly #balances = new Map<string, Units>();
+  readonly #identifiers = new Set<string>();
+  readonly #secret: () => string;
+  #seeds: SeedPair;
+  #nonce = 0;
+
+  constructor(options: AccountOptions, place: number, secret: () => string) {
+    this.name = options.name ?? (place === 0 ? 'player' : `player${place + 1}`);
+    this.token = options.token ?? secret() + secret().slice(0, 32);
+    this.session = secret();
+    this.#secret = secret;
+    this.#seeds = this.#pair(secret().slice(0, 10));
+    for (const currency of CURRENCIES) this.setBalance(currency, 0);
+    for (const [currency, amount] of Object.entries(options.balances ?? START_BALANCES)) {
+      this.setBalance(currency, amount);
+    }
+  }
+
+  get seeds(): SeedPair {
+    return this.#seeds;
+  }
+
+  balance(currency: string): Units {
+    return this.#balances.get(currency) ?? 0n;
+  }
+
+  /** The balance as an exact decimal text. */
+  balanceText(currency: string): string {
+    return toText(this.balance(currency));
+  }
+
+  setBalance(currency: string, amount: number | string): void {
+    const units = toUnits(amount);
+    if (units === null || units < 0n || !CURRENCIES.includes(currency)) {
+      throw new Error(`No balance: ${amount} ${currency}`);
+    }
+    this.#balances.set(currency, units);
+  }
+
+  /** Takes the stake and gives the payout in one step. */
+  move(currency: string, stake: Units, payout: Units): void {
+    const balance = this.balance(currency);
+    if (stake > balance)
+      throw new Refusal('insufficientBalance', 'You do not have enough balance to do that.');
+    this.#balances.set(currency, balance - stake + payout);
+  }
+
+  rotateSeeds(clientSeed: string): void {
+    this.#seeds = this.#pair(clientSeed);
+    this.#nonce = 0;
+  }
+
+  nextNonce(): number {
+    return ++this.#nonce;
+  }
+
+  /** False: a bet with this identifier has been here already. */
+  remember(identifier: string): boolean {
+    if (this.#identifiers.has(identifier)) return false;
+    this.#identifiers.add(identifier);
+    if (this.#identifiers.size > REMEMBERED_IDENTIFIERS) {
+      for (const oldest of this.#identifiers) {
+        this.#identifiers.delete(oldest);
+        break;
+      }
+    }
+    return true;
+  }
+
+  /** The account as the GraphQL type `User`. */
+  describe() {
+    return {
+      __typename: 'User',
+      id: this.id,
+      name: this.name,
+      preferenceHideBets: false,
+      roles: [],
+      balances: CURRENCIES.map((currency) => ({
+        __typename: 'UserBalance',
+        available: { __typename: 'Balance', amount: toNumber(this.balance(currency)), currency },
+        vault: { __typename: 'Balance', amount: 0, currency },
+      })),
+      activeClientSeed: { __typename: 'CasinoSeed', seed: this.#seeds.clientSeed },
+      activeServerSeed: {
+        __typename: 'ServerSeed',
+        id: this.#seeds.serverSeedId,
+        seedHash: sealed(this.#seeds.serverSeed),
+        nonce: this.#nonce,
+      },
+      activeCasinoBets: [],
+    };
+  }
+
+  #pair(clientSeed: string): SeedPair {
+    return { serverSeedId: randomUUID(), serverSeed: this.#secret(), clientSeed };
+  }
+}

@@ -1,0 +1,43 @@
+/** Exact money: a whole number of 1e-18 of a currency's unit. */
+export type Units = bigint;
+
+/** Exact multiplier: a whole number of 1e-8. */
+export type Multiplier = bigint;
+
+const PLACES = 18;
+const ONE_TIMES = 100_000_000n;
+
+/** Reads a decimal number or text; digits beyond the last place are cut off. Null for anything else. */
+export function toUnits(value: unknown): Units | null {
+  if (typeof value !== 'number' && typeof value !== 'string') return null;
+  const parts = /^(-?)(\d+)(?:\.(\d*))?(?:e([+-]?\d{1,3}))?$/i.exec(String(value));
+  if (!parts) return null;
+  const [, sign, whole = '', fraction = '', exponent = '0'] = parts;
+  const shift = PLACES - fraction.length + Number(exponent);
+  const digits = BigInt(whole + fraction);
+  const units = shift >= 0 ? digits * 10n ** BigInt(shift) : digits / 10n ** BigInt(-shift);
+  return sign ? -units : units;
+}
+
+/** The whole amount as a decimal text, without needless zeros. */
+export function toText(units: Units): string {
+  const digits = String(units < 0n ? -units : units).padStart(PLACES + 1, '0');
+  const text = `${digits.slice(0, -PLACES)}.${digits.slice(-PLACES)}`.replace(/\.?0+$/, '');
+  return units < 0n ? `-${text}` : text;
+}
+
+export function toNumber(units: Units): number {
+  return Number(toText(units));
+}
+
+export function times(value: number): Multiplier {
+  return BigInt(Math.round(value * Number(ONE_TIMES)));
+}
+
+export function timesNumber(multiplier: Multiplier): number {
+  return Number(multiplier) / Number(ONE_TIMES);
+}
+
+export function multiply(units: Units, multiplier: Multiplier): Units {
+  return (units * multiplier) / ONE_TIMES;
+}

@@ -1,0 +1,153 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Account } from './accounts.ts';
+import { type Casino, type PlacedBet, placeBet } from './casino.ts';
+import type { Fields } from './games/game.ts';
+import { GAMES, type GameName } from './games/index.ts';
+import { execute, readOperation } from './graphql/execute.ts';
+import type { LiveSocket } from './live.ts';
+import type { Misbehaviour, Moods } from './misbehaviour.ts';
+import { Refusal } from './refusal.ts';
+import { describeBalance, describeBet, describeHouseBet, GAME_NAMES, mutations, queries } from './schema.ts';
+import { answerPage, wallPage } from './site.ts';
+
+export interface SeenRequest {
+  readonly method: string;
+  readonly path: string;
+  readonly host: string;
+  /** Names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: string;
+}
+
+export interface Answer {
+  readonly status: number;
+  readonly headers: Readonly<Record<string, string | string[]>>;
+  readonly body: string;
+}
+
+export interface Desk {
+  readonly casino: Casino;
+  readonly moods: Moods;
+  readonly live: LiveSocket;
+}
+
+const GRAPHQL_PATHS = ['/_api/graphql', '/_api/v1/graphql'];
+
+/** How far a house bet keeps from the reply to its bet, so that every road leaves the two in their order. */
+const APART_MS = 40;
+
+/** Answers a request, or leaves it waiting, or cuts its line. */
+export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | 'nothing' | 'cut'> {
+  const game = GAME_NAMES.find((name) => GAMES[name].path === request.path);
+  const isGraphql = GRAPHQL_PATHS.includes(request.path);
+  if (!game && !isGraphql) return answerPage(desk.casino, request);
+
+  const deed: Deed = { desk, request, placed: [], mood: {} };
+  let answer: Answer;
+  try {
+    if (request.method !== 'POST') throw new Refusal('method', 'Only POST is answered here.');
+    answer = json(200, game ? answerBet(deed, game) : { data: answerGraphql(deed) });
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    const errors = [{ errorType: error.errorType, message: error.message }];
+    answer = isGraphql ? json(200, { errors, data: null }) : json(400, { errors });
+  }
+
+  await announce(deed);
+  const { mood } = deed;
+  if (mood.answer === 'nothing' || mood.answer === 'cut') return mood.answer;
+  if (mood.answer === 'page') return { ...wallPage, status: 200 };
+  return typeof mood.answer === 'number' ? { ...wallPage, status: mood.answer } : answer;
+}
+
+/** Tells the feeds of the bets that were placed, and ends when the answer may leave. */
+async function announce({ desk: { live }, placed, mood }: Deed): Promise<void> {
+  const { houseBet = 'after' } = mood;
+  const publish = () => {
+    for (const bet of placed) live.publish('houseBets', describeHouseBet(bet));
+  };
+  for (const bet of placed.filter(({ change }) => change !== 0n)) {
+    live.publish('availableBalances', describeBalance(bet), { account: bet.account });
+  }
+  if (houseBet === 'before') {
+    publish();
+    await pause(APART_MS);
+  }
+  await mood.wait?.();
+  if (mood.delayMs) await pause(mood.delayMs);
+  if (houseBet === 'after') setTimeout(publish, APART_MS).unref();
+  if (typeof houseBet === 'number') setTimeout(publish, houseBet).unref();
+}
+
+/** What a request has come to so far. */
+interface Deed {
+  readonly desk: Desk;
+  readonly request: SeenRequest;
+  readonly placed: PlacedBet[];
+  mood: Misbehaviour;
+}
+
+function answerBet(deed: Deed, game: GameName): Fields {
+  const { desk, request } = deed;
+  deed.mood = desk.moods.take([game, request.path], true);
+  if (isWithheld(deed.mood)) return {};
+  const account = signedIn(desk.casino, request);
+  return { [GAMES[game].reply]: bet(deed, account, game, readBody(request)) };
+}
+
+function answerGraphql(deed: Deed): Fields {
+  const { desk, request } = deed;
+  const operation = readOperation(readBody(request));
+  const games = GAME_NAMES.filter((name) =>
+    operation.fields.some((field) => field.name === GAMES[name].mutation),
+  );
+  deed.mood = desk.moods.take([operation.name, request.path, ...games], games.length > 0);
+  if (isWithheld(deed.mood)) return {};
+  const account = signedIn(desk.casino, request);
+  if (operation.kind === 'query') return execute(operation, queries(desk.casino, account));
+  if (operation.kind === 'subscription') throw new Refusal('graphQL', 'Subscriptions need the live socket.');
+  return execute(
+    operation,
+    mutations(
+      account,
+      (game, fields) => bet(deed, account, game, fields),
+      (chatId, message) => desk.live.publish('chatMessages', message, { chatId }),
+    ),
+  );
+}
+
+function bet({ desk, placed, mood }: Deed, account: Account, game: GameName, fields: Fields): Fields {
+  const done = placeBet(desk.casino, account, game, fields, mood.drawn);
+  placed.push(done);
+  return describeBet(done);
+}
+
+/** An answer that the casino withholds leaves no trace in its books unless the test says so. */
+function isWithheld({ answer, booked }: Misbehaviour): boolean {
+  if (typeof answer === 'object') throw new Refusal(answer.errorType, answer.message);
+  return answer !== undefined && !booked;
+}
+
+function readBody({ headers, body }: SeenRequest): Fields {
+  if (!/^application\/json\b/.test(headers['content-type'] ?? '')) {
+    throw new Refusal('contentType', 'The body must be application/json.');
+  }
+  try {
+    const fields: unknown = JSON.parse(body);
+    if (typeof fields === 'object' && fields !== null && !Array.isArray(fields)) return fields as Fields;
+  } catch {
+    // No JSON is as wrong as no record.
+  }
+  throw new Refusal('parse', 'The body must be a JSON object.');
+}
+
+function signedIn({ accounts }: Casino, { headers }: SeenRequest): Account {
+  const account = accounts.find((one) => one.token === headers['x-access-token']);
+  if (!account) throw new Refusal('notAuthenticated', 'You must be signed in to do that.');
+  return account;
+}
+
+function json(status: number, value: unknown): Answer {
+  const headers = { 'content-type': 'application/json; charset=utf-8', 'cache-control': 'no-store' };
+  return { status, headers, body: JSON.stringify(value) };
+}

@@ -1,0 +1,45 @@
+import { createHash, createHmac } from 'node:crypto';
+
+export interface SeedPair {
+  readonly serverSeedId: string;
+  readonly serverSeed: string;
+  readonly clientSeed: string;
+}
+
+/** Gives one number after another, each from 0 up to 1; a game takes as many as it needs. */
+export type Draw = () => number;
+
+/**
+ * The numbers of one bet. They follow from the two seeds and the bet's place among the bets of this pair alone,
+ * so that a player who learns the server seed afterwards can check every result.
+ */
+export function drawNumbers(seeds: SeedPair, nonce: number): Draw {
+  let round = 0;
+  let bytes = Buffer.alloc(0);
+  return () => {
+    if (bytes.length === 0) {
+      bytes = createHmac('sha256', seeds.serverSeed)
+        .update(`${seeds.clientSeed}:${nonce}:${round++}`)
+        .digest();
+    }
+    const number = bytes.readUInt32BE(0) / 2 ** 32;
+    bytes = bytes.subarray(4);
+    return number;
+  };
+}
+
+/** A whole number from 0 up to, but not, `count`. */
+export function drawBelow(draw: Draw, count: number): number {
+  return Math.floor(draw() * count);
+}
+
+/** What the casino shows of a server seed before it is revealed. */
+export function sealed(serverSeed: string): string {
+  return createHash('sha256').update(serverSeed).digest('hex');
+}
+
+/** A chain of secrets that begins with a text: the same text gives the same casino again. */
+export function secretChain(start: string): () => string {
+  let count = 0;
+  return () => createHmac('sha256', start).update(String(count++)).digest('hex');
+}

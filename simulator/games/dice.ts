@@ -1,0 +1,25 @@
+import { times } from '../amount.ts';
+import { drawBelow } from '../fair.ts';
+import { game, readNumber, readWord } from './game.ts';
+
+export const dice = game<{ target: number; condition: 'above' | 'below' }, number>({
+  title: 'Dice',
+  path: '/_api/casino/dice/roll',
+  reply: 'diceRoll',
+  identified: true,
+  fields: ['target', 'condition'],
+  choose: (fields) => ({
+    target: readNumber(fields, 'target', 0.01, 99.99, 2),
+    condition: readWord(fields, 'condition', ['above', 'below']),
+  }),
+  draw: (_, draw) => drawBelow(draw, 10001) / 100,
+  settle({ target, condition }, result) {
+    const chance = condition === 'above' ? 100 - target : target;
+    const won = condition === 'above' ? result > target : result < target;
+    // The casino pays with four decimals, as it shows them.
+    return {
+      multiplier: won ? times(Number((99 / chance).toFixed(4))) : 0n,
+      state: { result, target, condition },
+    };
+  },
+});

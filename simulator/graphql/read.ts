@@ -1,0 +1,145 @@
+import { Refusal } from '../refusal.ts';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** A value in a document, once the variables are known. */
+export type Value = (variables: Fields) => unknown;
+
+export interface Field {
+  readonly name: string;
+  readonly alias: string;
+  readonly args: ReadonlyMap<string, Value>;
+  /** Null: a leaf. */
+  readonly selections: readonly Selection[] | null;
+}
+
+/** A field, a fragment by its name, or selections that hold for one type only. */
+export type Selection =
+  | Field
+  | { readonly fragment: string }
+  | { readonly on: string | null; readonly selections: readonly Selection[] };
+
+export interface Document {
+  readonly kind: 'query' | 'mutation' | 'subscription';
+  readonly name: string;
+  /** The declared variables with their types. */
+  readonly variables: ReadonlyMap<string, string>;
+  readonly usedVariables: ReadonlySet<string>;
+  readonly selections: readonly Selection[];
+  readonly fragments: ReadonlyMap<string, { readonly on: string; readonly selections: readonly Selection[] }>;
+}
+
+export const fault = (message: string) => new Refusal('graphQL', message);
+
+const TOKENS =
+  /[\s,]+|#.*|(\.\.\.|[_a-z]\w*|-?\d+(?:\.\d+)?(?:e[+-]?\d+)?|"(?:[^"\\\n]|\\.)*"|[!$():=@[\]{|}])/iy;
+
+function tokenize(text: string): string[] {
+  const tokens: string[] = [];
+  TOKENS.lastIndex = 0;
+  for (let at = 0; at < text.length; at = TOKENS.lastIndex) {
+    const match = TOKENS.exec(text);
+    if (!match) throw fault(`Syntax Error: Unexpected character ${JSON.stringify(text[at])}.`);
+    if (match[1] !== undefined) tokens.push(match[1]);
+  }
+  return tokens;
+}
+
+/** Reads a document of one operation with its fragments. */
+export function readDocument(text: string): Document {
+  const tokens = tokenize(text);
+  let place = 0;
+  const usedVariables = new Set<string>();
+  const fragments = new Map<string, { on: string; selections: readonly Selection[] }>();
+  let operation: Pick<Document, 'kind' | 'name' | 'variables' | 'selections'> | null = null;
+
+  const next = () => tokens[place];
+  const isNext = (token: string) => next() === token;
+  const take = (wanted?: string): string => {
+    const token = tokens[place++];
+    if (token === undefined || (wanted !== undefined && token !== wanted)) {
+      throw fault(`Syntax Error: Expected ${wanted ?? 'more'}, found ${token ?? 'the end'}.`);
+    }
+    return token;
+  };
+  const takeIf = (wanted: string) => isNext(wanted) && take() !== '';
+  const takeName = () => {
+    const name = take();
+    if (!/^[_a-z]/i.test(name)) throw fault(`Syntax Error: Expected a name, found ${name}.`);
+    return name;
+  };
+  /** Everything up to a closing sign. */
+  const listUntil = <T>(end: string, read: () => T): T[] => {
+    const items: T[] = [];
+    while (!takeIf(end)) items.push(read());
+    return items;
+  };
+
+  const readType = (): string => {
+    const type = takeIf('[') ? `[${readType()}${take(']')}` : takeName();
+    return takeIf('!') ? `${type}!` : type;
+  };
+
+  const readNamed = <T>(read: () => T) => {
+    const name = takeName();
+    take(':');
+    return [name, read()] as const;
+  };
+
+  const readValue = (): Value => {
+    if (takeIf('$')) {
+      const name = takeName();
+      usedVariables.add(name);
+      return (variables) => variables[name];
+    }
+    if (takeIf('[')) {
+      const items = listUntil(']', readValue);
+      return (variables) => items.map((item) => item(variables));
+    }
+    if (takeIf('{')) {
+      const entries = listUntil('}', () => readNamed(readValue));
+      return (variables) => Object.fromEntries(entries.map(([name, value]) => [name, value(variables)]));
+    }
+    const token = take();
+    // A bare word is a value of an enumeration.
+    const value: unknown = /^(["\d-]|(true|false|null)$)/.test(token) ? JSON.parse(token) : token;
+    return () => value;
+  };
+
+  const readSelections = (): Selection[] => {
+    take('{');
+    return listUntil('}', readSelection);
+  };
+
+  const readSelection = (): Selection => {
+    if (takeIf('...')) {
+      if (takeIf('on')) return { on: takeName(), selections: readSelections() };
+      return isNext('{') ? { on: null, selections: readSelections() } : { fragment: takeName() };
+    }
+    const alias = takeName();
+    const name = takeIf(':') ? takeName() : alias;
+    const args = new Map(takeIf('(') ? listUntil(')', () => readNamed(readValue)) : []);
+    return { name, alias, args, selections: isNext('{') ? readSelections() : null };
+  };
+
+  const readVariable = () => {
+    take('$');
+    return readNamed(readType);
+  };
+
+  while (next() !== undefined) {
+    const kind = isNext('{') ? 'query' : take();
+    if (kind === 'fragment') {
+      const name = takeName();
+      take('on');
+      fragments.set(name, { on: takeName(), selections: readSelections() });
+    } else if (kind === 'query' || kind === 'mutation' || kind === 'subscription') {
+      if (operation) throw fault('This casino reads one operation at a time.');
+      const name = isNext('{') || isNext('(') ? '' : takeName();
+      const variables = new Map(takeIf('(') ? listUntil(')', readVariable) : []);
+      operation = { kind, name, variables, selections: readSelections() };
+    } else throw fault(`Syntax Error: Unexpected ${kind}.`);
+  }
+  if (!operation) throw fault('Syntax Error: There is no operation.');
+  return { ...operation, usedVariables, fragments };
+}

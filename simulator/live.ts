@@ -1,0 +1,163 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { Account } from './accounts.ts';
+import { cut, execute, type Operation, type Resolvers, readArgs, readOperation } from './graphql/execute.ts';
+import { Refusal } from './refusal.ts';
+
+export type Feed = 'houseBets' | 'availableBalances' | 'chatMessages';
+
+export interface LiveSocket {
+  accept(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+  /** Tells every subscriber; of one account or one chat only when named. */
+  publish(feed: Feed, value: unknown, only?: { account?: Account; chatId?: string }): void;
+  readonly connections: number;
+  /** How many subscriptions a feed has. */
+  listeners(feed: Feed): number;
+  /** Closes every connection as a lost line does, or with a code. */
+  drop(code?: number): void;
+}
+
+interface Connection {
+  readonly socket: WebSocket;
+  account: Account | null;
+  readonly subscriptions: Map<string, Operation>;
+}
+
+interface Message {
+  readonly type?: unknown;
+  readonly id?: unknown;
+  readonly payload?: Record<string, unknown>;
+}
+
+/** The peer broke the protocol; the connection ends with this code. */
+class Closing extends Error {
+  readonly code: number;
+
+  constructor(code: number, reason: string) {
+    super(reason);
+    this.code = code;
+  }
+}
+
+function readMessage(text: string): Message {
+  try {
+    const message: unknown = JSON.parse(text);
+    if (typeof message === 'object' && message !== null) return message;
+  } catch {
+    // No JSON is as wrong as no record.
+  }
+  throw new Closing(4400, 'Invalid message received');
+}
+
+const PROTOCOL = 'graphql-transport-ws';
+const INIT_TIMEOUT_MS = 10_000;
+
+export function createLiveSocket(
+  findAccount: (token: unknown) => Account | undefined,
+  examples: Readonly<Record<Feed, unknown>>,
+): LiveSocket {
+  const connections = new Set<Connection>();
+  const server = new WebSocketServer({
+    noServer: true,
+    handleProtocols: (offered) => (offered.has(PROTOCOL) ? PROTOCOL : false),
+  });
+
+  const resolvers: Resolvers = Object.fromEntries(
+    Object.entries(examples).map(([feed, example]) => [
+      feed,
+      { args: feed === 'chatMessages' ? ['chatId'] : [], resolve: () => example },
+    ]),
+  );
+
+  function receive(connection: Connection, text: string): void {
+    const { socket, subscriptions } = connection;
+    const send = (message: object) => socket.send(JSON.stringify(message));
+    const { type, id, payload } = readMessage(text);
+    if (type === 'ping') send({ type: 'pong' });
+    else if (type === 'pong') return;
+    else if (type === 'connection_init') {
+      if (connection.account) throw new Closing(4429, 'Too many initialisation requests');
+      const account = findAccount(payload?.accessToken);
+      if (!account) throw new Closing(4403, 'Forbidden');
+      connection.account = account;
+      send({ type: 'connection_ack' });
+    } else if (!connection.account) throw new Closing(4401, 'Unauthorized');
+    else if (typeof id !== 'string' || !id) throw new Closing(4400, 'Invalid message received');
+    else if (type === 'complete') subscriptions.delete(id);
+    else if (type !== 'subscribe') throw new Closing(4400, 'Invalid message received');
+    else if (subscriptions.has(id)) throw new Closing(4409, `Subscriber for ${id} already exists`);
+    else {
+      try {
+        subscriptions.set(id, readSubscription(payload ?? {}));
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        send({ id, type: 'error', payload: [{ errorType: error.errorType, message: error.message }] });
+      }
+    }
+  }
+
+  /** Tried on the examples at once, so that a wrong field is told now and not with the first event. */
+  function readSubscription(payload: Record<string, unknown>): Operation {
+    const operation = readOperation(payload);
+    if (operation.kind !== 'subscription')
+      throw new Refusal('graphQL', 'Only subscriptions are answered here.');
+    if (operation.fields.length !== 1) throw new Refusal('graphQL', 'A subscription has one root field.');
+    execute(operation, resolvers);
+    return operation;
+  }
+
+  return {
+    accept(request, socket, head) {
+      server.handleUpgrade(request, socket, head, (webSocket) => {
+        if (webSocket.protocol !== PROTOCOL) {
+          webSocket.close(4406, 'Subprotocol not acceptable');
+          return;
+        }
+        const connection: Connection = { socket: webSocket, account: null, subscriptions: new Map() };
+        connections.add(connection);
+        const timer = setTimeout(() => {
+          if (!connection.account) webSocket.close(4408, 'Connection initialisation timeout');
+        }, INIT_TIMEOUT_MS);
+        webSocket.on('message', (data) => {
+          try {
+            receive(connection, String(data));
+          } catch (error) {
+            if (!(error instanceof Closing)) throw error;
+            webSocket.close(error.code, error.message);
+          }
+        });
+        webSocket.on('error', () => webSocket.terminate());
+        webSocket.on('close', () => {
+          clearTimeout(timer);
+          connections.delete(connection);
+        });
+      });
+    },
+    publish(feed, value, { account, chatId } = {}) {
+      for (const connection of connections) {
+        if (account && connection.account !== account) continue;
+        for (const [id, operation] of connection.subscriptions) {
+          const [field] = operation.fields;
+          if (field?.name !== feed) continue;
+          if (chatId !== undefined && readArgs(operation, field).chatId !== chatId) continue;
+          const data = { [field.alias]: cut(operation, field, value) };
+          connection.socket.send(JSON.stringify({ id, type: 'next', payload: { data } }));
+        }
+      }
+    },
+    get connections() {
+      return connections.size;
+    },
+    listeners: (feed) =>
+      [...connections]
+        .flatMap(({ subscriptions }) => [...subscriptions.values()])
+        .filter(({ fields }) => fields[0]?.name === feed).length,
+    drop(code) {
+      for (const { socket } of connections) {
+        if (code === undefined) socket.terminate();
+        else socket.close(code);
+      }
+    },
+  };
+}
