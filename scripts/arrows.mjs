@@ -18,7 +18,7 @@ for (const entry of readdirSync(src, { recursive: true, withFileTypes: true })) 
   if (!entry.isFile() || !entry.name.endsWith('.ts') || entry.name.endsWith('.test.ts')) continue;
   const file = relative(src, join(entry.parentPath ?? entry.path, entry.name));
   const text = readFileSync(join(src, file), 'utf8');
-  for (const [, path] of text.matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)) {
+  for (const [, path] of text.matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+\.ts)'/g)) {
     const target = relative(src, join(src, dirname(file), path));
     const [floor, below] = [file.split('/')[0], target.split('/')[0]];
     if (!MAY_IMPORT[floor]?.includes(below)) faults.push(`${file} may not import ${target}`);

@@ -1,5 +1,5 @@
-// Bundles the application into dist/: the main process, our pages with their scripts, the simulator.
-import { cpSync, existsSync, rmSync } from 'node:fs';
+// Bundles the application into dist/: the main process and our pages with their scripts.
+import { cpSync, existsSync, renameSync, rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
@@ -15,33 +15,46 @@ const shared = {
 };
 
 export async function buildApplication() {
-  rmSync(`${root}dist`, { recursive: true, force: true });
-  await Promise.all([
-    build({
-      ...shared,
-      entryPoints: { main: 'src/main/main.ts' },
-      outdir: 'dist',
-      platform: 'node',
-      packages: 'external',
-    }),
-    build({
-      ...shared,
-      entryPoints: {
-        originals: 'src/window/home/page.ts',
-        'originals-game': 'src/window/frame/page.ts',
-      },
-      outdir: 'dist/pages',
-      // Each game is a chunk of its own that a game window loads when it opens.
-      splitting: true,
-      chunkNames: 'chunks/[name]-[hash]',
-    }),
-  ]);
-  for (const folder of ['pages', 'images', 'assets']) {
-    if (!existsSync(`${root}${folder}`)) continue;
-    cpSync(`${root}${folder}`, `${root}dist/pages${folder === 'pages' ? '' : `/${folder}`}`, {
-      recursive: true,
-    });
+  // Built aside and put in place at the end: a running application or test always finds all its files.
+  const fresh = `dist-${process.pid}`;
+  try {
+    await Promise.all([
+      build({
+        ...shared,
+        entryPoints: { main: 'src/main/main.ts', readiness: 'src/main/readiness.ts' },
+        outdir: fresh,
+        platform: 'node',
+        packages: 'external',
+      }),
+      build({
+        ...shared,
+        entryPoints: {
+          originals: 'src/window/home/page.ts',
+          'originals-game': 'src/window/frame/page.ts',
+        },
+        outdir: `${fresh}/pages`,
+        // Each game is a chunk of its own that a game window loads when it opens.
+        splitting: true,
+        chunkNames: 'chunks/[name]-[hash]',
+      }),
+    ]);
+    for (const folder of ['pages', 'images', 'assets']) {
+      if (!existsSync(`${root}${folder}`)) continue;
+      cpSync(`${root}${folder}`, `${root}${fresh}/pages${folder === 'pages' ? '' : `/${folder}`}`, {
+        recursive: true,
+      });
+    }
+    replace(`${root}dist`, `${root}${fresh}`);
+  } finally {
+    rmSync(`${root}${fresh}`, { recursive: true, force: true });
   }
+}
+
+function replace(folder, fresh) {
+  const old = `${fresh}-old`;
+  if (existsSync(folder)) renameSync(folder, old);
+  renameSync(fresh, folder);
+  rmSync(old, { recursive: true, force: true });
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildApplication();

@@ -39,6 +39,6 @@ for (const part of wanted) {
   } else {
     run(process.execPath, 'scripts/build.mjs');
     // Each end-to-end file has a browser of its own; a few at a time keep their timing honest.
-    runTests(['e2e'], '--test-concurrency=3');
+    runTests(['e2e'], '--test-concurrency=3', '--test-timeout=180000');
   }
 }

@@ -143,6 +143,8 @@ export interface OutgoingRequest {
   readonly url: string;
   /** Names in lower case. */
   readonly headers: Readonly<Record<string, string>>;
+  /** A hidden page sends it. Any other request may be the wish of whatever site a window shows. */
+  readonly isFromHiddenPage: boolean;
 }
 
 /** Gives the headers to send: those of the request, changed or not. */

@@ -1,0 +1,246 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { Emitter, next } from '../src/common/signal.ts';
+import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
+import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
+import type { ChromiumWindow } from '../src/shell/chromium/window.ts';
+import { type LoadFailure, pageAddress, type Sender } from '../src/shell/shell.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'vorn-shell-'));
+const pagesFolder = join(folder, 'pages');
+mkdirSync(pagesFolder);
+for (const page of ['one', 'two']) {
+  writeFileSync(join(pagesFolder, `${page}.html`), '<!doctype html><script src="first.js"></script>');
+}
+writeFileSync(
+  join(pagesFolder, 'first.js'),
+  `const found = Object.getOwnPropertyNames(window).filter((name) => /vorn/i.test(name));
+  const heard = [];
+  const leave = vornMessages.listen('news', (news) => heard.push(news));`,
+);
+
+const seen: { path: string; headers: IncomingHttpHeaders }[] = [];
+const server = createServer(({ url: path = '', headers }, response) => {
+  seen.push({ path, headers });
+  if (path === '/silent') return;
+  if (path === '/moved') response.writeHead(302, { Location: '/there' });
+  else response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': 'own=1; HttpOnly' });
+  response.end(`<script>var found = typeof vornMessages + typeof vornPost</script>`);
+});
+await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+const site = `http://site.test:${(server.address() as AddressInfo).port}`;
+
+const start = {
+  profileFolder: join(folder, 'profile'),
+  browser: process.env.VORN_BROWSER ?? '',
+  flags: ['--host-resolver-rules=MAP site.test 127.0.0.1', '--disable-features=LocalNetworkAccessChecks'],
+  headless: true,
+  pagesFolder,
+};
+const shell = await startChromium(start);
+after(async () => {
+  await shell.quit();
+  server.close().closeAllConnections();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+async function open(url: string, options = {}, on: ChromiumShell = shell): Promise<ChromiumWindow> {
+  const window = on.openWindow({ url, kind: 'app', width: 600, height: 400, ...options });
+  await next(window.loaded);
+  return window;
+}
+
+async function openHidden(path: string): Promise<ChromiumHiddenPage> {
+  const page = shell.openHiddenPage({ width: 1280, height: 900, noticeFunction: 'tellShell' });
+  await Promise.all([next(page.loaded), page.navigate(site + path)]);
+  return page;
+}
+
+const home = await open(pageAddress('one'));
+
+test('a page finds its messages before its first script, and nothing else of the shell', async () => {
+  assert.deepEqual(await home.run('() => found'), ['vornMessages']);
+  assert.equal(await home.run('() => Object.isFrozen(vornMessages)'), true);
+});
+
+test('requests are answered, failures keep their code, and pushes reach who listens', async () => {
+  const senders: Sender[] = [];
+  shell.receiveMessages((sender, { kind, channel, payload }) => {
+    senders.push(sender);
+    if (channel === 'fail') throw Object.assign(new Error('No seed'), { code: 'SEED_NOT_BOUND' });
+    return [kind, channel, payload];
+  });
+  const odd = { text: '</script>\u2028"\'`$0', list: [1, null, JSON.parse('{"__proto__":1}')] };
+  const ask = `async (payload) => [
+    await vornMessages.request('ask', payload),
+    await vornMessages.request('fail').catch(({ message, code }) => [message, code]),
+  ]`;
+  assert.deepEqual(await home.run(ask, odd), [
+    ['request', 'ask', odd],
+    ['No seed', 'SEED_NOT_BOUND'],
+  ]);
+  assert.equal(senders[0]?.window, home);
+  assert.deepEqual([senders[0]?.url, senders[0]?.isTopFrame], [pageAddress('one'), true]);
+
+  home.send('news', odd);
+  await home.run('() => leave()');
+  home.send('news', 'too late');
+  assert.deepEqual(await home.run('() => heard'), [odd]);
+});
+
+test('a page cannot pass for another one of ours', async () => {
+  const senders: Sender[] = [];
+  shell.receiveMessages((sender) => senders.push(sender));
+  const window = await open(pageAddress('two'));
+  await window.run(`() => { history.pushState(null, '', '/one.html'); return vornMessages.request('who') }`);
+  assert.equal(senders[0]?.url, pageAddress('two'));
+  window.close();
+  await next(window.closed);
+});
+
+test('the reply to a page that has left does not reach its successor', async () => {
+  const answers: ((answer: string) => void)[] = [];
+  shell.receiveMessages(() => new Promise((resolve) => answers.push(resolve)));
+  const window = await open(pageAddress('two'));
+  const ask = `() => { window.answer = vornMessages.request('wait') }`;
+  await window.run(ask);
+  await Promise.all([next(window.loaded), window.navigate(pageAddress('two'))]);
+  await window.run(ask);
+  answers[0]?.('for the first');
+  await window.run('() => 0');
+  answers[1]?.('for the second');
+  assert.equal(await window.run('() => answer'), 'for the second');
+  window.close();
+  await next(window.closed);
+});
+
+test('a site gets none of our messages', async () => {
+  const window = await open(`${site}/`, { kind: 'site' });
+  assert.equal(await window.run('() => found'), 'undefinedundefined');
+  window.close();
+  await next(window.closed);
+});
+
+test('a hidden page sends notices, keeps its pace and is not held up by dialogs', async () => {
+  const page = await openHidden('/');
+  const notice = next(page.notices);
+  const ticks = await page.run<number>(`async () => {
+    tellShell({ hello: 1 });
+    alert('Welcome');
+    if (confirm('Agree?') || window.open('/')) return 0;
+    let ticks = 0;
+    const timer = setInterval(() => ticks++, 10);
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    clearInterval(timer);
+    return ticks;
+  }`);
+  assert.deepEqual(await notice, { hello: 1 });
+  // A hidden page that is slowed down ticks once in a second.
+  assert.ok(ticks > 30, `${ticks} ticks`);
+  page.close();
+});
+
+test('what runs in a page fails when the page leaves, crashes or closes', async () => {
+  const ends: [string, (page: ChromiumHiddenPage) => unknown][] = [
+    ['leaves', (page) => page.navigate(`${site}/next`)],
+    ['crashes', async (page) => (await page.page.attached).session.send('Page.crash').catch(() => {})],
+    ['closes', (page) => page.close()],
+  ];
+  for (const [name, end] of ends) {
+    const page = await openHidden('/');
+    const calls = Array.from({ length: 10 }, () => page.run(`() => fetch('/silent')`));
+    const results = Promise.allSettled(calls);
+    await page.run('() => 0');
+    end(page);
+    const statuses = (await results).map(({ status }) => status);
+    assert.deepEqual(new Set(statuses), new Set(['rejected']), name);
+    page.close();
+  }
+  const page = await openHidden('/again');
+  assert.equal(await page.run('() => location.pathname'), '/again');
+  page.close();
+});
+
+test('a load that fails is told once, by its name', async () => {
+  const page = await openHidden('/');
+  const failures: LoadFailure[] = [];
+  page.failed.listen((failure) => failures.push(failure));
+  await Promise.all([next(page.failed), page.navigate('http://nowhere.invalid/')]);
+  await Promise.all([next(page.loaded), page.navigate(`${site}/back`)]);
+  const url = 'http://nowhere.invalid/';
+  assert.deepEqual(failures, [{ url, description: 'net::ERR_NAME_NOT_RESOLVED', code: -105 }]);
+  page.close();
+});
+
+test('the header rewriter sees cookies and has the last word, on redirects too', async () => {
+  await shell.cookies.write(site, { name: 'a', value: 'b=c' });
+  shell.rewriteHeaders(({ url, headers }) =>
+    url.startsWith(site) ? { ...headers, cookie: `${headers.cookie}; more=1`, 'x-token': 't' } : headers,
+  );
+  const page = await openHidden('/moved');
+  for (const path of ['/moved', '/there']) {
+    const { headers } = seen.findLast((request) => request.path === path)!;
+    assert.match(headers.cookie ?? '', /a=b=c.*; more=1$/);
+    assert.equal(headers['x-token'], 't');
+  }
+  assert.deepEqual(await shell.cookies.read(`${site}/`), [
+    { name: 'own', value: '1' },
+    { name: 'a', value: 'b=c' },
+  ]);
+  shell.rewriteHeaders(({ headers }) => headers);
+  page.close();
+});
+
+test('a window closes only when it may, and reloads without being asked', async () => {
+  let mayClose = false;
+  const asked = new Emitter();
+  const window = await open(pageAddress('two'), {
+    mayClose: async () => {
+      asked.emit();
+      return mayClose;
+    },
+  });
+  const { session } = await window.page.attached;
+  const pressClose = () => session.send('Page.close').catch(() => {});
+  const settle = () => window.run('() => 0');
+  await settle();
+  await Promise.all([next(asked), pressClose()]);
+  await settle();
+  await Promise.all([next(window.loaded), session.send('Page.reload')]);
+  assert.equal(window.isClosed, false);
+  mayClose = true;
+  await settle();
+  await Promise.all([next(window.closed), pressClose()]);
+  assert.deepEqual(shell.windows, [home]);
+});
+
+test('one profile has one application, and its browser is missed when it goes', async () => {
+  const profileFolder = join(folder, 'second');
+  const first = await startChromium({ ...start, profileFolder });
+  await assert.rejects(startChromium({ ...start, profileFolder }), /already running/);
+  const window = await open(pageAddress('one'), {}, first);
+  const call = assert.rejects(window.run('() => new Promise(() => {})'));
+  const lost = next(first.lost);
+  const closed = next(first.allWindowsClosed);
+  // The browser's own lock names its process.
+  process.kill(
+    Number(readlinkSync(join(profileFolder, 'browser/SingletonLock')).split('-').at(-1)),
+    'SIGKILL',
+  );
+  await Promise.all([call, lost, closed]);
+  await first.quit();
+
+  const second = await startChromium({ ...start, profileFolder });
+  const last = await open(pageAddress('one'), {}, second);
+  const hidden = second.openHiddenPage({ width: 100, height: 100, noticeFunction: 'tell' });
+  await hidden.page.attached;
+  last.close();
+  await next(second.allWindowsClosed);
+  await second.quit();
+  assert.equal(hidden.isClosed, true);
+});

@@ -1,0 +1,106 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const NAMES = [
+  'google-chrome',
+  'google-chrome-stable',
+  'chromium',
+  'chromium-browser',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+  'brave-browser',
+];
+const MAC_PROGRAMS = ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser'];
+const WINDOWS_PROGRAMS = [
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Chromium\\Application\\chrome.exe',
+  'Microsoft\\Edge\\Application\\msedge.exe',
+  'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
+];
+
+/** The first browser of the Chromium family in its usual places, or null. */
+export function findBrowser(
+  platform: NodeJS.Platform = process.platform,
+  env: NodeJS.ProcessEnv = process.env,
+  canRun: (path: string) => boolean = isProgram,
+): string | null {
+  return usualPlaces(platform, env).find(canRun) ?? null;
+}
+
+function usualPlaces(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string[] {
+  if (platform === 'darwin') {
+    const folders = ['/Applications', join(env.HOME ?? '', 'Applications')];
+    return MAC_PROGRAMS.flatMap((name) =>
+      folders.map((folder) => `${folder}/${name}.app/Contents/MacOS/${name}`),
+    );
+  }
+  if (platform === 'win32') {
+    const folders = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA].filter(
+      (f) => f !== undefined,
+    );
+    return WINDOWS_PROGRAMS.flatMap((path) => folders.map((folder) => `${folder}\\${path}`));
+  }
+  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean);
+  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export interface Browser {
+  readonly program: string;
+  readonly profile: string;
+  readonly flags: readonly string[];
+  readonly headless: boolean;
+}
+
+/** Starts the browser without a window; descriptors 3 and 4 are the pipes that it is driven through. */
+export function startBrowser({ program, profile, flags, headless }: Browser): ChildProcess {
+  return spawn(
+    program,
+    [
+      ...profileFlags(profile),
+      '--remote-debugging-pipe',
+      '--no-startup-window',
+      '--no-first-run',
+      '--no-default-browser-check',
+      // A game keeps its pace while its window is covered, minimised or in the background.
+      '--disable-background-timer-throttling',
+      '--disable-renderer-backgrounding',
+      '--disable-backgrounding-occluded-windows',
+      ...(headless ? ['--headless=new'] : []),
+      ...flags,
+    ],
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+  );
+}
+
+/** The end of what the browser wrote: when it cannot start, the reason is there. */
+export function lastWords(browser: ChildProcess): () => string {
+  let words = '';
+  browser.on('error', ({ message }) => {
+    words = message;
+  });
+  browser.stderr?.on('data', (text: Buffer) => {
+    words = (words + text.toString()).slice(-500);
+  });
+  return () => words.trim();
+}
+
+/** A second start with the same profile hands its address to the running browser, which opens it as a window. */
+export function openAppWindow({ program, profile }: Browser, url: string): ChildProcess {
+  return spawn(program, [...profileFlags(profile), `--app=${url}`], { stdio: 'ignore' });
+}
+
+function profileFlags(profile: string): string[] {
+  // The browser refuses to run its sandbox as root.
+  const isRoot = process.getuid?.() === 0;
+  return [`--user-data-dir=${profile}`, ...(isRoot ? ['--no-sandbox'] : [])];
+}

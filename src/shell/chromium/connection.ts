@@ -1,0 +1,119 @@
+import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
+import { Emitter } from '../../common/signal.ts';
+
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+type Listener = (event: never) => void;
+
+/** One conversation with the browser: with the browser itself, or with one of its pages. */
+export class Session {
+  readonly id: string | undefined;
+  readonly ended = new Emitter<string>();
+  #end: string | null = null;
+  readonly #write: (message: object) => number;
+  readonly #pending = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
+  readonly #listeners = new Map<string, Listener[]>();
+
+  constructor(id: string | undefined, write: (message: object) => number) {
+    this.id = id;
+    this.#write = write;
+  }
+
+  send<M extends keyof Commands>(
+    method: M,
+    ...params: Commands[M]['paramsType']
+  ): Promise<Commands[M]['returnType']> {
+    if (this.#end !== null) return Promise.reject(new Error(this.#end));
+    const id = this.#write({ method, params: params[0], sessionId: this.id });
+    return new Promise((resolve, reject) => this.#pending.set(id, { resolve, reject }));
+  }
+
+  on<E extends keyof Events>(event: E, listener: (event: Events[E][0]) => void): void {
+    const listeners = this.#listeners.get(event) ?? [];
+    this.#listeners.set(event, [...listeners, listener]);
+  }
+
+  receive({ id, method, params, result, error }: Incoming): void {
+    if (method !== undefined) {
+      for (const listener of this.#listeners.get(method) ?? []) listener(params as never);
+      return;
+    }
+    const command = this.#pending.get(id ?? 0);
+    this.#pending.delete(id ?? 0);
+    if (error) command?.reject(new Error(error.message));
+    else command?.resolve(result as never);
+  }
+
+  /** Whatever was asked and not answered fails with `reason`, and so does all that is asked later. */
+  end(reason: string): void {
+    if (this.#end !== null) return;
+    this.#end = reason;
+    for (const { reject } of this.#pending.values()) reject(new Error(reason));
+    this.#pending.clear();
+    this.ended.emit(reason);
+  }
+}
+
+interface Incoming {
+  readonly id?: number;
+  readonly sessionId?: string;
+  readonly method?: string;
+  readonly params?: unknown;
+  readonly result?: unknown;
+  readonly error?: { readonly message: string };
+}
+
+export interface Connection {
+  readonly browser: Session;
+  /** The conversation with a page that the browser has attached. */
+  session(id: string): Session;
+}
+
+/** The DevTools protocol over two pipes: JSON texts, each ended by a zero byte. */
+export function connect(output: Writable, input: Readable): Connection {
+  let lastId = 0;
+  const write = (message: object): number => {
+    lastId += 1;
+    output.write(`${JSON.stringify({ id: lastId, ...message })}\0`);
+    return lastId;
+  };
+  const browser = new Session(undefined, write);
+  const sessions = new Map<string, Session>();
+  const session = (id: string): Session => {
+    const known = sessions.get(id) ?? new Session(id, write);
+    sessions.set(id, known);
+    return known;
+  };
+
+  browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+    sessions.get(sessionId)?.end('The page has closed.');
+    sessions.delete(sessionId);
+  });
+  readTexts(input, (text) => {
+    const message = JSON.parse(text) as Incoming;
+    if (message.sessionId === undefined) browser.receive(message);
+    else sessions.get(message.sessionId)?.receive(message);
+  });
+  const end = () => {
+    browser.end('The browser has gone.');
+    for (const page of sessions.values()) page.end('The browser has gone.');
+  };
+  input.on('close', end).on('error', end);
+  output.on('error', end);
+  return { browser, session };
+}
+
+function readTexts(input: Readable, receive: (text: string) => void): void {
+  let begun: Buffer[] = [];
+  input.on('data', (chunk: Buffer) => {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      const text = Buffer.concat([...begun, chunk.subarray(start, end)]).toString('utf8');
+      begun = [];
+      start = end + 1;
+      receive(text);
+    }
+    if (start < chunk.length) begun.push(chunk.subarray(start));
+  });
+}

@@ -1,0 +1,54 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, rmSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/** The longest name of a socket file that every system takes. */
+const LONGEST_PATH = 100;
+
+export class AlreadyRunning extends Error {
+  constructor() {
+    super('Vorn Vizirivar is already running: its window has come to the front.');
+  }
+}
+
+/**
+ * Lets one application at a time have the profile. A second start wakes the first one and fails; the lock of an
+ * application that was killed is no obstacle.
+ */
+export async function takeProfile(folder: string, onSecondStart: () => void): Promise<() => void> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const address = lockAddress(folder);
+  if (await isAnswered(address)) throw new AlreadyRunning();
+  if (process.platform !== 'win32') rmSync(address, { force: true });
+
+  const server = createServer((socket) => {
+    socket.on('error', () => {}).end();
+    onSecondStart();
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', () => reject(new AlreadyRunning()));
+    server.listen(address, resolve);
+  });
+  server.unref();
+  return () => server.close();
+}
+
+function lockAddress(folder: string): string {
+  const name = `vorn-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
+  const path = join(folder, 'running');
+  return Buffer.byteLength(path) <= LONGEST_PATH ? path : join(tmpdir(), name);
+}
+
+function isAnswered(address: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(address);
+    socket.once('connect', () => {
+      socket.end();
+      resolve(true);
+    });
+    socket.once('error', () => resolve(false));
+  });
+}

@@ -1,0 +1,100 @@
+import { isRecord } from '../../common/json.ts';
+import { type MessageReceiver, PAGES_ORIGIN } from '../shell.ts';
+import type { Binding, BindingCall } from './page.ts';
+import type { ChromiumWindow } from './window.ts';
+
+/** What a page is handed: a reply to one of its requests, or a push. */
+type Delivery =
+  | { readonly id: number; readonly value?: unknown }
+  | { readonly id: number; readonly error: { readonly message: string; readonly code?: unknown } }
+  | { readonly channel: string; readonly payload?: unknown };
+
+const POST = 'vornPost';
+const DELIVERY_EVENT = 'vorn-delivery';
+
+/** Publishes `vornMessages` in our own pages, and takes the bare binding away from every page. */
+const PAGE_SCRIPT = `(() => {
+  const post = globalThis.${POST};
+  delete globalThis.${POST};
+  if (location.origin !== '${PAGES_ORIGIN}' || window !== top) return;
+
+  let lastId = 0;
+  const requests = new Map();
+  const listeners = new Map();
+
+  const settle = ({ id, value, error }) => {
+    const request = requests.get(id);
+    requests.delete(id);
+    if (error) request?.reject(Object.assign(new Error(error.message), 'code' in error && { code: error.code }));
+    else request?.resolve(value);
+  };
+  const push = ({ channel, payload }) => {
+    for (const { listener } of [...(listeners.get(channel) ?? [])]) {
+      try {
+        listener(payload);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  };
+  addEventListener('${DELIVERY_EVENT}', (event) => {
+    event.stopImmediatePropagation();
+    const delivery = JSON.parse(event.detail);
+    if ('id' in delivery) settle(delivery);
+    else push(delivery);
+  });
+
+  const vornMessages = Object.freeze({
+    request: (channel, payload) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        post(JSON.stringify({ id, channel, payload }));
+        requests.set(id, { resolve, reject });
+      }),
+    notify: (channel, payload) => post(JSON.stringify({ channel, payload })),
+    listen: (channel, listener) => {
+      const entry = { listener };
+      if (!listeners.has(channel)) listeners.set(channel, new Set());
+      listeners.get(channel).add(entry);
+      return () => void listeners.get(channel).delete(entry);
+    },
+  });
+  Object.defineProperty(window, 'vornMessages', { value: vornMessages, enumerable: true });
+})()`;
+
+export const PAGE_BINDING: Binding = { name: POST, script: PAGE_SCRIPT };
+
+/** The expression that hands a delivery to the page script. */
+export function deliver(delivery: Delivery): string {
+  const text = JSON.stringify(JSON.stringify(delivery));
+  return `dispatchEvent(new CustomEvent('${DELIVERY_EVENT}', { detail: ${text} }))`;
+}
+
+/** Hands what a page posted to the receiver, and the page its reply. A request has an id, a notice none. */
+export async function hear(
+  window: ChromiumWindow,
+  { text, context, isTopFrame, documentUrl }: BindingCall,
+  receive: MessageReceiver,
+): Promise<void> {
+  if (context.origin !== PAGES_ORIGIN) return;
+  const posted: unknown = JSON.parse(text);
+  if (!isRecord(posted) || typeof posted.channel !== 'string') return;
+  const { id, channel, payload } = posted;
+  const sender = { window, url: documentUrl, isTopFrame };
+  if (typeof id !== 'number') {
+    receive(sender, { kind: 'notice', channel, payload });
+    return;
+  }
+  let reply: string;
+  try {
+    reply = deliver({ id, value: await receive(sender, { kind: 'request', channel, payload }) });
+  } catch (error) {
+    reply = deliver({ id, error: describe(error) });
+  }
+  window.page.tell(reply, context);
+}
+
+function describe(error: unknown): { message: string; code?: unknown } {
+  const { code } = Object(error) as { code?: unknown };
+  return { message: error instanceof Error ? error.message : String(error), code };
+}

@@ -1,0 +1,240 @@
+import type { Json } from '../../common/json.ts';
+import { Emitter, next } from '../../common/signal.ts';
+import type { LoadFailure } from '../shell.ts';
+import type { Session } from './connection.ts';
+import { loadFailure } from './load-failure.ts';
+
+/** A place where a page's scripts run: one document of one frame. */
+export interface ScriptContext {
+  readonly id: string;
+  readonly frameId: string;
+  readonly origin: string;
+}
+
+/** A function of the page that calls us with one text, and the script that wraps it before all others. */
+export interface Binding {
+  readonly name: string;
+  readonly script: string;
+}
+
+export interface BindingCall {
+  readonly text: string;
+  readonly context: ScriptContext;
+  readonly isTopFrame: boolean;
+  /** The address that the calling document was loaded from. */
+  readonly documentUrl: string;
+}
+
+export interface Dialog {
+  /** What the page asks, or what it holds up: its own closing, or the way to another document. */
+  readonly type: 'alert' | 'confirm' | 'prompt' | 'close' | 'leave';
+  readonly message: string;
+}
+
+/** A page that nobody sees would stand still at its first dialog. Nothing is agreed to in the player's name. */
+export function answerUnseen({ type }: Dialog): boolean {
+  return type !== 'confirm' && type !== 'prompt';
+}
+
+/** A page of the browser, in a window or without one. What is asked of it waits until it is there. */
+export class Page {
+  url = '';
+  isLoading = true;
+  isClosed = false;
+  readonly navigated = new Emitter<string>();
+  readonly loaded = new Emitter();
+  readonly failed = new Emitter<LoadFailure>();
+  readonly crashed = new Emitter();
+  readonly closed = new Emitter();
+  readonly called = new Emitter<BindingCall>();
+  /** Answers a dialog in the player's place; undefined leaves it to him. */
+  answerDialog: (dialog: Dialog) => boolean | undefined = () => undefined;
+  /** The browser's name of the page and our conversation with it. */
+  readonly attached: Promise<{ readonly targetId: string; readonly session: Session }>;
+
+  readonly #binding: Binding | undefined;
+  #resolve: (attached: { targetId: string; session: Session }) => void = () => {};
+  #reject: (reason: Error) => void = () => {};
+  readonly #contexts = new Map<number, ScriptContext>();
+  readonly #contextCreated = new Emitter<ScriptContext>();
+  readonly #documents = new Map<string, string>();
+  /** Ends every script that still runs, with the reason. */
+  readonly #interrupted = new Emitter<string>();
+  /** Why no script can run before the page loads again; "" when one can. */
+  #gone = '';
+  #failure = { loaderId: '', description: '' };
+  #topFrame = '';
+  #isLeaving = false;
+
+  constructor(binding?: Binding) {
+    this.#binding = binding;
+    this.attached = new Promise((resolve, reject) => {
+      this.#resolve = resolve;
+      this.#reject = reject;
+    });
+    this.attached.catch(() => {});
+  }
+
+  /** The browser has made the page, and holds it until the last of these commands: so none is awaited before. */
+  async attach(targetId: string, session: Session): Promise<void> {
+    this.#topFrame = targetId;
+    this.#watchScripts(session);
+    this.#watchDocuments(session);
+    session.ended.listen((reason) => this.end(reason));
+    const commands: Promise<unknown>[] = [session.send('Page.enable'), session.send('Runtime.enable')];
+    if (this.#binding) {
+      const { name, script } = this.#binding;
+      commands.push(
+        session.send('Runtime.addBinding', { name }),
+        session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      );
+    }
+    commands.push(session.send('Inspector.enable'), session.send('Runtime.runIfWaitingForDebugger'));
+    // A page that is sent on before it has answered may lose the events of that first load.
+    await Promise.all(commands);
+    this.#resolve({ targetId, session });
+  }
+
+  /** The page has closed, or never came to be. */
+  end(reason: string): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.#reject(new Error(reason));
+    this.#lose(reason);
+    this.closed.emit();
+  }
+
+  #lose(reason: string): void {
+    this.isLoading = false;
+    this.#contexts.clear();
+    this.#gone = reason;
+    this.#interrupted.emit(reason);
+  }
+
+  async navigate(url: string): Promise<void> {
+    this.isLoading = true;
+    const { session } = await this.attached;
+    const { errorText, loaderId = '' } = await session.send('Page.navigate', { url });
+    if (errorText === 'net::ERR_ABORTED') this.failed.emit(loadFailure(url, errorText));
+    // The old document still shows; the failure is told when the browser's error page has taken its place.
+    else if (errorText) this.#failure = { loaderId, description: errorText };
+  }
+
+  /**
+   * Calls a function in the document that the page shows now, never in a later one: the page may leave for
+   * another address while the call is on its way.
+   */
+  async run<T>(functionSource: string, args: readonly Json[] = []): Promise<T> {
+    const { session } = await this.attached;
+    if (this.#gone) throw new Error(this.#gone);
+    let leave = () => {};
+    const interrupted = new Promise<never>((_, reject) => {
+      leave = this.#interrupted.listen((reason) => reject(new Error(reason)));
+    });
+    const call = async () => {
+      const context =
+        this.#top ?? (await next(this.#contextCreated, ({ frameId }) => frameId === this.#topFrame));
+      return session.send('Runtime.evaluate', {
+        // The arguments come as a text: as source code a record with a key "__proto__" would be another one.
+        expression: `(${functionSource})(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`,
+        uniqueContextId: context.id,
+        awaitPromise: true,
+        returnByValue: true,
+        userGesture: true,
+      });
+    };
+    const { result, exceptionDetails } = await Promise.race([call(), interrupted]).finally(leave);
+    if (exceptionDetails) throw new Error(messageOf(exceptionDetails));
+    return result.value as T;
+  }
+
+  /** Evaluates an expression in one document, or in the one that shows now, and waits for nothing. */
+  tell(expression: string, context = this.#top): void {
+    if (!context) return;
+    this.attached
+      .then(({ session }) =>
+        session.send('Runtime.evaluate', { expression, uniqueContextId: context.id, silent: true }),
+      )
+      .catch(() => {});
+  }
+
+  get #top(): ScriptContext | undefined {
+    for (const context of this.#contexts.values()) if (context.frameId === this.#topFrame) return context;
+    return undefined;
+  }
+
+  #watchScripts(session: Session): void {
+    session.on('Runtime.executionContextCreated', ({ context: { id, uniqueId, origin, auxData } }) => {
+      const { isDefault, frameId } = auxData as { isDefault: boolean; frameId: string };
+      if (!isDefault) return;
+      const context = { id: uniqueId, frameId, origin };
+      this.#contexts.set(id, context);
+      this.#gone = '';
+      this.#contextCreated.emit(context);
+    });
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      this.#contexts.delete(executionContextId);
+    });
+    session.on('Runtime.executionContextsCleared', () => {
+      this.#contexts.clear();
+      this.#interrupted.emit('The page has left for another address.');
+    });
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      const context = this.#contexts.get(executionContextId);
+      if (!context || name !== this.#binding?.name) return;
+      this.called.emit({
+        text: payload,
+        context,
+        isTopFrame: context.frameId === this.#topFrame,
+        documentUrl: this.#documents.get(context.frameId) ?? '',
+      });
+    });
+    session.on('Inspector.targetCrashed', () => {
+      this.#lose('The page has crashed.');
+      this.crashed.emit();
+    });
+  }
+
+  #watchDocuments(session: Session): void {
+    session.on('Page.frameNavigated', ({ frame: { id, url, unreachableUrl, loaderId } }) => {
+      this.#documents.set(id, url);
+      if (id !== this.#topFrame) return;
+      this.url = url;
+      this.#isLeaving = false;
+      this.isLoading = !unreachableUrl;
+      this.navigated.emit(url);
+      if (!unreachableUrl) return;
+      const known = this.#failure.loaderId === loaderId;
+      this.failed.emit(loadFailure(unreachableUrl, known ? this.#failure.description : undefined));
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === this.#topFrame) this.url = url;
+    });
+    const leave = ({ frameId }: { frameId: string }) => {
+      if (frameId === this.#topFrame) this.#isLeaving = true;
+    };
+    session.on('Page.frameStartedNavigating', leave);
+    session.on('Page.frameRequestedNavigation', leave);
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== this.#topFrame) return;
+      this.isLoading = false;
+      this.#isLeaving = false;
+    });
+    session.on('Page.loadEventFired', () => {
+      if (this.url.startsWith('chrome-error:')) return;
+      this.isLoading = false;
+      this.loaded.emit();
+    });
+    session.on('Page.javascriptDialogOpening', ({ type, message }) => {
+      const wish = type === 'beforeunload' ? (this.#isLeaving ? 'leave' : 'close') : type;
+      const accept = this.answerDialog({ type: wish as Dialog['type'], message });
+      if (accept !== undefined) session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+    });
+  }
+}
+
+function messageOf(details: { text: string; exception?: { description?: string; value?: unknown } }): string {
+  const text = details.exception?.description ?? String(details.exception?.value ?? details.text);
+  // The description of an error is "Name: message" and its stack.
+  return text.replace(/\n {4}at [\s\S]*$/, '').replace(/^\w*Error: /, '');
+}

@@ -1,0 +1,53 @@
+import { spawn } from 'node:child_process';
+
+type Command = readonly [program: string, ...args: string[]];
+
+/** Each of these keeps the computer awake until its input ends, which it also does when we are killed. */
+const AWAKE: Readonly<Partial<Record<NodeJS.Platform, Command>>> = {
+  linux: ['systemd-inhibit', '--what=sleep:idle', '--who=Vorn Vizirivar', '--why=A game is running', 'cat'],
+  darwin: ['caffeinate', '-i', 'cat'],
+  win32: [
+    'powershell.exe',
+    '-NoProfile',
+    '-Command',
+    `$power = Add-Type -PassThru -Name Power -Namespace Vorn -MemberDefinition '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'
+     [void]$power::SetThreadExecutionState([uint32]"0x80000001")
+     [void][Console]::In.ReadToEnd()`,
+  ],
+};
+
+const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
+  linux: 'xdg-open',
+  darwin: 'open',
+  win32: 'explorer.exe',
+};
+
+/** Where the system offers no such thing, the computer sleeps when it likes. */
+export function keepAwake(): () => void {
+  const [program, ...args] = AWAKE[process.platform] ?? ['cat'];
+  const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] });
+  child.on('error', () => {});
+  child.stdin.on('error', () => {});
+  child.unref();
+  return () => child.stdin.end();
+}
+
+/** Gives the system's error text, or "". */
+export function openFile(path: string): Promise<string> {
+  const program = OPENERS[process.platform];
+  if (!program) return Promise.resolve(`Files cannot be opened on ${process.platform}.`);
+  return new Promise((resolve) => {
+    const child = spawn(program, [path], { stdio: ['ignore', 'ignore', 'pipe'] });
+    let complaint = '';
+    child.stderr.on('data', (text) => {
+      complaint += text;
+    });
+    child.on('error', ({ message }) => resolve(message));
+    // The Windows explorer ends with code 1 when all is well.
+    child.on('close', (code) => {
+      resolve(
+        code && process.platform !== 'win32' ? complaint.trim() || `${program} ended with code ${code}` : '',
+      );
+    });
+  });
+}

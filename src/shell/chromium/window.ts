@@ -1,0 +1,110 @@
+import type { Json } from '../../common/json.ts';
+import type { ShellWindow, WindowOptions } from '../shell.ts';
+import type { Session } from './connection.ts';
+import { answerUnseen, type Dialog, Page } from './page.ts';
+import { deliver, PAGE_BINDING } from './page-messages.ts';
+
+/** Makes the browser ask before it closes the page. */
+const CLOSE_GUARD = `() => addEventListener('beforeunload', (event) => event.preventDefault())`;
+
+export class ChromiumWindow implements ShellWindow {
+  readonly id: number;
+  readonly options: WindowOptions;
+  readonly page: Page;
+  readonly #browser: Session;
+  /** There is a display, and somebody who can answer a dialog. */
+  readonly #isSeen: boolean;
+  #isAsking = false;
+
+  constructor(id: number, options: WindowOptions, browser: Session, isSeen: boolean) {
+    this.id = id;
+    this.#isSeen = isSeen;
+    this.options = options;
+    this.#browser = browser;
+    this.page = new Page(options.kind === 'app' ? PAGE_BINDING : undefined);
+    this.page.attached
+      .then(() => this.#setBounds({ width: options.width, height: options.height }))
+      .catch(() => {});
+    this.page.answerDialog = (dialog) => this.#answer(dialog);
+    // The browser asks only for a page that the player has used, and a call counts as use.
+    if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD).catch(() => {}));
+  }
+
+  get url(): string {
+    return this.page.url;
+  }
+  get isClosed(): boolean {
+    return this.page.isClosed;
+  }
+  get loaded() {
+    return this.page.loaded;
+  }
+  get failed() {
+    return this.page.failed;
+  }
+  get closed() {
+    return this.page.closed;
+  }
+
+  navigate(url: string): Promise<void> {
+    return this.page.navigate(url);
+  }
+
+  run<T>(functionSource: string, ...args: Json[]): Promise<T> {
+    return this.page.run(functionSource, args);
+  }
+
+  send(channel: string, payload: unknown): void {
+    this.page.tell(deliver({ channel, payload }));
+  }
+
+  show(): void {
+    const show = async () => {
+      const { targetId } = await this.page.attached;
+      const { bounds } = await this.#browser.send('Browser.getWindowForTarget', { targetId });
+      if (bounds.windowState === 'minimized') await this.#setBounds({ windowState: 'normal' });
+      await this.#browser.send('Target.activateTarget', { targetId });
+    };
+    show().catch(() => {});
+  }
+
+  hide(): void {
+    this.#setBounds({ windowState: 'minimized' }).catch(() => {});
+  }
+
+  close(): void {
+    this.#close().catch(() => {});
+  }
+
+  async #close(): Promise<void> {
+    if (this.#isAsking) return;
+    this.#isAsking = true;
+    try {
+      const { targetId } = await this.page.attached;
+      const mayClose = (await this.options.mayClose?.()) ?? true;
+      if (mayClose) await this.#browser.send('Target.closeTarget', { targetId });
+    } finally {
+      this.#isAsking = false;
+    }
+  }
+
+  #answer(dialog: Dialog): boolean | undefined {
+    const { mayClose } = this.options;
+    if (mayClose && dialog.type === 'leave') return true;
+    if (mayClose && dialog.type === 'close') {
+      this.close();
+      return false;
+    }
+    return this.#isSeen ? undefined : answerUnseen(dialog);
+  }
+
+  async #setBounds(bounds: {
+    width?: number;
+    height?: number;
+    windowState?: 'normal' | 'minimized';
+  }): Promise<void> {
+    const { targetId } = await this.page.attached;
+    const { windowId } = await this.#browser.send('Browser.getWindowForTarget', { targetId });
+    await this.#browser.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+}
