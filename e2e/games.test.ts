@@ -156,3 +156,31 @@ for (const [game, { choose, miss, hit, cells }] of Object.entries(GAMES)) {
     assert.deepEqual(page.problems, []);
   });
 }
+
+test('a run bets the same worth when another window chooses a currency, and Stop stays in sight', async () => {
+  const { home, simulator } = play;
+  const choose = (currency: string) =>
+    home.run((code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)?.click(), currency);
+  const page = await play.openGame('dice');
+  await page.type('.dice-basic-controls input.number', '8');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  await choose('btc');
+  await page.waitFor(() => document.querySelector('.originals-results-row')?.textContent?.includes('BTC'));
+  assert.equal(Number(simulator.ledger.bets.at(-1)?.amount), 0.000125);
+  assert.equal(await page.text('.amount-unit'), 'BTC');
+  assert.equal(await page.run(() => globalThis.__VORN_GAME_PARAMS?.selectedCurrency), 'btc');
+
+  await page.click('.originals-tab:nth-child(2)');
+  await page.click('#rhEnabled');
+  await page.click('#betLimitInput');
+  const isInSight = await page.run(() => {
+    const stop = document.querySelector('.dice-start-button')!;
+    const { left, top, bottom } = stop.getBoundingClientRect();
+    return [top, bottom - 1].every((y) => document.elementFromPoint(left + 20, y) === stop);
+  });
+  assert.ok(isInSight);
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  await choose('usdt');
+});

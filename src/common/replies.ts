@@ -27,7 +27,7 @@ export interface SettledBet {
 }
 
 /** The results that end a bet of the live rounds. */
-export const FINAL_RESULTS: { readonly [id in GameId]?: readonly string[] } = {
+const FINAL_RESULTS: { readonly [id in GameId]?: readonly string[] } = {
   crash: ['busted', 'autocashout', 'cashout', 'maxcashout'],
   slide: ['busted', 'autocashout'],
 };
@@ -90,7 +90,7 @@ export function holdsBet(reply: unknown): boolean {
     .some((bet) => isRecord(bet) && isBetId(bet.id));
 }
 
-export function hasErrors(level: Fields): boolean {
+function hasErrors(level: Fields): boolean {
   const { error, errors } = level;
   return isPresent(error) || (Array.isArray(errors) ? errors.length > 0 : isPresent(errors));
 }

@@ -60,8 +60,7 @@ export function createLiveBets(
   function observe(request: object, body: Fields, reply: ReplyFate): boolean {
     const placements = flights.get(request);
     if (!placements) return false;
-    const isRefusal = isRefused(body, reply.status, REFUSED[game]) && !holdsBet(body);
-    if (reply.requestNotSent || isRefusal) {
+    if (reply.requestNotSent || isRefused(body, reply.status, REFUSED[game])) {
       flights.delete(request);
       return settleEarlyFinals();
     }

@@ -3,6 +3,7 @@ import { type Clock, systemClock, wait } from '../../common/clock.ts';
 import { HttpError, wasNotSent } from '../../common/fate.ts';
 import { type Fields, isRecord, type Json } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
+import { isPage } from './check-page.ts';
 import { type StakeFetchResponse, stakeFetch, stakeGraphqlRequest, textOf } from './request.ts';
 
 const ATTEMPTS = 5;
@@ -124,7 +125,7 @@ export class HttpService {
         throw new Error(`The casino at ${session.origin} is not accessible`, { cause: error });
       },
     );
-    if (/^\s*<(!DOCTYPE|html)/i.test(text)) {
+    if (isPage(text)) {
       if (counter && ++counter.count >= counter.threshold) {
         counter.onThreshold();
         counter.count = 0;

@@ -35,6 +35,13 @@ test('bets overlap in turbo mode and go one at a time under an Advanced rule or 
   }
 });
 
+test('a casino that stays silent gets a bounded number of bets', () => {
+  const flow = createBetFlow({ page: pageWith('Basic'), isTurbo: () => true, script: () => undefined });
+  assert.equal(Array.from({ length: 200 }, () => flow.tryEnter()).filter(Boolean).length, 64);
+  flow.leave();
+  assert.equal(flow.tryEnter(), true);
+});
+
 test('a script decides in its own run, and a further step of an open round needs no new plan', () => {
   let plans = 1;
   const host: ScriptFlow = {

@@ -29,6 +29,9 @@ interface BetRequestInit {
   readonly body?: unknown;
 }
 
+/** The browser holds back what exceeds its connections: such bets would still leave after the player's Stop. */
+const MOST_AT_ONCE = 64;
+
 /**
  * Decides for every bet whether it may start now. Bets overlap freely in turbo mode; they go one at a time
  * when an Advanced rule needs each result, when turbo is off, or when a script asks for it.
@@ -57,7 +60,7 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
       const host = script();
       const isScripted = host?.isActive() ?? false;
       const isSequential = isScripted ? host?.isSequential?.() !== false : isAdvancedActive() || !isTurbo();
-      if (isSequential && entered > 0) return false;
+      if (entered >= (isSequential ? 1 : MOST_AT_ONCE)) return false;
       if (!continuation) {
         const mayOpen =
           isScripted && host?.claimFlowPlan ? host.claimFlowPlan() : host?.canOpenRound?.() !== false;

@@ -80,6 +80,7 @@ function loadGame(params: GameParams): () => void {
   void mountGame(params, displayUnit(wallet));
 
   return () => {
+    unloading.emit();
     stopRuns();
     stopFeeds();
     unmountLiveStats();

@@ -1,3 +1,4 @@
+import { cryptoValue, fiatValue, formatMoney, resolveAmount } from '../../common/money/stake.ts';
 import { parseRoll, toCents } from '../../common/rolls.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
@@ -24,6 +25,7 @@ const SERVICES = {
   VornStopManager: Object.freeze({ create: createStopManager }),
   VornExactResults: Object.freeze({ parseValue: parseRoll, toCents }),
   createExactResultsPanel,
+  VornCodeMoney: Object.freeze({ fiat: fiatValue, crypto: cryptoValue, resolveAmount, format: formatMoney }),
   VornGameSidebar: Object.freeze({
     mount: ({ root, storage }: { root: HTMLElement | null; storage?: Storage }) =>
       mountSidebar(root, storage),

@@ -1,4 +1,5 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
+import { HttpError } from '../../common/fate.ts';
 import { getGame } from '../../common/games.ts';
 import type { GameParams } from '../../common/session.ts';
 import { readReply } from '../casino/check-page.ts';
@@ -15,11 +16,18 @@ export function betSender(params: Readonly<GameParams>, casinoOrigin: string) {
       const text = await stakeGraphqlRequest(origin + path, params.accessToken, body as GraphqlBody);
       return { ok: true, status: 200, body: readReply(text) };
     }
-    const { ok, status, text } = await stakeFetch(origin + path, {
+    const response = await stakeFetch(origin + path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', 'x-access-token': params.accessToken },
       body: JSON.stringify(body),
     });
-    return { ok, status, body: readReply(await text()) };
+    const { ok, status } = response;
+    const text = await response.text();
+    try {
+      return { ok, status, body: readReply(text) };
+    } catch (error) {
+      // A refusal may come as a page or a plain sentence. The status still tells what became of the bet.
+      throw ok ? error : new HttpError(status, text);
+    }
   };
 }

@@ -5,7 +5,7 @@ import { readBalances } from '../wallet/balances.ts';
 import { PlayerWallet } from '../wallet/player-wallet.ts';
 import { GAME_VOICE } from '../wallet/voice.ts';
 
-/** The account's balances as the home window knew them, kept fresh from here on. */
+/** The account's balances as the home window knew them, kept fresh from here on. So are currency and rates in `params`. */
 export function openWallet(params: GameParams): PlayerWallet {
   const { accessToken, cookieHeader, userAgent, apiUrl } = params;
   const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
@@ -13,7 +13,12 @@ export function openWallet(params: GameParams): PlayerWallet {
     query: (body) => service.sendGraphQLRequestAsync(apiUrl, body),
     balances: readBalances(params.balances),
     currencyConfig: readCurrencyConfig(params.currencyConfig),
+    selectedCurrency: params.selectedCurrency,
     voice: GAME_VOICE,
+  });
+  wallet.changed.listen(() => {
+    const { selectedCurrency, currencyConfig } = wallet.view;
+    Object.assign(params, { selectedCurrency, currencyConfig });
   });
   wallet.keepFresh(params.currencyConfig ? 'later' : 'now');
   return wallet;

@@ -3,7 +3,7 @@ import { byId } from './by-id.ts';
 
 const STATES: Readonly<Record<Exclude<CasinoViewState['phase'], 'closed'>, (host: string) => string>> = {
   loading: (host) => `Opening ${host} in a window of its own...`,
-  ready: (host) => `${host} is open in a window of its own. Sign in there, then come back here.`,
+  ready: (host) => `${host} is open in a window of its own. Sign in there, then enter your API key here.`,
   failed: (host) => `${host} could not be loaded`,
 };
 

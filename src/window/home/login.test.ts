@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { readUserName } from './login.ts';
+import type { BridgeGraphqlRequest } from '../../common/bridge.ts';
+import { ManualClock } from '../../common/clock.ts';
+import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
+import { readUserName, signIn } from './login.ts';
 import { type LoginSecrets, Profiles } from './profiles.ts';
 import { readBetInterval } from './settings.ts';
 import { StoredLogin } from './stored-login.ts';
@@ -31,6 +34,27 @@ test("the account's name comes from the reply, else from the token", () => {
     [{ data: null }, 'a.!!.b', 'Unknown'],
   ];
   for (const [reply, accessToken, name] of cases) assert.equal(readUserName(reply, accessToken), name);
+});
+
+test('a casino that does not answer ends the login, or leaves for later what can wait', async () => {
+  const logIn = async (answered: string) => {
+    scriptBridge({
+      'casino-view:cookies': () => ({ cookies: '', userAgent: '' }),
+      'set-casino-auth-context': () => true,
+      'stake-graphql-request': ({ requestBody }: BridgeGraphqlRequest) =>
+        requestBody.operationName === answered
+          ? replyWith(200, '{"data":{"user":{"name":"ada"}}}')
+          : new Promise(() => {}),
+    });
+    const clock = new ManualClock();
+    const login = signIn('stake.test', 'token', clock).catch(({ message }: Error) => message);
+    await clock.pass(120_000);
+    return login;
+  };
+  assert.equal(await logIn('nothing'), 'The casino does not answer.');
+  const session = await logIn('UserDetails');
+  assert.ok(typeof session === 'object');
+  assert.deepEqual([session.userName, session.balances, session.currencyConfig], ['ada', [], null]);
 });
 
 test('ten profiles stay, the last used first, and no token outlives its profile', async () => {

@@ -1,3 +1,4 @@
+import { type Clock, systemClock, wait } from '../../common/clock.ts';
 import { isRecord } from '../../common/json.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
 import type { CasinoAuth } from '../../common/session.ts';
@@ -23,27 +24,31 @@ export interface CasinoSession extends CasinoAuth {
 /** The name of an account that the casino gives none for. */
 export const NAMELESS = 'Unknown';
 const UNKNOWN_KEY = 'The casino does not know this API key.';
+/** So long the player waits for one answer; the casino's page itself may take 30 seconds to load. */
+const PATIENCE_MS = 35_000;
 
 /**
  * Asks the casino who the token belongs to, and for his balances and rates. The cookies are those that its site
  * has stored in the browser for this mirror. A casino that doesn't answer the first question ends the login;
  * what the others ask for can come later.
  */
-export async function signIn(server: string, accessToken: string): Promise<CasinoSession> {
+export async function signIn(
+  server: string,
+  accessToken: string,
+  clock: Clock = systemClock,
+): Promise<CasinoSession> {
+  const inTime = (answer: Promise<string>) => Promise.race([answer, giveUp(clock)]);
   const { cookies: cookieHeader, userAgent } = await vornMessages.request('casino-view:cookies', server);
   const apiUrl = `https://${server}/_api/graphql`;
   const details = { operationName: 'UserDetails', query: USER_DETAILS, variables: { name: '' } };
-  const userName = readUserName(
-    readReply(await stakeGraphqlRequest(apiUrl, accessToken, details)),
-    accessToken,
-  );
+  const reply = await inTime(stakeGraphqlRequest(apiUrl, accessToken, details));
+  const userName = readUserName(readReply(reply), accessToken);
 
   const auth = { apiUrl, accessToken, cookieHeader, userAgent };
   await vornMessages.request('set-casino-auth-context', auth);
 
-  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
-  const balances = await casino
-    .sendGraphQLRequestAsync(apiUrl, USER_BALANCES)
+  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl, '', clock);
+  const balances = await inTime(casino.sendGraphQLRequestAsync(apiUrl, USER_BALANCES))
     .then(readReply)
     .then(readUserBalances)
     .catch((error) => {
@@ -51,12 +56,16 @@ export async function signIn(server: string, accessToken: string): Promise<Casin
       if (userName === NAMELESS && error instanceof BalancesRefusedError) throw new Error(UNKNOWN_KEY);
       return [];
     });
-  const currencyConfig = await casino
-    .sendGraphQLRequestAsync(apiUrl, CURRENCY_CONFIGURATION)
+  const currencyConfig = await inTime(casino.sendGraphQLRequestAsync(apiUrl, CURRENCY_CONFIGURATION))
     .then(readReply)
     .then(readCurrencyConfiguration)
     .catch(() => null);
   return { ...auth, userName, balances, currencyConfig };
+}
+
+async function giveUp(clock: Clock): Promise<never> {
+  await wait(PATIENCE_MS, clock);
+  throw new Error('The casino does not answer.');
 }
 
 /** The account's name as the casino tells it, else as the token carries it. */

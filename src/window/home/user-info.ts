@@ -14,7 +14,12 @@ export function createUserInfo(
     'div',
     { class: 'user-info' },
     element('img', { class: 'logo', src: '/images/logo.svg', alt: '' }),
-    element('span', { class: 'username-label' }, 'Signed in as ', element('b', {}, userName)),
+    element(
+      'span',
+      { class: 'username-label' },
+      element('span', {}, 'Signed in as '),
+      element('b', {}, userName),
+    ),
     link,
   );
   const show = () => {

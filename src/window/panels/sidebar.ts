@@ -96,6 +96,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
   handle.addEventListener('pointerdown', (event) => {
     if (event.button !== 0) return;
     event.preventDefault();
+    handle.focus();
     drag = { pointerId: event.pointerId, x: event.clientX, width: shown };
     handle.classList.add('dragging');
     document.body.classList.add('vorn-sidebar-dragging');

@@ -1,7 +1,30 @@
+import { GAMES, getGame, RESULT_KEYS } from '../../common/games.ts';
+import { isRefused, REFUSED } from '../../common/refusals.ts';
+import {
+  findResponse,
+  findResponses,
+  normalizeCurrency,
+  parseSettled,
+  type ReplyInfo,
+} from '../../common/replies.ts';
 import * as client from './client.ts';
 import { createLiveStatsView } from './panel.ts';
 
+/** How a casino reply is read: for the scripts and challenge runs of a page, by the rules of the statistics. */
+const model = Object.freeze({
+  normalizeGame: (name: unknown) => getGame(name)?.id ?? '',
+  normalizeCurrency,
+  findResponse,
+  findResponses,
+  parseSettled,
+  isDefiniteSlideRejection: (reply: unknown, { status }: ReplyInfo = {}) =>
+    isRefused(reply, status, REFUSED.slide),
+  GAME_NAMES: Object.freeze(Object.fromEntries(GAMES.map(({ id, title }) => [id, title]))),
+  RESPONSE_GAMES: Object.freeze(Object.fromEntries([...RESULT_KEYS].map(([key, { id }]) => [key, id]))),
+});
+
 declare global {
+  var VornLiveStatsModel: typeof model | undefined;
   var VornLiveStats: Pick<typeof client, 'mount' | 'unmount' | 'resetSession'> | undefined;
   var VornLiveStatsView: { readonly create: typeof createLiveStatsView } | undefined;
 
@@ -15,6 +38,7 @@ declare global {
 export function publishLiveStats(): void {
   const { mount, unmount, resetSession, tell } = client;
   globalThis.VornLiveStats = Object.freeze({ mount, unmount, resetSession });
+  globalThis.VornLiveStatsModel = model;
   globalThis.VornLiveStatsView = Object.freeze({ create: createLiveStatsView });
   addEventListener('vorn-crash-settled', ({ detail }) => tell({ action: 'crash-settled', bet: detail.bet }));
   addEventListener('vorn-slide-settled', ({ detail }) => tell({ action: 'slide-settled', bet: detail.bet }));

@@ -7,6 +7,7 @@ import {
   type Wallet,
 } from '../../common/money/wallet.ts';
 import type { PlayerWallet } from './player-wallet.ts';
+import { convertTypedAmount, displayCurrency } from './unit.ts';
 
 /** The wallet as the games use it: typed amounts in, stakes and texts out. Always the unit of this moment. */
 export function displayUnit(wallet: PlayerWallet) {
@@ -14,13 +15,20 @@ export function displayUnit(wallet: PlayerWallet) {
     get currency() {
       return wallet.view.selectedCurrency;
     },
+    get name() {
+      return displayCurrency(wallet.view);
+    },
     /** What an amount field holds behind the point. */
     get decimals() {
       return wallet.view.displayFiat ? 5 : 8;
     },
     /** A typed amount in the bet currency; null: no rate, no bet. */
     toStake: (typed: number) => toBetCurrency(typed, wallet.view),
-    toDisplay: (amount: number, currency: string) => toDisplayUnit(amount, wallet.view, currency),
+    /** Also for a bet that was sent before the player chose another currency. */
+    toDisplay(amount: number, currency: string) {
+      const own = { ...wallet.view, selectedCurrency: currency, displayFiat: false };
+      return toDisplayUnit(amount, wallet.view, currency) ?? convertTypedAmount(amount, own, wallet.view);
+    },
     formatMoneyCell: (amount: number, currency: string) => formatAmount(amount, wallet.view, currency),
     hint: (typed: number) => hint(typed, wallet.view),
     clampMinimumBet: (typed: number) => raiseToMinimumBet(typed, wallet.view),

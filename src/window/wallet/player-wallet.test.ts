@@ -98,6 +98,9 @@ test('without a rate a fiat amount is no stake', () => {
   wallet.choose({ selectedCurrency: 'btc' });
   assert.equal(unit.toStake(20_000), 0.5);
   assert.equal(unit.hint(20_000), '0.50000000 BTC');
+  wallet.choose({ displayFiat: false });
+  assert.equal(unit.toDisplay(1, 'eth'), 0.05);
+  assert.equal(unit.toDisplay(1, 'mystery'), null);
 });
 
 test('each page hears of a choice in its own form, and so do other windows', () => {

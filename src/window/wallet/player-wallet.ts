@@ -26,6 +26,8 @@ export interface WalletOptions {
   readonly query: (body: GraphqlBody) => Promise<string>;
   readonly balances: readonly BalanceEntry[];
   readonly currencyConfig: CurrencyConfig | null;
+  /** For a player who has stored no choice. */
+  readonly selectedCurrency?: string | undefined;
   readonly voice: WalletVoice;
   readonly page?: EventTarget;
   readonly storage?: Storage;
@@ -76,7 +78,8 @@ export class PlayerWallet {
     this.#page = page;
     this.#storage = storage;
     this.#clock = clock;
-    this.#state = loadBalanceState(storage, DEFAULT_BALANCE_STATE);
+    const selectedCurrency = options.selectedCurrency || DEFAULT_BALANCE_STATE.selectedCurrency;
+    this.#state = loadBalanceState(storage, { ...DEFAULT_BALANCE_STATE, selectedCurrency });
     page.addEventListener('storage', this.#followOtherWindows);
   }
 

@@ -9,7 +9,8 @@ import type { TypedAmount } from './run-screen.ts';
 
 export interface AmountField extends TypedAmount {
   readonly input: HTMLInputElement;
-  readonly hint: HTMLElement;
+  /** What belongs to the field: the name of its unit, and what the amount comes to on the other side. */
+  readonly notes: readonly HTMLElement[];
   /** The number, or what it is worth, has changed: by the player, the run or the rates. */
   readonly shown: Signal<void>;
 }
@@ -23,11 +24,12 @@ export interface AmountFieldOptions extends NumberOptions {
   readonly readNumber?: ReadNumber;
 }
 
-/** A field for an amount in the display unit, with what it comes to on the other side below it. */
+/** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
   const { digits, sign, isBet, readNumber = readLeading, ...rest } = options;
   const input = numberInput({ min: 0, ...rest });
-  const hint = element('div', { class: 'dice-bet-hint' });
+  const unitName = element('span', { class: 'amount-unit' }, unit.name);
+  const hint = element('div', { class: isBet ? 'dice-bet-hint' : 'dice-advanced-hint' });
   const typed = new Emitter<void>();
   const shown = new Emitter<void>();
 
@@ -51,12 +53,15 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     write(isBet ? unit.clampMinimumBet(value) : value);
     typed.emit();
   });
-  unit.changed.listen(renderAmountHint);
+  unit.changed.listen(() => {
+    unitName.textContent = unit.name;
+    renderAmountHint();
+  });
   unit.ratesChanged.listen(renderAmountHint);
 
   return {
     input,
-    hint,
+    notes: [unitName, hint],
     typed,
     shown,
     write,

@@ -18,7 +18,7 @@ export interface Frame {
   /** This bet is settled, so its entry must come. The feed has gaps: `missingHouseBets` tells when it doesn't. */
   readonly expectHouseBet: (betId: string) => void;
   readonly missingHouseBets: Signal<string>;
-  /** The page goes away. */
+  /** The page goes away, or the game does. */
   readonly unloading: Signal<void>;
   /** Sends one bet of a game; fails when no reply came. */
   readonly send: (gameId: string, body: object) => Promise<CasinoAnswer>;
@@ -41,6 +41,8 @@ export type Desk = Frame & Panels;
 export interface DisplayUnit {
   /** The bet currency, lower case. */
   readonly currency: string;
+  /** Its own name, as "USD". */
+  readonly name: string;
   /** A typed amount in the bet currency; null when there is no rate for it. */
   toStake(typed: number): number | null;
   /** An amount of the given currency in the unit that the player types in now; null without a rate. */

@@ -7,9 +7,9 @@ import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './g
 import { MAX_TRACKED_BETS, publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { readWhole } from './numbers.ts';
-import { findBet, strictBasics } from './reply.ts';
+import { describeFailure, findBet, strictBasics } from './reply.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
-import { amountStakes, type Stakes } from './stakes.ts';
+import { amountStakes, NO_RATE, type Stakes } from './stakes.ts';
 import { isHit, reachedLimit } from './stop-rules.ts';
 
 /**
@@ -102,10 +102,10 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     desk.announceRunning(false);
   }
 
-  function stopWithMessage(kind: 'input' | 'rate' | 'request', ofGeneration: number): void {
+  function stopWithMessage(message: string, ofGeneration: number): void {
     if (ofGeneration !== generation || !endTimer) return;
     stopRun('loop');
-    screen.say(kind === 'rate' ? 'Currency conversion unavailable. Stopped.' : game.texts[kind], 'error');
+    screen.say(message, 'error');
   }
 
   /** No bet joins one of an older run, or one that must be alone, or comes alone where others are on their way. */
@@ -122,8 +122,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     if (betLimit.getLimit() > 0 && inFlight.size >= betLimit.getCount()) return;
     const choices = play.choices();
     const amount = stakes.next();
-    if (!choices || amount === 'input') return stopWithMessage('input', generation);
-    if (amount === 'rate') return stopWithMessage('rate', generation);
+    if (!choices || amount === 'input') return stopWithMessage(game.texts.input, generation);
+    if (amount === 'rate') return stopWithMessage(NO_RATE, generation);
     if (!flow.tryEnter()) return;
     const flight = { generation, sequential, advanced: sequential && screen.advanced.isOpen() };
     inFlight.add(flight);
@@ -132,8 +132,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
       if (isParallelBetRefusal(answer.body)) return;
-      if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
       const bet = findBet(game.id, answer);
+      if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
       const basics = strictBasics(bet, stake);
       const result = basics && play.read(bet, basics, choices, request);
       if (!result) throw new Error('The answer is none to this bet.');
@@ -144,7 +144,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       // The end of a run calls off the bets that haven't left yet.
       if (!endTimer && wasNotSent(error)) return;
       console.error(`${game.id} request failed:`, error);
-      stopWithMessage('request', flight.generation);
+      stopWithMessage(`${game.texts.request} ${describeFailure(error)}`, flight.generation);
     } finally {
       inFlight.delete(flight);
       flow.leave();
@@ -155,7 +155,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
   function handleBetResult(result: Result, choices: Choices, flight: Flight, effectsAllowed: boolean): void {
     if (effectsAllowed) {
       play.draw(result);
-      screen.say('');
+      screen.clearError();
     }
     const look = result.look ?? result.side;
     const state: ResultRowState = {

@@ -1,5 +1,6 @@
 import { wasNotSent } from '../../../common/fate.ts';
 import { RecentMap } from '../../../common/recent.ts';
+import { wantsPerson } from '../../casino/check-page.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from './desk.ts';
 import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './game.ts';
@@ -8,7 +9,7 @@ import { pieces } from './identifier.ts';
 import { readLeading } from './numbers.ts';
 import { describeFailure, findBet, lenientBasics } from './reply.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
-import { amountStakes, type Stakes } from './stakes.ts';
+import { amountStakes, NO_RATE, type Stakes } from './stakes.ts';
 import { isHit, reachedLimit } from './stop-rules.ts';
 
 /**
@@ -88,10 +89,10 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     desk.announceRunning(true);
   }
 
-  function stopRun(why: string): void {
+  function stopRun(why: string, tone?: 'error'): void {
     endTimer?.();
     endTimer = null;
-    screen.say(why);
+    screen.say(why, tone);
     screen.showRun(inFlight > 0 ? 'finishing' : 'idle');
     play.running?.(false);
     desk.announceRunning(false);
@@ -102,10 +103,10 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     inFlight += 1;
     try {
       const choices = runChoices ?? play.choices();
-      if (!choices) return;
       const amount = stakes.next();
-      if (amount === 'rate') return stopRun('Currency conversion unavailable. Stopped.');
-      if (amount === 'input') return;
+      if (amount === 'rate') return stopRun(NO_RATE, 'error');
+      if (!choices || amount === 'input')
+        return screen.say('Nothing is bet: check the amount and your choices.');
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
@@ -113,13 +114,16 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       const basics = lenientBasics(bet, stake, game.missingPayout);
       const result = play.read(bet, basics, choices, request);
       if (!result) return;
-      if (endTimer) screen.say('');
+      if (endTimer) screen.clearError();
       handleBetResult(result, choices);
     } catch (error) {
       // The end of a run calls off the bets that haven't left yet.
       if (!endTimer && wasNotSent(error)) return;
       console.error(`${game.id} request failed:`, error);
-      if (endTimer) screen.say(describeFailure(error), 'error');
+      if (!endTimer) return;
+      // Only the player can pass that check; further bets would just press against it.
+      if (wantsPerson(error)) stopRun(describeFailure(error), 'error');
+      else screen.say(describeFailure(error), 'error');
     } finally {
       inFlight -= 1;
       flow.leave();
@@ -197,6 +201,9 @@ export function runIntervalGame<Choices, Result extends Outcome>(
   }
 
   screen.startClicked.listen(onStartClick);
+  desk.unloading.listen(() => {
+    if (endTimer) stopRun('');
+  });
   desk.houseBets.listen((detail) => {
     if (detail.betId) reconcileHouseBet(detail);
   });

@@ -3,6 +3,7 @@ import { beforeEach, test } from 'node:test';
 import type { Fields } from '../../../common/json.ts';
 import type { GameParams } from '../../../common/session.ts';
 import { Emitter } from '../../../common/signal.ts';
+import { CasinoCheckError } from '../../casino/check-page.ts';
 import type { BetIdEvaluation } from '../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from './desk.ts';
 import type { Outcome, Play } from './game.ts';
@@ -31,7 +32,7 @@ function sit() {
     bets: [] as {
       body: Fields;
       answer: (answer: CasinoAnswer) => Promise<void>;
-      fail: () => Promise<void>;
+      fail: (error?: Error) => Promise<void>;
     }[],
     rows: [] as (RowContent & ResultRow & { stopped: boolean })[],
     steps: { win: { action: 'reset', percent: '0' }, loss: { action: 'reset', percent: '0' } },
@@ -51,6 +52,7 @@ function sit() {
     params: { accessToken: 'token', betIntervalMs: 100 } as GameParams,
     unit: {
       currency: 'btc',
+      name: 'BTC',
       decimals: 8,
       toStake: (typed) => (table.rate === null ? null : typed / table.rate),
       toDisplay: (amount) => (table.rate === null ? null : amount * table.rate),
@@ -101,7 +103,7 @@ function sit() {
         table.bets.push({
           body: body as Fields,
           answer: (answer) => settle(() => resolve(answer)),
-          fail: () => settle(() => reject(new Error('lost'))),
+          fail: (error = new Error('lost')) => settle(() => reject(error)),
         });
       }),
     every: (_period, tick) => {
@@ -126,6 +128,9 @@ function sit() {
     },
     say: (text) => {
       table.message = text;
+    },
+    clearError: () => {
+      table.message = '';
     },
     addRow(content) {
       const row = {
@@ -296,6 +301,15 @@ test('a failed or refused bet leaves the gate and costs an interval run nothing 
   assert.match(table.message, /No funds/);
 });
 
+test('an interval run ends when the casino wants to see a person', async () => {
+  const { table, start } = atInterval();
+  start();
+  table.tick();
+  await table.bets[0]!.fail(new CasinoCheckError());
+  assert.equal(table.state, 'idle');
+  assert.match(table.message, /a person is there/);
+});
+
 test('a fiat amount without a rate is never sent as coins', async () => {
   for (const { table, start } of [atInterval(), atGeneration()]) {
     table.rate = null;
@@ -324,6 +338,15 @@ test('what was typed keeps its worth when the unit changes during a run, and a l
   table.tick();
   assert.equal(table.bets.length, 1);
   assert.equal(table.message, 'Currency conversion unavailable. Stopped.');
+});
+
+test('a run ends with its game: nobody could stop it any more', () => {
+  for (const { table, desk, start } of [atInterval(), atGeneration()]) {
+    start();
+    (desk.unloading as Emitter<void>).emit();
+    table.tick();
+    assert.deepEqual([table.bets.length, table.state], [0, 'idle']);
+  }
 });
 
 test('a new run waits for the answers of the one before, which only add their rows', async () => {
@@ -364,17 +387,20 @@ test('a bet count of 3 gives exactly three bets, however they overlap', async ()
 });
 
 test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
-  const faults: [string, CasinoAnswer][] = [
-    ['a status of 429', { ...spun('a', 0), ok: false, status: 429 }],
-    ['an open bet', spun('a', 0, { active: true })],
-    ['no bet', { ok: true, status: 200, body: {} }],
+  const refusal = { ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } };
+  const faults: [string, CasinoAnswer, RegExp][] = [
+    ['a status of 429', { ...spun('a', 0), ok: false, status: 429 }, /^request Nobody knows/],
+    ['an open bet', spun('a', 0, { active: true }), /^request Nobody knows/],
+    ['no bet', { ok: true, status: 200, body: {} }, /^request Nobody knows/],
+    ['a refusal', refusal, /^request The casino refused .* No funds$/],
   ];
-  for (const [fault, answer] of faults) {
+  for (const [fault, answer, message] of faults) {
     const { table, start } = atGeneration();
     start();
     table.tick();
     await table.bets[0]!.answer(answer);
-    assert.deepEqual([table.state, table.message, table.entered], ['idle', 'request', 0], fault);
+    assert.deepEqual([table.state, table.entered], ['idle', 0], fault);
+    assert.match(table.message, message, fault);
   }
   const { table, start } = atGeneration();
   start();

@@ -19,6 +19,25 @@ export function generationGame<C, R extends Outcome>(game: GenerationGame<C, R>)
   return gameModule(game, (screen, desk) => runGenerationGame(game, game.build(screen, desk), screen, desk));
 }
 
+const PATIENCE_MS = 5000;
+
+/** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
+function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
+  let open = 0;
+  return async (gameId, body) => {
+    open += 1;
+    const endWaiting = frame.every(PATIENCE_MS, () => {
+      screen.say(`The casino is silent. Bets without an answer: ${open}`, 'error');
+    });
+    try {
+      return await frame.send(gameId, body);
+    } finally {
+      endWaiting();
+      open -= 1;
+    }
+  };
+}
+
 function gameModule<C, R extends Outcome>(
   game: Game<C, R>,
   run: (screen: Screen, desk: Desk) => void,
@@ -27,7 +46,8 @@ function gameModule<C, R extends Outcome>(
     id: game.id,
     mount(content, frame) {
       const screen = createScreen(content, frame.unit, game);
-      const desk = { ...frame, ...createPanels(screen.right, frame.params) };
+      const panels = createPanels(screen.right, frame.params);
+      const desk = { ...frame, ...panels, send: sendImpatiently(frame, screen) };
       desk.missingHouseBets.listen(() => {
         if (!desk.rhPanel.evaluateBetId('').enabledAny) return;
         screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');

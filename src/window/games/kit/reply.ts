@@ -1,7 +1,8 @@
 import { fateOf } from '../../../common/fate.ts';
 import type { Fields } from '../../../common/json.ts';
 import { isRefused, REFUSED, replyErrors } from '../../../common/refusals.ts';
-import { findResponse, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
+import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
+import { wantsPerson } from '../../casino/check-page.ts';
 import type { Basics, Stake } from './game.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
@@ -14,7 +15,8 @@ export interface CasinoAnswer {
 /** The settled bet of an answer. Without one, fails with what the casino said. */
 export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields {
   const match = findResponse(body, { game: gameId });
-  if (match) return match.bet;
+  // The whole body may be the bet, but only with an id: an empty answer must not pass for a lost bet.
+  if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
   const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
   throw new NoResult(isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain', message);
 }
@@ -31,10 +33,13 @@ class NoResult extends Error {
   }
 }
 
+const PERSON_WANTED = 'The casino wants to check that a person is there. Open its site from the home window.';
+
 /** What the player must know of a bet that brought no result. */
 export function describeFailure(error: unknown): string {
   const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
-  const message = error instanceof Error ? error.message : String(error);
+  const said = error instanceof Error ? error.message : String(error);
+  const message = wantsPerson(error) ? PERSON_WANTED : said;
   return {
     'not sent': `The last bet was not sent: ${message}`,
     refused: `The casino refused the last bet: ${message}`,

@@ -9,6 +9,8 @@ export interface RunScreen {
   showRun(state: RunState): void;
   /** The status line: what the player must know now. */
   say(text: string, tone?: 'error' | 'note'): void;
+  /** Bets go well again: what was said goes too, but an error not before it could be read. */
+  clearError(): void;
   addRow(row: RowContent): ResultRow;
 }
 

@@ -28,6 +28,7 @@ export interface ScreenOptions {
 }
 
 const MAX_RESULT_ROWS = 50;
+const READING_MS = 5000;
 
 const RUN_STATES: Readonly<Record<RunState, string>> = {
   idle: 'Ready',
@@ -53,7 +54,7 @@ export function createScreen(content: HTMLElement, unit: DisplayUnit, options: S
   const basic = element(
     'div',
     { class: 'dice-basic-controls' },
-    field('Bet Amount', amount.input, amount.hint),
+    field('Bet Amount', amount.input, ...amount.notes),
     start,
   );
   const advanced = createAdvancedBlock(unit, style);
@@ -97,6 +98,13 @@ export function createScreen(content: HTMLElement, unit: DisplayUnit, options: S
     right,
   );
   content.append(layout);
+
+  let saidAt = 0;
+  const say: Screen['say'] = (text, tone = 'note') => {
+    saidAt = performance.now();
+    if (status.textContent !== text) status.textContent = text;
+    status.classList.toggle('error', text !== '' && tone === 'error');
+  };
   start.addEventListener('click', () => startClicked.emit());
 
   return {
@@ -113,9 +121,10 @@ export function createScreen(content: HTMLElement, unit: DisplayUnit, options: S
       runState.textContent = RUN_STATES[state];
       layout.dataset.run = state;
     },
-    say(text, tone = 'note') {
-      if (status.textContent !== text) status.textContent = text;
-      status.classList.toggle('error', text !== '' && tone === 'error');
+    say,
+    clearError() {
+      const isRead = performance.now() - saidAt > READING_MS;
+      if (isRead || !status.classList.contains('error')) say('');
     },
     addRow(content) {
       const row = createRow(content, gridClass);
@@ -130,7 +139,7 @@ function createRow({ betId, look, cells, data }: RowContent, gridClass: string):
   const number = element('span', { 'data-cell': 'betid' }, betId || '-');
   const row = element('div', { class: `originals-results-row result-${look} ${gridClass}` }, number);
   row.append(...cells.map(createCell));
-  Object.assign(row.dataset, data);
+  Object.assign(row.dataset, { betId, ...data });
   return {
     element: row,
     get label() {
@@ -166,11 +175,10 @@ function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
   };
   const limit = (caption: string, id: string, row: string) => {
     const amount = amountField(unit, { id, step: 0.01, sign: style.stopHints });
-    amount.hint.className = 'dice-advanced-hint';
     const line = element(
       'div',
       { class: 'dice-advanced-row', 'data-row': row },
-      field(caption, amount.input, amount.hint),
+      field(caption, amount.input, ...amount.notes),
     );
     return { amount, row: line };
   };

@@ -3,6 +3,8 @@ import type { ReadNumber } from './numbers.ts';
 import type { RunScreen } from './run-screen.ts';
 import { nextStake, type ProfitLimits, type Step } from './stop-rules.ts';
 
+export const NO_RATE = 'Currency conversion unavailable. Stopped.';
+
 /** Where the stakes of a run come from: the amount field, or a slip of chips in its place. */
 export interface Stakes {
   /** Takes what the player has set as the first stake, and as what a reset returns to. False: it's no stake. */
@@ -42,8 +44,12 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   desk.unit.changed.listen((convert) => {
     const follow = (value: number | null) => (value === null ? null : convert(value));
     for (const field of [amount, advanced.stopOnWin, advanced.stopOnLoss]) {
-      const value = read(field.text);
-      if (value > 0) field.write(convert(value) ?? 0);
+      const typed = read(field.text);
+      if (!(typed > 0)) continue;
+      const value = convert(typed);
+      field.write(value ?? 0);
+      if (value === null)
+        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'error');
     }
     base = follow(base);
     current = follow(current);

@@ -1,4 +1,5 @@
 import { type Fields, isRecord } from '../../../common/json.ts';
+import { outcomeOf } from '../../../common/outcome.ts';
 import { normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 
 export interface LimboBetSpec {
@@ -97,6 +98,7 @@ export function normalizeBet(bet: unknown, request: unknown = {}): LimboSettledB
     throw new TypeError('Incomplete Limbo settlement.');
   }
 
+  const outcome = outcomeOf(1, payoutMultiplier);
   const result = parseAmount(state.result ?? state.multiplier ?? bet.result);
   // A single target that was paid has been reached, whatever the result says.
   const isPaid = wagers === 1 && payoutMultiplier > 0;
@@ -113,9 +115,9 @@ export function normalizeBet(bet: unknown, request: unknown = {}): LimboSettledB
     payout,
     payoutMultiplier,
     profit: withoutNoise(payout - amount),
-    isWin: payoutMultiplier > 1,
-    isLoss: payoutMultiplier < 1,
-    isTie: payoutMultiplier === 1,
+    isWin: outcome === 'win',
+    isLoss: outcome === 'loss',
+    isTie: outcome === 'tie',
     amountMultiplier: wagers,
     perTargetAmount: withoutNoise(amount / wagers),
   };

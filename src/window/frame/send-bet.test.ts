@@ -1,0 +1,39 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { stakeRequestNotSent } from '../../common/fate.ts';
+import type { GameParams } from '../../common/session.ts';
+import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
+import { describeFailure, findBet } from '../games/kit/reply.ts';
+import { betSender } from './send-bet.ts';
+
+const CASINO = 'https://stake.test';
+const send = betSender({ apiUrl: `${CASINO}/_api/graphql`, accessToken: 'token' } as GameParams, CASINO);
+
+test('a player without a result reads whether his bet was placed', async () => {
+  const noFunds = '{"errors":[{"errorType":"insufficientBalance","message":"No funds"}]}';
+  const page = '<!DOCTYPE html><p>Are you there?';
+  const cases: [what: string, reply: () => unknown, told: RegExp][] = [
+    ['refused with a reason', () => replyWith(400, noFunds), /^The casino refused /],
+    ['refused with a good status', () => replyWith(200, noFunds), /^The casino refused .*No funds/],
+    ['refused with a page', () => replyWith(403, page), /^The casino refused .*a person is there/],
+    ['refused with a sentence', () => replyWith(429, 'Too many requests'), /^The casino refused .*429/],
+    ['a page in place of a result', () => replyWith(200, page), /^Nobody knows .*a person is there/],
+    ['a broken casino', () => replyWith(502, 'Bad gateway'), /^Nobody knows .*502/],
+    ['an empty answer', () => replyWith(200, '{}'), /^Nobody knows .*no result/],
+    ['no answer', () => Promise.reject(new Error('Failed to fetch')), /^Nobody knows .*Failed to fetch/],
+    [
+      'no way out',
+      () => Promise.reject(stakeRequestNotSent('No page')),
+      /^The last bet was not sent: No page/,
+    ],
+  ];
+  for (const gameId of ['dice', 'plinko']) {
+    for (const [what, reply, told] of cases) {
+      scriptBridge({ 'stake-request': reply, 'stake-graphql-request': reply });
+      const failure = await send(gameId, { query: 'mutation { plinkoBet { id } }' })
+        .then((answer) => findBet(gameId, answer))
+        .then(() => assert.fail('There is no bet.'), describeFailure);
+      assert.match(failure, told, `${gameId}: ${what}`);
+    }
+  }
+});
