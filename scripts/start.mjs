@@ -1,5 +1,5 @@
 // npm start. Does what is still to be done, the first time everything, and opens the application.
-// --practice: at a casino on this machine (simulator/practice.ts). --bench: measures (bench/road.ts).
+// --practice: at a casino on this machine (simulator/practice.ts). --bench: measures (bench/).
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
@@ -29,22 +29,28 @@ if (
   await buildApplication();
 }
 
-const { missing } = await import('../dist/readiness.js');
-if (missing() === 'browser' && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
-  console.log('No browser found: installing chromium...');
-  run('apt-get', 'update', '-q') && run('apt-get', 'install', '-y', '-q', 'chromium');
-}
-if (missing() === 'browser') stop('No browser found: please install Chromium or Google Chrome.');
-if (missing() === 'display') {
-  stop('There is no display for its windows; without one, try: npm run practice -- --headless');
-}
+try {
+  const { missing } = await import('../dist/readiness.js');
+  if (missing() === 'browser' && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
+    console.log('No browser found: installing chromium...');
+    run('apt-get', 'update', '-q') && run('apt-get', 'install', '-y', '-q', 'chromium');
+  }
+  if (missing() === 'browser') stop('No browser found: please install Chromium or Google Chrome.');
+  if (missing() === 'display') {
+    stop('There is no display for its windows; without one, try: npm run practice -- --headless');
+  }
 
-if (isPractice || isBench) {
-  const { register } = await import('tsx/esm/api');
-  register();
-  await import(isBench ? '../bench/road.ts' : '../simulator/practice.ts');
-} else {
-  await import('../dist/main.js');
+  if (isPractice || isBench) {
+    const { register } = await import('tsx/esm/api');
+    register();
+    const parts = isBench ? ['bench/road', 'bench/seeds', 'bench/statistics'] : ['simulator/practice'];
+    for (const part of parts) await import(`../${part}.ts`);
+  } else {
+    await import('../dist/main.js');
+  }
+} catch ({ message }) {
+  // What stops the application here, the player can mend: a sentence helps him, a stack does not.
+  stop(message);
 }
 
 /** Whether the flag was given; what starts next does not see it. */

@@ -152,6 +152,8 @@ export function browserFlags(simulator: Pick<Simulator, 'port' | 'publicKeyHash'
     `--host-resolver-rules=MAP *.practice.test:443 127.0.0.1:${simulator.port}`,
     `--ignore-certificate-errors-spki-list=${simulator.publicKeyHash}`,
     '--disable-features=LocalNetworkAccessChecks',
+    // Or each home window would open with a warning of these very flags.
+    '--test-type',
   ];
 }
 

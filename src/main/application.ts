@@ -64,6 +64,7 @@ export function startApplication(shell: Shell, { settings }: Start): Application
   };
   installUpdater({ shell, hub, windows, settings: settings.updates, quit });
   windows.allClosed.listen(quit);
+  shell.activated.listen(() => windows.showHome());
   windows.createOriginalsWindow();
   return { shell, windows, bridge, openGame, quit };
 }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { type Fields, isRecord } from '../common/json.ts';
 
 /** Everything that the player or the maker may set, with what holds when nobody does. */
 export interface Settings {
@@ -27,8 +28,9 @@ export interface Settings {
   };
 }
 
-const DEFAULTS: Omit<Settings, 'mirrors'> = {
+const DEFAULTS: Settings = {
   casinoUrl: 'https://stake.com',
+  mirrors: [],
   gameProviders: [],
   browser: '',
   browserFlags: [],
@@ -56,11 +58,13 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     Boolean(env.VORN_SETTINGS),
   );
   const settings = { ...DEFAULTS, ...file, updates: { ...DEFAULTS.updates, ...file.updates } };
+  const { casinoUrl, mirrors } = settings;
+  if (!URL.canParse(casinoUrl)) throw new Error(`The setting casinoUrl is no whole address: "${casinoUrl}"`);
   return {
     profileFolder,
     settings: {
       ...settings,
-      mirrors: file.mirrors?.length ? file.mirrors : [new URL(settings.casinoUrl).host],
+      mirrors: mirrors.length ? mirrors : [new URL(casinoUrl).host],
       browser: env.VORN_BROWSER || settings.browser,
       browserFlags: [
         ...settings.browserFlags,
@@ -83,8 +87,23 @@ function readSettingsFile(path: string, mustExist: boolean): Partial<Settings> {
     throw error;
   }
   try {
-    return JSON.parse(text) as Partial<Settings>;
+    const settings: unknown = JSON.parse(text);
+    checkKinds(settings, DEFAULTS, 'It');
+    return settings as Partial<Settings>;
   } catch (error) {
-    throw new Error(`The settings file ${path} is no valid JSON: ${(error as Error).message}`);
+    throw new Error(`The settings file ${path} cannot be used. ${(error as Error).message}`);
   }
+}
+
+/** A value of another kind than its default would fail much later, and nobody would know why. */
+function checkKinds(value: unknown, standard: unknown, name: string): void {
+  if (kindOf(value) !== kindOf(standard)) throw new Error(`${name} must be a ${kindOf(standard)}.`);
+  if (!isRecord(value)) return;
+  for (const [key, inner] of Object.entries(standard as Fields)) {
+    if (value[key] !== undefined) checkKinds(value[key], inner, `"${key}"`);
+  }
+}
+
+function kindOf(value: unknown): string {
+  return Array.isArray(value) ? 'list' : isRecord(value) ? 'record' : typeof value;
 }

@@ -103,6 +103,18 @@ test('the application ends with its last window, and keeps the computer awake un
   assert.deepEqual([shell.isAwake, shell.hasQuit], [false, true]);
 });
 
+test('a second start shows the home window, or opens one when the player has closed it', async () => {
+  const { shell, home, open } = begin();
+  const dice = open(DICE);
+  home.hide();
+  shell.activated.emit();
+  assert.deepEqual([home.isShown, shell.windows.length], [true, 2]);
+
+  home.end();
+  shell.activated.emit();
+  assert.deepEqual([dice.isClosed, shell.windows.at(-1)?.url], [false, home.url]);
+});
+
 test('a live event reaches every open window unchanged', () => {
   const { shell, home, open } = begin();
   home.notify('open-originals-window');

@@ -52,6 +52,12 @@ export class Windows {
     return window;
   }
 
+  /** The home window in front; a new one when the player has closed it. */
+  showHome(): void {
+    if (this.#mainWindow) this.#mainWindow.show();
+    else this.createOriginalsWindow();
+  }
+
   /** A new game window; for an account whose sports window is open, that one in front. */
   createOriginalsGameWindow(params: GameParams): { readonly window: ShellWindow; readonly isNew: boolean } {
     const sports = getSportsWindowAccount(params);

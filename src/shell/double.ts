@@ -25,6 +25,7 @@ export class ShellDouble implements Shell {
   readonly cookies = new CookiesDouble();
   readonly secrets = new SecretsDouble();
   readonly allWindowsClosed = new Emitter();
+  readonly activated = new Emitter();
   readonly lost = new Emitter<string>();
   windows: readonly WindowDouble[] = [];
   hiddenPages: readonly HiddenPageDouble[] = [];
@@ -84,6 +85,7 @@ let lastWindow = 0;
 
 export class WindowDouble implements ShellWindow {
   readonly id = ++lastWindow;
+  readonly navigated = new Emitter<string>();
   readonly loaded = new Emitter();
   readonly failed = new Emitter<LoadFailure>();
   readonly closed = new Emitter();
@@ -116,6 +118,7 @@ export class WindowDouble implements ShellWindow {
 
   async navigate(url: string): Promise<void> {
     this.url = url;
+    this.navigated.emit(url);
     this.loaded.emit();
   }
 

@@ -17,6 +17,8 @@ export interface Shell {
   readonly windows: readonly ShellWindow[];
   /** The last window has closed; a hidden page does not count. */
   readonly allWindowsClosed: Signal<void>;
+  /** The player has started the application once more. */
+  readonly activated: Signal<void>;
   /** The browser has gone without being asked to. */
   readonly lost: Signal<string>;
 
@@ -45,26 +47,34 @@ export interface WindowOptions {
   readonly mayClose?: () => Promise<boolean>;
 }
 
-export interface ShellWindow {
-  readonly id: number;
-  /** The address that the window shows; "" before the first page. */
+/** A page of the browser, in a window or without one. */
+export interface ShellPage {
+  /** The address of the top document; "" before the first one. */
   readonly url: string;
   readonly isClosed: boolean;
-  /** A page has finished loading, at every load and reload. */
+  /** The top frame starts to show another document, or the same one anew. */
+  readonly navigated: Signal<string>;
+  /** A document has finished loading, at every load and reload. */
   readonly loaded: Signal<void>;
   readonly failed: Signal<LoadFailure>;
   readonly closed: Signal<void>;
 
+  /** Fails when the browser refuses the address; the end of the load is told by the signals. */
   navigate(url: string): Promise<void>;
   /** Calls a function (its source text) in the page, as a user gesture. Fails when the page goes away. */
   run<T>(functionSource: string, ...args: Json[]): Promise<T>;
+  /** Closes the page. `mayClose` of a window has the last word. */
+  close(): void;
+}
+
+export interface ShellWindow extends ShellPage {
+  readonly id: number;
+
   /** A message to our page; dropped when the page has gone. */
   send(channel: string, payload: unknown): void;
   /** Brings the window back from the dock and to the front. */
   show(): void;
   hide(): void;
-  /** Asks the window to close: `mayClose` has the last word. */
-  close(): void;
 }
 
 export interface HiddenPageOptions {
@@ -75,25 +85,11 @@ export interface HiddenPageOptions {
 }
 
 /** A page of a site without a window. It keeps its full pace and carries the profile's cookies. */
-export interface HiddenPage {
-  /** The address of the top document; "" before the first one. */
-  readonly url: string;
+export interface HiddenPage extends ShellPage {
   readonly isLoading: boolean;
-  readonly isClosed: boolean;
-  /** The top frame starts to show another document. */
-  readonly navigated: Signal<string>;
-  readonly loaded: Signal<void>;
-  readonly failed: Signal<LoadFailure>;
   /** The page's process has gone (crashed or killed); the handle is of no more use. */
   readonly crashed: Signal<void>;
-  readonly closed: Signal<void>;
   readonly notices: Signal<unknown>;
-
-  /** Fails when the browser refuses the address; the end of the load is told by the signals. */
-  navigate(url: string): Promise<void>;
-  /** Calls a function (its source text) in the page, as a user gesture, and awaits its result. */
-  run<T>(functionSource: string, ...args: Json[]): Promise<T>;
-  close(): void;
 }
 
 export interface LoadFailure {

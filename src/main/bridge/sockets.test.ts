@@ -147,12 +147,21 @@ test('a socket opened again under its name replaces the old one, whose end is no
   assert.deepEqual(heard(home), [{ clientId: 'a', type: 'open' }]);
 });
 
-test('the sockets of a closed window are closed at the casino', async () => {
-  const { other, sockets } = await begin();
-  await open(other, 'a');
-  other.end();
-  await settle();
-  assert.deepEqual(sockets[0]?.closes, [[1000, 'Window closed']]);
+test('the sockets of a window that closes or loads anew are closed at the casino, and no others', async () => {
+  for (const leave of [
+    (window: WindowDouble) => window.end(),
+    (window: WindowDouble) => window.navigate(window.url),
+  ]) {
+    const { home, other, sockets } = await begin();
+    await open(home, 'a');
+    await open(other, 'b');
+    leave(other);
+    await settle();
+    assert.deepEqual(
+      sockets.map(({ closes }) => closes),
+      [[], [[1000, 'Window closed']]],
+    );
+  }
 });
 
 test('a socket without a name or an address is refused', async () => {

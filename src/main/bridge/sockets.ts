@@ -63,7 +63,7 @@ export class CasinoSockets {
     }
   }
 
-  /** None when the socket was closed, or its window, before the page was ready. */
+  /** None when the socket was closed, or its owner's page, before the casino's page was ready. */
   async #pageFor(request: OpenRequest, owner: ShellWindow): Promise<HiddenPage | undefined> {
     const { clientId, serverUri, pageUrl } = request;
     const attempt = { owner };
@@ -72,7 +72,7 @@ export class CasinoSockets {
     try {
       await this.#cookiesStored();
       const page = await this.#casino.show(pageUrl || serverUri.replace(/^wss:/i, 'https:'));
-      return isWanted() && !owner.isClosed ? page : undefined;
+      return isWanted() ? page : undefined;
     } finally {
       if (isWanted()) this.#opening.delete(clientId);
     }
@@ -89,11 +89,14 @@ export class CasinoSockets {
   #closeTogetherWith(owner: ShellWindow): void {
     if (this.#watched.has(owner)) return;
     this.#watched.add(owner);
-    owner.closed.listen(() => {
-      for (const [clientId, other] of this.#owners) {
-        if (other === owner) this.close({ clientId, reason: 'Window closed' }, owner).catch(() => {});
+    const closeAll = () => {
+      for (const clientId of [...this.#opening.keys(), ...this.#owners.keys()]) {
+        this.close({ clientId, reason: 'Window closed' }, owner).catch(() => {});
       }
-    });
+    };
+    owner.closed.listen(closeAll);
+    // A page that is loaded anew knows nothing of the sockets of its predecessor.
+    owner.navigated.listen(closeAll);
   }
 }
 

@@ -61,6 +61,9 @@ export interface Browser {
   readonly headless: boolean;
 }
 
+/** Without a display each of our windows gets a toolbar, and loading its pages costs more than ours do. */
+const TOOLBAR_PAGES = 'WebUIOmniboxPopup,WebUIOmniboxAimPopup';
+
 /** Starts the browser without a window; descriptors 3 and 4 are the pipes that it is driven through. */
 export function startBrowser({ program, profile, flags, headless }: Browser): ChildProcess {
   return spawn(
@@ -75,11 +78,18 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
       '--disable-background-timer-throttling',
       '--disable-renderer-backgrounding',
       '--disable-backgrounding-occluded-windows',
-      ...(headless ? ['--headless=new'] : []),
-      ...flags,
+      ...(headless ? ['--headless=new', ...withoutFeatures(TOOLBAR_PAGES, flags)] : flags),
     ],
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
   );
+}
+
+/** Of several lists of features the browser reads only the last. */
+function withoutFeatures(features: string, flags: readonly string[]): string[] {
+  const name = '--disable-features=';
+  const isList = (flag: string) => flag.startsWith(name);
+  const lists = flags.filter(isList).map((flag) => flag.slice(name.length));
+  return [...flags.filter((flag) => !isList(flag)), name + [features, ...lists].join(',')];
 }
 
 /** The end of what the browser wrote: when it cannot start, the reason is there. */
@@ -95,8 +105,8 @@ export function lastWords(browser: ChildProcess): () => string {
 }
 
 /** A second start with the same profile hands its address to the running browser, which opens it as a window. */
-export function openAppWindow({ program, profile }: Browser, url: string): ChildProcess {
-  return spawn(program, [...profileFlags(profile), `--app=${url}`], { stdio: 'ignore' });
+export function openAppWindow({ program, profile, flags }: Browser, url: string): ChildProcess {
+  return spawn(program, [...profileFlags(profile), ...flags, `--app=${url}`], { stdio: 'ignore' });
 }
 
 function profileFlags(profile: string): string[] {

@@ -40,7 +40,7 @@ export async function startChromium(start: ChromiumStart): Promise<ChromiumShell
   const program = start.browser || findBrowser();
   if (!program) throw new Error('No browser found: please install Chromium or Google Chrome.');
   let shell: ChromiumShell | undefined;
-  const leaveProfile = await takeProfile(start.profileFolder, () => shell?.windows[0]?.show());
+  const leaveProfile = await takeProfile(start.profileFolder, () => shell?.activated.emit());
 
   const browser = { ...start, program, profile: join(start.profileFolder, 'browser') };
   const child = startBrowser(browser);
@@ -66,6 +66,7 @@ export class ChromiumShell implements Shell {
   readonly cookies: Cookies;
   readonly secrets: Secrets;
   readonly allWindowsClosed = new Emitter();
+  readonly activated = new Emitter();
   readonly lost = new Emitter<string>();
   readonly keepAwake = keepAwake;
   readonly openFile = openFile;

@@ -1,17 +1,16 @@
-import type { Json } from '../../common/json.ts';
 import { Emitter } from '../../common/signal.ts';
 import type { HiddenPage, HiddenPageOptions } from '../shell.ts';
+import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
 import { answerUnseen, Page } from './page.ts';
 
-export class ChromiumHiddenPage implements HiddenPage {
-  readonly page: Page;
+export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
   readonly notices = new Emitter<unknown>();
   readonly #browser: Session;
 
   constructor({ width, height, noticeFunction }: HiddenPageOptions, browser: Session) {
+    super(new Page({ name: noticeFunction, script: noticeScript(noticeFunction) }));
     this.#browser = browser;
-    this.page = new Page({ name: noticeFunction, script: noticeScript(noticeFunction) });
     this.page.called.listen(({ text, isTopFrame }) => {
       if (isTopFrame) this.notices.emit(JSON.parse(text));
     });
@@ -29,37 +28,11 @@ export class ChromiumHiddenPage implements HiddenPage {
       .catch(() => {});
   }
 
-  get url(): string {
-    return this.page.url;
-  }
   get isLoading(): boolean {
     return this.page.isLoading;
   }
-  get isClosed(): boolean {
-    return this.page.isClosed;
-  }
-  get navigated() {
-    return this.page.navigated;
-  }
-  get loaded() {
-    return this.page.loaded;
-  }
-  get failed() {
-    return this.page.failed;
-  }
   get crashed() {
     return this.page.crashed;
-  }
-  get closed() {
-    return this.page.closed;
-  }
-
-  navigate(url: string): Promise<void> {
-    return this.page.navigate(url);
-  }
-
-  run<T>(functionSource: string, ...args: Json[]): Promise<T> {
-    return this.page.run(functionSource, args);
   }
 
   close(): void {

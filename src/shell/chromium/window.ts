@@ -1,5 +1,5 @@
-import type { Json } from '../../common/json.ts';
 import type { ShellWindow, WindowOptions } from '../shell.ts';
+import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
 import { answerUnseen, type Dialog, Page } from './page.ts';
 import { deliver, PAGE_BINDING } from './page-messages.ts';
@@ -7,51 +7,26 @@ import { deliver, PAGE_BINDING } from './page-messages.ts';
 /** Makes the browser ask before it closes the page. */
 const CLOSE_GUARD = `() => addEventListener('beforeunload', (event) => event.preventDefault())`;
 
-export class ChromiumWindow implements ShellWindow {
+export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   readonly id: number;
   readonly options: WindowOptions;
-  readonly page: Page;
   readonly #browser: Session;
   /** There is a display, and somebody who can answer a dialog. */
   readonly #isSeen: boolean;
   #isAsking = false;
 
   constructor(id: number, options: WindowOptions, browser: Session, isSeen: boolean) {
+    super(new Page(options.kind === 'app' ? PAGE_BINDING : undefined));
     this.id = id;
     this.#isSeen = isSeen;
     this.options = options;
     this.#browser = browser;
-    this.page = new Page(options.kind === 'app' ? PAGE_BINDING : undefined);
     this.page.attached
       .then(() => this.#setBounds({ width: options.width, height: options.height }))
       .catch(() => {});
     this.page.answerDialog = (dialog) => this.#answer(dialog);
     // The browser asks only for a page that the player has used, and a call counts as use.
     if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD).catch(() => {}));
-  }
-
-  get url(): string {
-    return this.page.url;
-  }
-  get isClosed(): boolean {
-    return this.page.isClosed;
-  }
-  get loaded() {
-    return this.page.loaded;
-  }
-  get failed() {
-    return this.page.failed;
-  }
-  get closed() {
-    return this.page.closed;
-  }
-
-  navigate(url: string): Promise<void> {
-    return this.page.navigate(url);
-  }
-
-  run<T>(functionSource: string, ...args: Json[]): Promise<T> {
-    return this.page.run(functionSource, args);
   }
 
   send(channel: string, payload: unknown): void {

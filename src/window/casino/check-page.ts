@@ -1,11 +1,15 @@
 import { HttpError } from '../../common/fate.ts';
 
+/** What the home window says to a player whom the casino wants to see, beside a button that opens its site. */
+export const CHECK_ADVICE =
+  'The casino wants to check that a person is there. Open its site and pass the check.';
+
 /** The casino answered with a page in place of data: it wants to see that a person is there. */
 export class CasinoCheckError extends Error {
   override readonly name = 'CasinoCheckError';
 
   constructor() {
-    super('The casino wants to check that a person is there.');
+    super('The casino has sent a page in place of data.');
   }
 }
 

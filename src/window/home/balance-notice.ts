@@ -1,4 +1,4 @@
-import { wantsPerson } from '../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { element } from '../dom.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { openCasinoView } from './casino-panel.ts';
@@ -18,7 +18,7 @@ export function createBalanceNotice(
     if (!trouble) return;
     const needsPerson = wantsPerson(trouble);
     text.textContent = needsPerson
-      ? 'The casino wants to check that a person is there. Open its site and pass the check.'
+      ? CHECK_ADVICE
       : `${isKnown ? 'The balances may be old' : 'The balances are not known'}: ${trouble.message}`;
     help.textContent = needsPerson ? 'Open the casino' : 'Try again';
   });

@@ -1,5 +1,5 @@
 import { HOME_CARDS } from '../../common/games.ts';
-import { wantsPerson } from '../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { element } from '../dom.ts';
 import { byId } from './by-id.ts';
 import { openCasinoView } from './casino-panel.ts';
@@ -141,9 +141,7 @@ export class LoginView {
     if (error instanceof SyntaxError) return this.#say(UNREADABLE);
     const needsPerson = wantsPerson(error);
     const reason = error instanceof Error ? error.message : String(error);
-    const advice = needsPerson
-      ? 'The casino wants to check that a person is there. Open its site and pass the check. '
-      : '';
+    const advice = needsPerson ? `${CHECK_ADVICE} ` : '';
     return this.#say(`${advice}The login failed: ${reason}`, needsPerson);
   }
 

@@ -158,7 +158,7 @@ test('a refresh that brings no balances keeps the last ones and says why', async
   const cases = [
     [refusal, 'Too many requests', 3],
     [undefined, 'no connection', 3],
-    ['<!doctype html><title>Just a moment', 'The casino wants to check that a person is there.', 3],
+    ['<!doctype html><title>Just a moment', 'The casino has sent a page in place of data.', 3],
     [{ data: { user: { balances: [] } } }, undefined, 0],
   ] as const;
   for (const [reply, trouble, count] of cases) {

@@ -1,0 +1,36 @@
+import assert from 'node:assert/strict';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { readStart } from './settings.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'vorn-settings-'));
+after(() => rmSync(folder, { recursive: true }));
+
+function read(file: string, env: NodeJS.ProcessEnv = {}) {
+  writeFileSync(join(folder, 'settings.json'), file);
+  return readStart({ VORN_PROFILE: folder, ...env }).settings;
+}
+
+test('what the file leaves out keeps its default, and the environment has the last word', () => {
+  const file = { casinoUrl: 'https://mirror.test/', browser: 'mine', updates: { publisher: 'Us' } };
+  const flags = '--host-resolver-rules=MAP a b --mute-audio';
+  const settings = read(JSON.stringify(file), { VORN_BROWSER: 'other', VORN_BROWSER_FLAGS: flags });
+  assert.deepEqual(settings.mirrors, ['mirror.test']);
+  assert.equal(settings.browser, 'other');
+  assert.deepEqual(settings.browserFlags, ['--host-resolver-rules=MAP a b', '--mute-audio']);
+  assert.deepEqual([settings.updates.publisher, settings.updates.manifestUrl], ['Us', '']);
+});
+
+test('a file that cannot be used is refused with its reason', () => {
+  const cases: [file: string, reason: RegExp][] = [
+    ['{casinoUrl', /settings\.json cannot be used\. .*JSON/],
+    ['[]', /It must be a record/],
+    ['{"casinoUrl":"stake.com"}', /no whole address: "stake\.com"/],
+    ['{"mirrors":"stake.com"}', /"mirrors" must be a list/],
+    ['{"updates":{"publisher":5}}', /"publisher" must be a string/],
+  ];
+  for (const [file, reason] of cases) assert.throws(() => read(file), { message: reason });
+  assert.throws(() => readStart({ VORN_SETTINGS: join(folder, 'missing.json') }), /missing\.json/);
+});
