@@ -3,6 +3,7 @@
 import { type Playing, startPlaying } from '../e2e/application.ts';
 import type { Json } from '../src/common/json.ts';
 import type { PageMessages } from '../src/common/messages.ts';
+import { quantile } from './figures.ts';
 
 declare const vornMessages: PageMessages;
 
@@ -47,8 +48,6 @@ async function sendThroughMain(
 
 const inPage = (call: unknown) =>
   `(...args) => { const __name = (named) => named; return (${call})(...args); }`;
-const quantile = (times: readonly number[], share: number) =>
-  times.toSorted((a, b) => a - b)[Math.floor(times.length * share)] ?? Number.NaN;
 const figures = (times: readonly number[]) =>
   `median ${quantile(times, 0.5).toFixed(1)} ms, p99 ${quantile(times, 0.99).toFixed(1)} ms`;
 
@@ -67,6 +66,8 @@ async function compareRoads({ casinoPages, openGame }: Playing, query: Query & J
 
 async function playInTenWindows({ openGame }: Playing, query: Query & Json): Promise<void> {
   const pages = await Promise.all(Array.from({ length: 10 }, () => openGame('dice')));
+  // The browser is still busy with the windows themselves.
+  await new Promise((resolve) => setTimeout(resolve, 2000));
   const runs = pages.map(({ window }) => window.run<number[]>(inPage(sendThroughMain), query, 300, 100));
   // What is infinite in the page arrives as null.
   const times = (await Promise.all(runs)).flat().map((time) => time ?? Number.POSITIVE_INFINITY);

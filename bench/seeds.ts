@@ -1,6 +1,7 @@
 // What it costs a bet that its seed may not change below it: round trips to the main process, and time.
 // npm run build && node --import tsx bench/seeds.ts
 import { startPlaying } from '../e2e/application.ts';
+import { quantile } from './figures.ts';
 
 const ROUNDS = 10;
 const BETS = 50;
@@ -46,8 +47,7 @@ for (let round = 0; round < ROUNDS; round++) {
 }
 await play.stop();
 
-const median = (list: readonly number[]) => list.toSorted((a, b) => a - b)[list.length >> 1] ?? Number.NaN;
-const [free, tracked] = [median(times.free), median(times.tracked)];
+const [free, tracked] = [quantile(times.free, 0.5), quantile(times.tracked, 0.5)];
 console.log(`Round trips for the seed, each bet: ${roundTrips / times.tracked.length}`);
 console.log(`A bet without them: median ${free.toFixed(1)} ms`);
 console.log(`A bet with them:    median ${tracked.toFixed(1)} ms, ${(tracked - free).toFixed(1)} ms more`);

@@ -1,18 +1,8 @@
 // How much the statistics cost: time for each bet, and memory after ten thousand and after a million bets.
 // node --import tsx bench/statistics.ts
-import { setFlagsFromString } from 'node:v8';
-import { runInNewContext } from 'node:vm';
 import { GAMES } from '../src/common/games.ts';
 import { createStore } from '../src/common/statistics/store.ts';
-
-setFlagsFromString('--expose-gc');
-const collectGarbage = runInNewContext('gc') as () => void;
-
-function memoryInUse(): number {
-  collectGarbage();
-  const { heapUsed, arrayBuffers } = process.memoryUsage();
-  return heapUsed + arrayBuffers;
-}
+import { memoryInUse } from './figures.ts';
 
 function measure(bets: number): void {
   const before = memoryInUse();

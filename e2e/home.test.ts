@@ -65,7 +65,8 @@ async function bet(place: number): Promise<string> {
 test('a login leads to the games, and no token or cookie lies in plain text', async () => {
   const { home, simulator, shell } = play;
   await home.run(() => localStorage.setItem('vornOriginalsAccessToken', 'left by an older version'));
-  await home.run(() => location.reload());
+  // The page may be gone before it can answer.
+  await Promise.all([next(home.window.loaded), home.run(() => location.reload()).catch(() => {})]);
   await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
   await signIn(0);
 

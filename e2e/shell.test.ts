@@ -87,10 +87,10 @@ test('requests are answered, failures keep their code, and pushes reach who list
   assert.equal(senders[0]?.window, home);
   assert.deepEqual([senders[0]?.url, senders[0]?.isTopFrame], [pageAddress('one'), true]);
 
-  home.send('news', odd);
+  home.send('news', odd, 'and more');
   await home.run('() => leave()');
   home.send('news', 'too late');
-  assert.deepEqual(await home.run('() => heard'), [odd]);
+  assert.deepEqual(await home.run('() => heard'), [odd, 'and more']);
 });
 
 test('a page cannot pass for another one of ours', async () => {

@@ -1,5 +1,5 @@
 // npm start. Does what is still to be done, the first time everything, and opens the application.
-// --practice: at a casino on this machine (simulator/practice.ts). --bench: measures (bench/).
+// --practice: at a casino on this machine (simulator/practice.ts). --bench: measures; a name picks one file of bench/.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
@@ -43,7 +43,9 @@ try {
   if (isPractice || isBench) {
     const { register } = await import('tsx/esm/api');
     register();
-    const parts = isBench ? ['bench/road', 'bench/seeds', 'bench/statistics'] : ['simulator/practice'];
+    const named = process.argv[2];
+    const benches = named ? [named] : ['statistics', 'road', 'windows', 'seeds'];
+    const parts = isBench ? benches.map((name) => `bench/${name}`) : ['simulator/practice'];
     for (const part of parts) await import(`../${part}.ts`);
   } else {
     await import('../dist/main.js');

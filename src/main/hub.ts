@@ -60,6 +60,10 @@ export function maySend(sender: Sender, channel: string, ourWindows: readonly Sh
   return (own(SENDERS, channel) ?? []).some((page) => address === pageAddress(page));
 }
 
-export function push<C extends keyof Pushes>(window: ShellWindow, channel: C, payload: Pushes[C]): void {
-  if (!window.isClosed) window.send(channel, payload);
+export function push<C extends keyof Pushes>(
+  window: ShellWindow,
+  channel: C,
+  ...payloads: readonly Pushes[C][]
+): void {
+  if (!window.isClosed) window.send(channel, ...payloads);
 }

@@ -1,4 +1,4 @@
-import type { CasinoAuth, GameParams } from '../common/session.ts';
+import type { CasinoAuth, GameParams, WssRelayMessage } from '../common/session.ts';
 import type { Cookies, ShellWindow } from '../shell/shell.ts';
 import type { CasinoAuthorization } from './auth.ts';
 import { joinCookies } from './cookie-header.ts';
@@ -28,9 +28,7 @@ export function answerWindows(options: WindowMessagesOptions): void {
     openGame(params);
   });
   hub.hear('close-all-game-windows', () => windows.closeAllGameWindows());
-  hub.hear('originals-wss-event', (event) => {
-    for (const window of windows.open) push(window, 'originals-wss-event', event);
-  });
+  hub.hear('originals-wss-event', relayTo(windows));
 
   hub.answer('get-app-version', () => version);
   hub.answer('get-window-settings', () => ({
@@ -53,4 +51,18 @@ export function answerWindows(options: WindowMessagesOptions): void {
     bindSeeds(from, auth);
     return true as const;
   });
+}
+
+const RELAY_PERIOD_MS = 50;
+
+/** Ten busy windows bring two hundred live events a second, and each hears of them all: so they go in bundles. */
+function relayTo(windows: Windows): (event: WssRelayMessage) => void {
+  const held: WssRelayMessage[] = [];
+  const flush = () => {
+    const events = held.splice(0);
+    for (const window of windows.open) push(window, 'originals-wss-event', ...events);
+  };
+  return (event) => {
+    if (held.push(event) === 1) setTimeout(flush, RELAY_PERIOD_MS);
+  };
 }

@@ -115,14 +115,16 @@ test('a second start shows the home window, or opens one when the player has clo
   assert.deepEqual([dice.isClosed, shell.windows.at(-1)?.url], [false, home.url]);
 });
 
-test('a live event reaches every open window unchanged', () => {
+test('live events reach every open window in their order and unchanged', (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] });
   const { shell, home, open } = begin();
   home.notify('open-originals-window');
   const [gone, dice] = [open(DICE), open(DICE)];
   gone.end();
-  const event = { type: 'houseBet', payload: { id: 7, iid: 'house:7' } };
-  home.notify('originals-wss-event', event);
+  const events = [7, 8].map((id) => ({ type: 'houseBet', payload: { id, iid: `house:${id}` } }));
+  for (const event of events) home.notify('originals-wss-event', event);
+  t.mock.timers.tick(50);
   const heard = ({ received }: WindowDouble) =>
     received.filter(({ channel }) => channel === 'originals-wss-event').map(({ payload }) => payload);
-  assert.deepEqual([home, shell.windows[1]!, dice, gone].map(heard), [[event], [event], [event], []]);
+  assert.deepEqual([home, shell.windows[1]!, dice, gone].map(heard), [events, events, events, []]);
 });

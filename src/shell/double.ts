@@ -126,8 +126,9 @@ export class WindowDouble implements ShellWindow {
     return (await this.answerRun(functionSource, ...args)) as T;
   }
 
-  send(channel: string, payload: unknown): void {
-    if (!this.isClosed) this.received.push({ channel, payload: copy(payload) });
+  send(channel: string, ...payloads: readonly unknown[]): void {
+    if (this.isClosed) return;
+    this.received.push(...payloads.map((payload) => ({ channel, payload: copy(payload) })));
   }
 
   show(): void {

@@ -70,8 +70,11 @@ export interface ShellPage {
 export interface ShellWindow extends ShellPage {
   readonly id: number;
 
-  /** A message to our page; dropped when the page has gone. */
-  send(channel: string, payload: unknown): void;
+  /**
+   * A message to our page; dropped when the page has gone. Several of a channel travel together: the way costs
+   * more than what goes along it.
+   */
+  send(channel: string, ...payloads: readonly unknown[]): void;
   /** Brings the window back from the dock and to the front. */
   show(): void;
   hide(): void;

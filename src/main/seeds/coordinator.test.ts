@@ -87,6 +87,16 @@ test('a lease lives from the request to the end of its bet', async () => {
   assert.match(seeds.get('w1').error ?? '', /unknown result/);
 });
 
+test('any number of bets without a result hold up a reset, but no further bet', async () => {
+  const { seeds, bet } = await setUp();
+  for (let i = 0; i < 600; i++) await seeds.fail('w1', await bet('w1', `lost ${i}`), {});
+  await assert.rejects(seeds.reset('w1'), { code: 'SEED_UNCERTAIN' });
+  const unanswered = Array.from({ length: 600 }, (_, i) => bet('w1', `open ${i}`));
+  const refused = (await Promise.allSettled(unanswered)).filter(({ status }) => status === 'rejected');
+  assert.equal(refused.length, 600 - 511);
+  await assert.rejects(seeds.reset('w1'), { code: 'SEED_UNCERTAIN' });
+});
+
 test('a bet that a window placed with its former login is still settled there', async () => {
   const { seeds, bet } = await setUp();
   const leaseId = await bet('w1', 'r1');

@@ -29,13 +29,19 @@ export function takeLease(
   const requestKey = `${owner}:${requestId}`;
   const known = account.requests.get(requestKey);
   if (known) return { ticket: known, isNew: false };
-  if (account.leases.size >= MAX_LEASES) {
+  if (account.leases.size >= MAX_LEASES && !makeRoom(account)) {
     throw new SeedError('Too many bets of this account are unanswered.', 'SEED_PENDING_LIMIT');
   }
   const ticket = Object.freeze({ leaseId: newId() });
   account.leases.set(ticket.leaseId, { ...ticket, owner, requestKey, game, phase: 'pending', id: null });
   account.requests.set(requestKey, ticket);
   return { ticket, isNew: true };
+}
+
+/** Bets of unknown result hold up a reset, not other bets; and one of them holds it up as well as many. */
+function makeRoom({ leases }: SeedAccount): boolean {
+  const [oldest, another] = [...leases.values()].filter(({ phase }) => phase === 'uncertain');
+  return another !== undefined && leases.delete(oldest!.leaseId);
 }
 
 export function takeBack(account: SeedAccount, { leaseId }: SeedLeaseTicket): void {

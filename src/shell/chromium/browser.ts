@@ -74,6 +74,8 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
       '--no-startup-window',
       '--no-first-run',
       '--no-default-browser-check',
+      // The player signs in at the casino; the browser's own offer to sign in would stand right beside.
+      '--allow-browser-signin=false',
       // A game keeps its pace while its window is covered, minimised or in the background.
       '--disable-background-timer-throttling',
       '--disable-renderer-backgrounding',

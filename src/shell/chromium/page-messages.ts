@@ -39,9 +39,10 @@ const PAGE_SCRIPT = `(() => {
   };
   addEventListener('${DELIVERY_EVENT}', (event) => {
     event.stopImmediatePropagation();
-    const delivery = JSON.parse(event.detail);
-    if ('id' in delivery) settle(delivery);
-    else push(delivery);
+    for (const delivery of JSON.parse(event.detail)) {
+      if ('id' in delivery) settle(delivery);
+      else push(delivery);
+    }
   });
 
   const vornMessages = Object.freeze({
@@ -64,9 +65,9 @@ const PAGE_SCRIPT = `(() => {
 
 export const PAGE_BINDING: Binding = { name: POST, script: PAGE_SCRIPT };
 
-/** The expression that hands a delivery to the page script. */
-export function deliver(delivery: Delivery): string {
-  const text = JSON.stringify(JSON.stringify(delivery));
+/** The expression that hands deliveries to the page script, in their order. */
+export function deliver(...deliveries: readonly Delivery[]): string {
+  const text = JSON.stringify(JSON.stringify(deliveries));
   return `dispatchEvent(new CustomEvent('${DELIVERY_EVENT}', { detail: ${text} }))`;
 }
 

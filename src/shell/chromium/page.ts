@@ -134,17 +134,22 @@ export class Page {
     const call = async () => {
       const context =
         this.#top ?? (await next(this.#contextCreated, ({ frameId }) => frameId === this.#topFrame));
-      return session.send('Runtime.evaluate', {
-        // The arguments come as a text: as source code a record with a key "__proto__" would be another one.
-        expression: `(${functionSource})(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`,
+      return session.send('Runtime.callFunctionOn', {
+        // The arguments come apart, so that a function that is called again and again is read once.
+        functionDeclaration: `(args) => (${functionSource})(...JSON.parse(args))`,
+        arguments: [{ value: JSON.stringify(args) }],
         uniqueContextId: context.id,
         awaitPromise: true,
         returnByValue: true,
+        objectGroup: HELD_VALUES,
         userGesture: true,
       });
     };
     const { result, exceptionDetails } = await Promise.race([call(), interrupted]).finally(leave);
-    if (exceptionDetails) throw new Error(messageOf(exceptionDetails));
+    if (exceptionDetails) {
+      letGo(session);
+      throw new Error(messageOf(exceptionDetails));
+    }
     return result.value as T;
   }
 
@@ -189,6 +194,8 @@ export class Page {
         documentUrl: this.#documents.get(context.frameId) ?? '',
       });
     });
+    session.on('Runtime.consoleAPICalled', () => letGo(session));
+    session.on('Runtime.exceptionThrown', () => letGo(session));
     session.on('Inspector.targetCrashed', () => {
       this.#lose('The page has crashed.');
       this.crashed.emit();
@@ -231,6 +238,13 @@ export class Page {
       if (accept !== undefined) session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     });
   }
+}
+
+/** The browser's own name for the values that a page has logged or thrown: it holds them until we let go. */
+const HELD_VALUES = 'console';
+
+function letGo(session: Session): void {
+  session.send('Runtime.releaseObjectGroup', { objectGroup: HELD_VALUES }).catch(() => {});
 }
 
 function messageOf(details: { text: string; exception?: { description?: string; value?: unknown } }): string {

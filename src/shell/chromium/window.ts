@@ -29,8 +29,8 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD).catch(() => {}));
   }
 
-  send(channel: string, payload: unknown): void {
-    this.page.tell(deliver({ channel, payload }));
+  send(channel: string, ...payloads: readonly unknown[]): void {
+    this.page.tell(deliver(...payloads.map((payload) => ({ channel, payload }))));
   }
 
   show(): void {

@@ -13,13 +13,13 @@ export interface PickerOptions {
   readonly withoutBalance: 'first row' | 'zero';
   /** While the menu is open, no row leaves it. May new ones come? */
   readonly growsWhileOpen: boolean;
-  /** Changes within this time are drawn together. */
-  readonly redrawMs: number;
   readonly clock?: Clock;
 }
 
-export const HOME_PICKER: PickerOptions = { withoutBalance: 'first row', growsWhileOpen: true, redrawMs: 0 };
-export const GAME_PICKER: PickerOptions = { withoutBalance: 'zero', growsWhileOpen: false, redrawMs: 250 };
+export const HOME_PICKER: PickerOptions = { withoutBalance: 'first row', growsWhileOpen: true };
+export const GAME_PICKER: PickerOptions = { withoutBalance: 'zero', growsWhileOpen: false };
+
+const REDRAW_MS = 250;
 
 export interface BalancePicker {
   readonly element: HTMLElement;
@@ -89,8 +89,8 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
   };
   const stopListening = wallet.changed.listen(() => {
     // What the player has chosen shows at once; only the flood of balances is drawn together.
-    if (drawn !== wallet.state || !options.redrawMs) draw();
-    else cancelRedraw ??= clock.after(options.redrawMs, draw);
+    if (drawn !== wallet.state) draw();
+    else cancelRedraw ??= clock.after(REDRAW_MS, draw);
   });
 
   button.addEventListener('click', () => setOpen(!isOpen()));

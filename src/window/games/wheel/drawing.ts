@@ -1,8 +1,8 @@
-import { drawing } from '../../dom.ts';
+import { drawing, element } from '../../dom.ts';
 import { colorIn, formatMultiplier, palette, turnTo, type WheelConfig } from './model.ts';
 
 export interface WheelDrawing {
-  readonly element: SVGSVGElement;
+  readonly element: HTMLElement;
   /** Shows a wheel that has not been turned. */
   rest(config: WheelConfig): void;
   /** Turns the wheel to a segment, which then shows what it has really paid. */
@@ -16,18 +16,24 @@ const RIM = { inner: 102, outer: 113 };
 const LONGEST_TURN_MS = 900;
 
 export function createWheelDrawing(): WheelDrawing {
-  const rotor = drawing('g', { class: 'wheel-rotor' });
   const total = drawing('text', { class: 'wheel-total', x: CENTER.x, y: CENTER.y + 3 });
-  const svg = drawing(
-    'svg',
-    { class: 'wheel-drawing', viewBox: '16 10 248 256', role: 'img' },
-    drawing('circle', { class: 'wheel-ring', cx: CENTER.x, cy: CENTER.y, r: 119 }),
-    drawing('circle', { class: 'wheel-disc', cx: CENTER.x, cy: CENTER.y, r: 108 }),
+  const rotor = sheet({ class: 'wheel-rotor' });
+  const board = element(
+    'div',
+    { class: 'wheel-drawing', role: 'img' },
+    sheet(
+      {},
+      drawing('circle', { class: 'wheel-ring', cx: CENTER.x, cy: CENTER.y, r: 119 }),
+      drawing('circle', { class: 'wheel-disc', cx: CENTER.x, cy: CENTER.y, r: 108 }),
+    ),
     rotor,
-    drawing('circle', { class: 'wheel-hub', cx: CENTER.x, cy: CENTER.y, r: HUB }),
-    total,
-    drawing('text', { class: 'wheel-caption', x: CENTER.x, y: CENTER.y + 18 }, 'Multiplier'),
-    drawing('path', { class: 'wheel-pointer', d: 'M140 43 L129 20 Q140 9 151 20 Z' }),
+    sheet(
+      {},
+      drawing('circle', { class: 'wheel-hub', cx: CENTER.x, cy: CENTER.y, r: HUB }),
+      total,
+      drawing('text', { class: 'wheel-caption', x: CENTER.x, y: CENTER.y + 18 }, 'Multiplier'),
+      drawing('path', { class: 'wheel-pointer', d: 'M140 43 L129 20 Q140 9 151 20 Z' }),
+    ),
   );
   let config: WheelConfig | null = null;
   let sectors: readonly SVGGElement[] = [];
@@ -63,13 +69,13 @@ export function createWheelDrawing(): WheelDrawing {
   };
 
   return {
-    element: svg,
+    element: board,
     rest(next) {
       setWheel(next);
       rotate(0, 0);
       total.textContent = '—';
       total.style.removeProperty('--wheel-color');
-      svg.setAttribute('aria-label', 'Wheel, waiting for a result');
+      board.setAttribute('aria-label', 'Wheel, waiting for a result');
     },
     turn(next, segment, multiplier) {
       setWheel(next);
@@ -80,12 +86,17 @@ export function createWheelDrawing(): WheelDrawing {
       lastTurn = now;
       total.textContent = formatMultiplier(multiplier);
       total.style.setProperty('--wheel-color', palette[colorIn(next, multiplier)]);
-      svg.setAttribute(
+      board.setAttribute(
         'aria-label',
         `Wheel, last result: ${next.risk}, ${next.segments} segments, ${formatMultiplier(multiplier)}`,
       );
     },
   };
+}
+
+/** The drawing lies on three sheets, so that the browser turns the one in the middle without drawing it anew. */
+function sheet(attributes: { readonly class?: string }, ...shapes: readonly SVGElement[]): SVGSVGElement {
+  return drawing('svg', { ...attributes, viewBox: '16 10 248 256' }, ...shapes);
 }
 
 /** A segment with its middle under the pointer when it is the first; the others follow clockwise. */

@@ -1,0 +1,123 @@
+// A long run at full speed with all that can go wrong on the way: do our books still agree with the casino's, and
+// are memory and pace at its end what they were at its beginning?
+// npm run bench -- endurance 100000
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Playing, startPlaying } from '../e2e/application.ts';
+import type { PageHandle } from '../e2e/page-handle.ts';
+import type { Misbehaviour } from '../simulator/misbehaviour.ts';
+import type { ChromiumPage } from '../src/shell/chromium/chromium-page.ts';
+import { memoryInUse } from './figures.ts';
+
+const BETS = Number(process.argv[3] ?? 100_000);
+const PARTS = 10;
+/** Faster than one window can bet. */
+const PERIOD_MS = 5;
+const FAULT_PERIOD_MS = 50;
+/** Amounts are added up in the smallest unit that a row shows. */
+const UNIT = 1e8;
+
+interface Sums {
+  bets: number;
+  wagered: number;
+  payout: number;
+}
+
+declare global {
+  var seenBets: Sums;
+}
+
+/** Runs in the game window: adds up every row that the player is shown. */
+function addUpRows(unit: number): void {
+  const seen = { bets: 0, wagered: 0, payout: 0 };
+  globalThis.seenBets = seen;
+  const units = (cell: Element | null | undefined) =>
+    Math.round(Number.parseFloat(cell?.textContent ?? '') * unit);
+  new MutationObserver((changes) => {
+    for (const row of changes.flatMap(({ addedNodes }) => [...addedNodes] as Element[])) {
+      seen.bets += 1;
+      seen.wagered += units(row.children[1]);
+      seen.payout += units(row.lastElementChild);
+    }
+  }).observe(document.querySelector('#resultsBody')!, { childList: true });
+}
+
+/** Meets bets with one fault after the other. Gives the sums of those that were placed without an answer. */
+function makeTrouble({ ledger, misbehave, behave }: Playing['simulator']) {
+  const lost: Sums = { bets: 0, wagered: 0, payout: 0 };
+  const wait = async () => {
+    const { amount, payout } = ledger.bets.at(-1)!;
+    lost.bets += 1;
+    lost.wagered += Math.round(Number(amount) * UNIT);
+    lost.payout += Math.round(Number(payout) * UNIT);
+  };
+  const faults: readonly Misbehaviour[] = [
+    { answer: { errorType: 'insufficientBalance', message: 'You do not have enough balance to do that.' } },
+    { answer: 'cut', booked: true, wait },
+    { answer: 'cut' },
+    { houseBet: 'before' },
+    { houseBet: 2000 },
+    { houseBet: 'never' },
+    { delayMs: 300 },
+  ];
+  let next = 0;
+  const timer = setInterval(() => {
+    // A fault that has met no bet yet would join this one.
+    behave();
+    misbehave({ on: 'dice', ...faults[next++ % faults.length] });
+  }, FAULT_PERIOD_MS);
+  return { lost, stop: () => clearInterval(timer) };
+}
+
+async function heapOf({ page }: ChromiumPage): Promise<number> {
+  const { session } = await page.attached;
+  await session.send('HeapProfiler.collectGarbage');
+  return (await session.send('Runtime.getHeapUsage')).usedSize;
+}
+
+async function playOn(page: PageHandle, casinoPage: ChromiumPage): Promise<void> {
+  const count = () => page.run(() => seenBets.bets);
+  for (let part = 1; part <= PARTS; part++) {
+    const [before, start] = [await count(), performance.now()];
+    while ((await count()) < (BETS * part) / PARTS) await pause(100);
+    const pace = (((await count()) - before) * 1000) / (performance.now() - start);
+    const memory = [await heapOf(page.window), await heapOf(casinoPage), memoryInUse()];
+    const [game, casino, main] = memory.map((bytes) => `${(bytes / 2 ** 20).toFixed(1)} MiB`);
+    const share = `${(100 * part) / PARTS} %`.padStart(5);
+    console.log(
+      `${share}: ${pace.toFixed(0)} bets a second; game window ${game}, casino page ${casino}, this process ${main}`,
+    );
+  }
+}
+
+const playing = await startPlaying();
+const { simulator, casinoPages } = playing;
+await playing.signIn();
+const page = await playing.openGame('dice', { betIntervalMs: PERIOD_MS });
+await page.type('.dice-basic-controls input.number', '0.01');
+await page.type('#betLimitInput', String(BETS));
+await page.run(addUpRows, UNIT);
+const trouble = makeTrouble(simulator);
+await page.click('.dice-start-button');
+await playOn(page, casinoPages.at(-1)!);
+await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+trouble.stop();
+
+const seen = await page.run(() => seenBets);
+const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
+const booked = simulator.ledger.totals({ currency: 'usdt' });
+await playing.stop();
+
+const { lost } = trouble;
+const rows: [title: string, ...sums: number[]][] = [
+  ['Bets', seen.bets, totals.bets, booked.bets - lost.bets],
+  ['Wagered', seen.wagered, totals.wagered * UNIT, Number(booked.amount) * UNIT - lost.wagered],
+  ['Payout', seen.payout, totals.payout * UNIT, Number(booked.payout) * UNIT - lost.payout],
+];
+console.log(`${lost.bets} more bets were placed, and their answers lost.`);
+console.log(['', 'our window', 'our statistics', 'the casino'].map((text) => text.padStart(16)).join(''));
+for (const [title, ...sums] of rows) {
+  const whole = sums.map(Math.round);
+  const isRight = whole.every((sum) => sum === whole[0]);
+  if (!isRight) process.exitCode = 1;
+  console.log([title, ...whole].map((text) => String(text).padStart(16)).join(''), isRight ? '' : ' WRONG');
+}
