@@ -10,6 +10,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import {
   browserFlags,
@@ -35,7 +36,7 @@ export interface Playing {
   /** Parameters as the home window sends them for the simulator's first account. */
   params(gameId: string, more?: Partial<GameParams>): GameParams;
   openGame(gameId: string, more?: Partial<GameParams>): Promise<PageHandle>;
-  /** Fills in the login form as the player does. Only then the home window hears the casino's live feed. */
+  /** Fills in the login form as the player does, and waits until the home window hears the casino's live feed. */
   signIn(): Promise<void>;
   stop(): Promise<void>;
 }
@@ -109,6 +110,11 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
       await home.type('#apiKey', simulator.account.token);
       await home.click('#loginButton');
       await home.waitFor(() => document.querySelector('.originals-home'));
+      // Bets placed before somebody listens would never get their public numbers.
+      for (let patience = 400; !simulator.listeners('houseBets'); patience--) {
+        if (!patience) throw new Error('Nobody listens to the house bets.');
+        await pause(25);
+      }
     },
     async stop() {
       await application.quit();

@@ -77,7 +77,8 @@ test('a bet whose window was reloaded has an unknown result, and no reset waits 
   const beside = await play.openGame('limbo');
   await startBetting(dice);
   await beside.waitFor(() => VornSeedState!.get().pending > 0);
-  await dice.run(() => location.reload());
+  // The page may be gone before it can answer.
+  await dice.run(() => location.reload()).catch(() => {});
   const start = Date.now();
   assert.equal(await resetSeed(beside), 'SEED_UNCERTAIN');
   assert.ok(Date.now() - start < 10_000);

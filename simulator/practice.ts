@@ -57,14 +57,12 @@ try {
 }
 
 /** Clicks the game's card on the home screen. */
-async function openGame({ home, shell, simulator }: Playing, id: string): Promise<PageHandle> {
+async function openGame({ home, shell }: Playing, id: string): Promise<PageHandle> {
   const known = shell.windows.length;
   await home.click(`.game-card img[src$="/${id}.svg"]`);
   const window = await until(() => shell.windows[known], `No window has opened for ${id}.`);
   const page = drive(window);
   await next(window.loaded);
-  // Bets placed before somebody listens would never get their public numbers.
-  await until(() => simulator.listeners('houseBets'), 'Nobody listens to the house bets.');
   return page;
 }
 
