@@ -54,7 +54,7 @@ export class Hub {
 }
 
 /** The one check of a sender: the top frame of an open window of ours, showing a page that may say this. */
-export function maySend(sender: Sender, channel: string, ourWindows: readonly ShellWindow[]): boolean {
+function maySend(sender: Sender, channel: string, ourWindows: readonly ShellWindow[]): boolean {
   if (!sender.isTopFrame || sender.window.isClosed || !ourWindows.includes(sender.window)) return false;
   const address = sender.url.replace(/[?#].*$/s, '');
   return (own(SENDERS, channel) ?? []).some((page) => address === pageAddress(page));

@@ -92,7 +92,7 @@ export class Windows {
 }
 
 /** None for other games, and for sports without a token: such a window is a new one each time. */
-export function getSportsWindowAccount(params: GameParams): SportsWindowKey | undefined {
+function getSportsWindowAccount(params: GameParams): SportsWindowKey | undefined {
   const { gameId, apiUrl, accessToken, userName } = params;
   if (gameId !== 'sports' || !accessToken || !URL.canParse(apiUrl)) return undefined;
   const name = (userName ?? '').trim().toLowerCase();
@@ -113,7 +113,7 @@ async function prepareClose(window: ShellWindow): Promise<boolean> {
 const SECRETS: readonly string[] = ['accessToken', 'cookieHeader'] satisfies (keyof GameParams)[];
 
 /** The parameters as the game page finds them in its address. Records have no place there. */
-export function gameQuery(params: GameParams): string {
+function gameQuery(params: GameParams): string {
   const pair = (name: string, value: unknown) =>
     `${encodeURIComponent(name)}=${encodeURIComponent(queryText(value))}`;
   return Object.entries(params)

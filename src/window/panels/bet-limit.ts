@@ -13,7 +13,7 @@ export interface BetLimit {
 }
 
 /** The whole number that a text begins with; none, or a negative one, is 0. */
-export function parseCount(text: string): number {
+function parseCount(text: string): number {
   return Math.max(0, Number.parseInt(text, 10) || 0);
 }
 

@@ -47,7 +47,7 @@ export function evaluateBetId(settings: RhSettings, label: string): BetIdEvaluat
 }
 
 /** Every ticked rule must pass; one without a usable value never does. */
-export function matchBetIdDigits(settings: RhSettings, digits: string): boolean {
+function matchBetIdDigits(settings: RhSettings, digits: string): boolean {
   if (!digits) return false;
   const some = (text: string, passes: (value: string) => boolean) => parseDigitList(text).some(passes);
   if (settings.containsEnabled && !some(settings.contains, (value) => digits.includes(value))) return false;
@@ -59,7 +59,7 @@ export function matchBetIdDigits(settings: RhSettings, digits: string): boolean 
   return !settings.endsRangesEnabled || inRanges(digits, parseDigitRanges(settings.endsRanges));
 }
 
-export function parseDigitList(text: string): string[] {
+function parseDigitList(text: string): string[] {
   return text
     .split(/[\s,]+/)
     .map((piece) => piece.replace(/\D/g, ''))

@@ -5,7 +5,7 @@ export interface StopManager {
   markStop(row: HTMLElement | null | undefined): void;
 }
 
-export const STOP_SOUND = 'vovad.azu';
+const STOP_SOUND = 'vovad.azu';
 
 export function createStopManager({ soundSrc = STOP_SOUND }: { soundSrc?: string } = {}): StopManager {
   const player = new Audio(soundSrc);

@@ -16,7 +16,7 @@ export function clampDiceTarget(target: number): number {
   return Number.isFinite(target) ? toHundredths(within(target, 0.01, 99.99)) : 50;
 }
 
-export function clampDiceMultiplier(multiplier: number): number {
+function clampDiceMultiplier(multiplier: number): number {
   return Number.isFinite(multiplier) ? within(multiplier, 0.99, 9900) : 1.0102;
 }
 

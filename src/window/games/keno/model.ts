@@ -1,7 +1,7 @@
 export const RISKS = ['classic', 'low', 'medium', 'high'] as const;
 export type Risk = (typeof RISKS)[number];
 
-export const MAX_PICKS = 10;
+const MAX_PICKS = 10;
 
 /** By risk, a line for each count of picks: what 0, 1, 2 ... hits pay. */
 const KENO_PAYOUTS: Readonly<Record<Risk, readonly (readonly number[])[]>> = {

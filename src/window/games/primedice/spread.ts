@@ -1,5 +1,5 @@
 /** Handles are 28 px wide and must not cover each other. */
-export const HANDLE_DISTANCE = 32;
+const HANDLE_DISTANCE = 32;
 
 /** Where the handles stand on a track: in their order, and each as near to its true place as the others allow. */
 export function spreadHandles(places: readonly number[], width: number): readonly number[] {
