@@ -15,4 +15,11 @@ export class RecentMap<K, V> extends Map<K, V> {
     }
     return this;
   }
+
+  /** Gives an entry and forgets it. */
+  take(key: K): V | undefined {
+    const value = this.get(key);
+    this.delete(key);
+    return value;
+  }
 }

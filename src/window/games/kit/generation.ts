@@ -7,10 +7,11 @@ import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './g
 import { MAX_TRACKED_BETS, publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { readWhole } from './numbers.ts';
+import { betPeriod } from './period.ts';
 import { describeFailure, findBet, strictBasics } from './reply.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
-import { amountStakes, NO_RATE, type Stakes } from './stakes.ts';
-import { isHit, reachedLimit } from './stop-rules.ts';
+import { amountStakes, NO_RATE, profitStop, type Stakes } from './stakes.ts';
+import { isHit } from './stop-rules.ts';
 
 /**
  * The loop that numbers its runs. An answer that comes after its run only adds its row and its public
@@ -47,8 +48,6 @@ interface ResultRowState {
   stopped: boolean;
 }
 
-const DEFAULT_PERIOD_MS = 100;
-
 export function runGenerationGame<Choices, Result extends Outcome>(
   game: GenerationGame<Choices, Result>,
   play: Play<Choices, Result>,
@@ -82,9 +81,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     generation += 1;
     stopHitLatched = false;
     betLimit.reset();
-    const { betIntervalMs } = desk.params;
-    const period = Number.isFinite(betIntervalMs) ? Math.max(0, betIntervalMs) : DEFAULT_PERIOD_MS;
-    endTimer = desk.every(period, () => void placeGameBet());
+    endTimer = desk.every(betPeriod(desk.params), () => void placeGameBet());
     screen.say(game.texts.started ?? '');
     screen.showRun('running');
     play.running?.(true);
@@ -167,11 +164,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     };
     desk.expectHouseBet(result.id);
     resultRecords.set(result.id, state);
-    const early = pendingHouseBets.get(result.id);
-    if (early) {
-      pendingHouseBets.delete(result.id);
-      reconcileHouseBet(state, early);
-    }
+    const early = pendingHouseBets.take(result.id);
+    if (early) reconcileHouseBet(state, early);
     checkStopHit(state);
     if (effectsAllowed && betLimit.consume() && endTimer) {
       stopManager.playSound();
@@ -213,9 +207,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       if (game.plainStake === 'base') stakes.reset();
       return;
     }
-    const profit = desk.unit.toDisplay(result.payout - result.amount, result.currency);
-    const limit = profit === null ? null : reachedLimit(profit, stakes.limits());
-    if (limit) stopRun('loop', limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
+    const reached = profitStop(desk.unit, stakes, result);
+    if (reached) stopRun('loop', reached);
     else if (result.side !== 'tie') stakes.step(result.side);
   }
 

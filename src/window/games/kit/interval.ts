@@ -7,10 +7,11 @@ import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './g
 import { betIdLabel, MAX_TRACKED_BETS } from './house-bets.ts';
 import { pieces } from './identifier.ts';
 import { readLeading } from './numbers.ts';
+import { betPeriod } from './period.ts';
 import { describeFailure, findBet, lenientBasics } from './reply.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
-import { amountStakes, NO_RATE, type Stakes } from './stakes.ts';
-import { isHit, reachedLimit } from './stop-rules.ts';
+import { amountStakes, NO_RATE, profitStop, type Stakes } from './stakes.ts';
+import { isHit } from './stop-rules.ts';
 
 /**
  * The loop that fires at every period, whatever is still on its way. Only the bet-flow gate decides whether
@@ -40,8 +41,6 @@ interface ListedBet<Choices, Result> {
   /** Its stop decision waits for the public number. */
   isWaiting: boolean;
 }
-
-const DEFAULT_PERIOD_MS = 100;
 
 export function runIntervalGame<Choices, Result extends Outcome>(
   game: IntervalGame<Choices, Result>,
@@ -76,9 +75,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     stopHitLatched = false;
     for (const bet of rowsById.values()) bet.isWaiting = false;
     betLimit.reset();
-    const { betIntervalMs } = desk.params;
-    const period = Number.isFinite(betIntervalMs) ? betIntervalMs : DEFAULT_PERIOD_MS;
-    endTimer = desk.every(period, () => {
+    endTimer = desk.every(betPeriod(desk.params), () => {
       if (betLimit.isLimitReached()) return stopRun('Bet count used up.');
       // Never more bets than the player has allowed, however many overlap.
       if (betLimit.getLimit() === 0 || inFlight < betLimit.getCount()) void placeGameBet();
@@ -145,25 +142,16 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (result.id) {
       desk.expectHouseBet(result.id);
       rowsById.set(result.id, bet);
-      const early = pendingHouseBets.get(result.id);
-      if (early) {
-        pendingHouseBets.delete(result.id);
-        reconcileHouseBet(early);
-      }
+      const early = pendingHouseBets.take(result.id);
+      if (early) reconcileHouseBet(early);
     }
     const betId = rhPanel.evaluateBetId(result.id);
     // The casino's own bet id is no public number: the rules on that one wait for the live feed.
     if (betId.enabledAny && !isPublicLabel(result.id)) bet.isWaiting = true;
     else if (isHit(betId, localRule)) return stopOnHit(row, result.id);
-    if (stopOnProfit(result) || result.side === 'tie') return;
-    applyProgression(result.side);
-  }
-
-  function stopOnProfit(result: Result): boolean {
-    const profit = desk.unit.toDisplay(result.payout - result.amount, result.currency);
-    const limit = profit === null ? null : reachedLimit(profit, stakes.limits());
-    if (limit) stopRun(limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
-    return limit !== null;
+    const reached = profitStop(desk.unit, stakes, result);
+    if (reached) stopRun(reached);
+    else if (result.side !== 'tie') applyProgression(result.side);
   }
 
   function applyProgression(side: 'win' | 'loss'): void {

@@ -1,7 +1,8 @@
-import type { Desk } from './desk.ts';
+import type { Desk, DisplayUnit } from './desk.ts';
+import type { Basics } from './game.ts';
 import type { ReadNumber } from './numbers.ts';
 import type { RunScreen } from './run-screen.ts';
-import { nextStake, type ProfitLimits, type Step } from './stop-rules.ts';
+import { nextStake, type ProfitLimits, reachedLimit, type Step } from './stop-rules.ts';
 
 export const NO_RATE = 'Currency conversion unavailable. Stopped.';
 
@@ -22,6 +23,17 @@ export interface StakeRules {
   readonly readStep: (fields: { readonly action: string; readonly percent: string }) => Step;
   /** What the player types during a run is the next stake; otherwise it waits for the next Start. */
   readonly typingMovesStake: boolean;
+}
+
+/** Why the profit of this one bet ends the run; null when it doesn't, or when no rate tells what it is worth. */
+export function profitStop(
+  unit: DisplayUnit,
+  stakes: Stakes,
+  { payout, amount, currency }: Basics,
+): string | null {
+  const profit = unit.toDisplay(payout - amount, currency);
+  const limit = profit === null ? null : reachedLimit(profit, stakes.limits());
+  return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
 }
 
 export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): Stakes {
