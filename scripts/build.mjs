@@ -1,5 +1,6 @@
 // Bundles the application into dist/: the main process and our pages with their scripts.
-import { cpSync, existsSync, renameSync, rmSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
@@ -31,6 +32,7 @@ export async function buildApplication() {
         entryPoints: {
           originals: 'src/window/home/page.ts',
           'originals-game': 'src/window/frame/page.ts',
+          ...findWorkers('src/window'),
         },
         outdir: `${fresh}/pages`,
         // Each game is a chunk of its own that a game window loads when it opens.
@@ -48,6 +50,13 @@ export async function buildApplication() {
   } finally {
     rmSync(`${root}${fresh}`, { recursive: true, force: true });
   }
+}
+
+/** `games/x/planner.worker.ts` becomes `/planner.worker.js`: pages start it by that address, as a module. */
+function findWorkers(folder) {
+  const files = readdirSync(join(root, folder), { recursive: true }).map(String);
+  const workers = files.filter((file) => file.endsWith('.worker.ts'));
+  return Object.fromEntries(workers.map((file) => [basename(file, '.ts'), join(folder, file)]));
 }
 
 function replace(folder, fresh) {
