@@ -2,6 +2,7 @@ import type { CasinoAuth, GameParams } from '../common/session.ts';
 import type { Shell, ShellWindow } from '../shell/shell.ts';
 import { CasinoAuthorization } from './auth.ts';
 import { type CasinoBridge, installStakeBrowserBridge } from './bridge/bridge.ts';
+import { answerWindowRequests } from './bridge/window-requests.ts';
 import { installCasinoView } from './casino-view.ts';
 import { casinoHeaders } from './headers.ts';
 import { Hub } from './hub.ts';
@@ -30,8 +31,9 @@ export function startApplication(shell: Shell, { settings }: Start): Application
 
   const authorization = new CasinoAuthorization(shell.cookies, () => stats.reset());
   shell.rewriteHeaders(casinoHeaders(authorization, settings));
-  const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization, stats });
+  const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization });
   const seeds = installSeedStateHost({ hub, execute: bridge.executeGraphQL });
+  answerWindowRequests({ hub, bridge, stats });
   const bindSeeds = (window: ShellWindow, account: Partial<CasinoAuth>) => {
     // A window without a valid account is told so when it asks for its seeds.
     seeds.bindAuth(window, account).catch(() => {});

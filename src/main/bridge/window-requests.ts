@@ -1,0 +1,41 @@
+import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
+import type { Hub } from '../hub.ts';
+import type { CasinoBridge } from './bridge.ts';
+
+type WindowRequest = BridgeFetchRequest | BridgeGraphqlRequest;
+
+/** Sees each casino request of a window and its reply: the live statistics. */
+export interface RequestObserver<T> {
+  /** A ticket when the request is a bet to be counted. */
+  capture(request: WindowRequest): T | null;
+  observe(ticket: T, body: string, reply: BridgeReply): void;
+}
+
+export interface WindowRequestsOptions<T> {
+  readonly hub: Pick<Hub, 'answer'>;
+  readonly bridge: Pick<CasinoBridge, 'runCasinoRequest' | 'executeGraphQL'>;
+  readonly stats: RequestObserver<T>;
+}
+
+/** Carries the casino requests of the windows, each past all who must know of it. */
+export function answerWindowRequests<T>({ hub, bridge, stats }: WindowRequestsOptions<T>): void {
+  const carry = async (request: WindowRequest, send: () => Promise<BridgeReply>): Promise<BridgeReply> => {
+    const ticket = attempt(() => stats.capture(request));
+    const reply = await send();
+    if (ticket) attempt(() => stats.observe(ticket, reply.body, reply));
+    return reply;
+  };
+
+  hub.answer('stake-request', (request) => carry(request, () => bridge.runCasinoRequest(request)));
+  hub.answer('stake-graphql-request', (request) => carry(request, () => bridge.executeGraphQL(request)));
+}
+
+/** The statistics are a bystander: their failure changes nothing for a bet. */
+function attempt<T>(act: () => T): T | undefined {
+  try {
+    return act();
+  } catch (error) {
+    console.error('[VORN STATS]', error);
+    return undefined;
+  }
+}
