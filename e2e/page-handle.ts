@@ -45,6 +45,9 @@ const KEY_CODES: Readonly<Record<string, number>> = {
   ArrowRight: 39,
   ArrowDown: 40,
   Delete: 46,
+  ',': 188,
+  '-': 189,
+  '.': 190,
 };
 
 /** Takes the wheel of a window. Call it right after opening the window to miss none of its problems. */

@@ -1,8 +1,9 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
+import { refuse, typedText, writeField } from '../../typing.ts';
 import type { DisplayUnit } from './desk.ts';
-import { type NumberOptions, numberInput, typedText } from './fields.ts';
+import { type NumberOptions, numberInput, refusalOf } from './fields.ts';
 import type { AmountStyle } from './game.ts';
 import { type ReadNumber, readLeading } from './numbers.ts';
 import type { TypedAmount } from './run-screen.ts';
@@ -32,6 +33,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const hint = element('div', { class: isBet ? 'dice-bet-hint' : 'dice-advanced-hint' });
   const typed = new Emitter<void>();
   const shown = new Emitter<void>();
+  let accepted = Number(rest.value ?? 0);
 
   const renderAmountHint = () => {
     const text = sign ? unit.hint(readNumber(typedText(input))) : '';
@@ -39,19 +41,23 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     shown.emit();
   };
   const write = (value: number) => {
-    input.value = digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value);
+    accepted = value;
+    refuse(input, '');
+    writeField(input, digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value));
     renderAmountHint();
   };
 
-  input.addEventListener('input', () => {
-    typed.emit();
-    renderAmountHint();
-  });
   input.addEventListener('change', () => {
-    const value = readNumber(typedText(input));
-    if (!Number.isFinite(value) || value < 0) return;
-    write(isBet ? unit.clampMinimumBet(value) : value);
-    typed.emit();
+    const why = refusalOf(typedText(input), { min: 0 });
+    if (!why) {
+      const value = readNumber(typedText(input));
+      write(isBet ? unit.clampMinimumBet(value) : value);
+      return typed.emit();
+    }
+    // A limit that was emptied by mistake goes on to protect. An amount stays wrong, and nothing starts with it.
+    if (!isBet) write(accepted);
+    refuse(input, isBet ? why : `${why} ${input.value} stays.`);
+    renderAmountHint();
   });
   unit.changed.listen(() => {
     unitName.textContent = unit.name;

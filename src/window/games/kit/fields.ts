@@ -1,4 +1,6 @@
 import { element } from '../../dom.ts';
+import { followTyping, refuse, typedText } from '../../typing.ts';
+import { readWhole } from './numbers.ts';
 
 /** A captioned control, and room for a hint below it. */
 export function field(caption: string, control: HTMLElement, ...below: HTMLElement[]): HTMLElement {
@@ -14,16 +16,38 @@ export interface NumberOptions {
   readonly min?: number;
   readonly max?: number;
   readonly step?: number | string;
+  /** The field may be empty. */
+  readonly isOptional?: boolean;
+  /** Why the game can't take a number that lies within the limits; '' when it can. */
+  readonly refusal?: (value: number) => string;
 }
 
+/**
+ * A field for a number. It acts on `change`: Enter, or leaving the field. Read it with `typedText`, write it with
+ * `writeField`: it belongs to the player while he types. What it can't take is refused in words below it.
+ */
 export function numberInput(options: NumberOptions): HTMLInputElement {
-  const { value = 0, step = 'any', ...rest } = options;
-  return element('input', { type: 'number', class: 'input number', value, step, ...rest });
+  const { value = 0, step = 'any', isOptional, refusal, ...rest } = options;
+  const input = element('input', { type: 'number', class: 'input number', value, step, ...rest });
+  followTyping(input);
+  input.addEventListener('change', () => refuse(input, refusalOf(typedText(input), options)));
+  return input;
 }
 
-/** What stands in the field. A text that the browser takes for no number is told apart from an empty field. */
-export function typedText(input: HTMLInputElement): string {
-  return input.validity.badInput ? 'no number' : input.value;
+/** Why a text can't be taken for the number of a field; '' when it can. */
+export function refusalOf(text: string, { min, max, isOptional, refusal }: NumberOptions): string {
+  if (!text.trim()) return isOptional ? '' : 'Enter a number.';
+  const value = readWhole(text);
+  if (!Number.isFinite(value)) return 'This is not a number.';
+  if (min === 0 && value < 0) return 'This cannot be negative.';
+  if (min !== undefined && value < min) return `Enter ${min} or more.`;
+  if (max !== undefined && value > max) return `Enter ${max} or less.`;
+  return refusal?.(value) ?? '';
+}
+
+/** Controls whose choice holds for a whole run. Disable it meanwhile: they can be read then, not moved. */
+export function heldControls(...rows: readonly HTMLElement[]): HTMLFieldSetElement {
+  return element('fieldset', { class: 'held-controls' }, ...rows);
 }
 
 export function selectInput(

@@ -1,6 +1,7 @@
 import { parseAmountText } from '../../../common/money/wallet.ts';
 import { element } from '../../dom.ts';
-import { checkBox, numberInput, selectInput, typedText } from './fields.ts';
+import { typedText } from '../../typing.ts';
+import { checkBox, numberInput, selectInput } from './fields.ts';
 
 /** A stop rule on the multiplier that the casino drew. */
 export interface ResultRule {

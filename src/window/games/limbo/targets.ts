@@ -1,7 +1,8 @@
 import { parseAmountText } from '../../../common/money/wallet.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { checkBox, field, numberInput, typedText } from '../kit/fields.ts';
+import { typedText } from '../../typing.ts';
+import { checkBox, field, numberInput } from '../kit/fields.ts';
 import { isTarget, winChance } from './model.ts';
 
 export interface LimboTargets {

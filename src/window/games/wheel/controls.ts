@@ -1,5 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { checkBox, exclusive, field, numberInput, selectInput, typedText } from '../kit/fields.ts';
+import { typedText } from '../../typing.ts';
+import { checkBox, exclusive, field, numberInput, selectInput } from '../kit/fields.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { getConfig, isSound, risks, type StopRule, segmentCounts, type WheelConfig } from './model.ts';
 

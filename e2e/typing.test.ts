@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict';
+import { after, before, beforeEach, test } from 'node:test';
+import { closeBrowser, openPage, type ViewHandle } from './harness.ts';
+
+declare global {
+  /** The field as the program sees it. */
+  var field: { commits: string[]; write(text: string): void; standsFor(): string };
+}
+
+let page: ViewHandle;
+before(async () => {
+  page = await openPage({
+    html: '<div class="game-field" id="field"></div><button id="elsewhere">Elsewhere</button>',
+    script: `
+      import { numberInput } from './src/window/games/kit/fields.ts';
+      import { typedText, writeField } from './src/window/typing.ts';
+      const input = numberInput({ id: 'amount', value: 10, min: 0, max: 5000 });
+      document.querySelector('#field').append(input);
+      input.addEventListener('change', () => field.commits.push(typedText(input)));
+      const write = (text) => writeField(input, text);
+      globalThis.field = { commits: [], write, standsFor: () => typedText(input) };`,
+  });
+});
+beforeEach(async () => {
+  await page.click('#elsewhere');
+  await page.run(() => {
+    field.write('10');
+    field.commits.length = 0;
+  });
+});
+after(closeBrowser);
+
+const selectAll = async () => {
+  await page.click('#amount');
+  await page.run(() => document.querySelector<HTMLInputElement>('#amount')!.select());
+};
+const press = async (keys: string) => {
+  for (const key of keys) await page.press(key);
+};
+const shown = () => page.run(() => document.querySelector<HTMLInputElement>('#amount')!.value);
+const commits = () => page.run(() => field.commits);
+const standsFor = () => page.run(() => field.standsFor());
+
+for (const [typed, value] of [
+  ['0,5', '0.5'],
+  ['0.5', '0.5'],
+  [',5', '.5'],
+]) {
+  test(`"${typed}" is ${Number(value)}`, async () => {
+    await selectAll();
+    await press(typed!);
+    await page.press('Enter');
+    assert.deepEqual(await commits(), [value]);
+  });
+}
+
+for (const [pasted, value] of [
+  ['0,00005', '0.00005'],
+  ['1,234.5', '1234.5'],
+  ['1.234,5', '1234.5'],
+]) {
+  test(`a pasted "${pasted}" is ${value}`, async () => {
+    await page.type('#amount', pasted!);
+    await page.click('#elsewhere');
+    assert.deepEqual(await commits(), [value]);
+  });
+}
+
+test('a number counts when it is whole, and a run writes nothing below the hands of the player', async () => {
+  await selectAll();
+  await page.run(() => field.write('20'));
+  assert.equal(await shown(), '10');
+  assert.equal(await standsFor(), '20');
+  await press('2');
+  await page.run(() => field.write('40'));
+  await press('5');
+  assert.equal(await standsFor(), '40');
+  assert.deepEqual(await commits(), []);
+  await page.press('Enter');
+  assert.deepEqual(await commits(), ['25']);
+  await page.run(() => field.write('50'));
+  assert.equal(await shown(), '50');
+});
+
+test('what was written meanwhile shows when the player leaves a field that he only looked at', async () => {
+  await page.click('#amount');
+  await page.run(() => field.write('20'));
+  await page.click('#elsewhere');
+  assert.equal(await shown(), '20');
+  assert.deepEqual(await commits(), []);
+});
+
+test('a number that was typed again counts, though another was written meanwhile', async () => {
+  await selectAll();
+  await press('10');
+  await page.run(() => field.write('20'));
+  await page.click('#elsewhere');
+  assert.deepEqual(await commits(), ['10']);
+});
+
+for (const [typed, why] of [
+  ['', 'Enter a number.'],
+  ['-1', 'This cannot be negative.'],
+  ['1-2', 'This is not a number.'],
+  ['6000', 'Enter 5000 or less.'],
+]) {
+  test(`"${typed}" is refused in words`, async () => {
+    await selectAll();
+    if (typed) await press(typed);
+    else await page.press('Delete');
+    await page.press('Enter');
+    assert.equal(await page.text('.field-refusal'), why);
+    await page.type('#amount', '5');
+    await page.press('Enter');
+    assert.equal(await page.run(() => document.querySelector('.field-refusal')), null);
+  });
+}

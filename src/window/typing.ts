@@ -1,0 +1,75 @@
+import { element } from './dom.ts';
+
+/** What a field stands for while the player is in it, and whether he has typed there. */
+interface Draft {
+  readonly text: string;
+  readonly isTyped: boolean;
+}
+
+const drafts = new WeakMap<HTMLInputElement, Draft>();
+const refusals = new WeakMap<HTMLInputElement, HTMLElement>();
+
+/**
+ * Gives a field to the player while he types in it: what he types counts when he presses Enter or leaves the
+ * field, never half-typed, and nothing is written below his hands. "0,5" becomes "0.5" as he types it.
+ */
+export function followTyping(input: HTMLInputElement): void {
+  input.addEventListener('beforeinput', (event) => {
+    drafts.set(input, { text: typedText(input), isTyped: true });
+    const { data } = event;
+    if (!data?.includes(',')) return;
+    event.preventDefault();
+    // The only way to put text where the caret is: a number field doesn't tell its place.
+    document.execCommand('insertText', false, withPoint(data));
+  });
+  input.addEventListener('change', () => drafts.delete(input));
+  input.addEventListener('blur', () => {
+    const draft = drafts.get(input);
+    drafts.delete(input);
+    if (!draft || draft.text === shownText(input)) return;
+    // The browser tells no change to what stood there before, though another value was written meanwhile.
+    if (draft.isTyped) input.dispatchEvent(new Event('change', { bubbles: true }));
+    else input.value = draft.text;
+  });
+  input.addEventListener('keydown', ({ key, isComposing }) => {
+    if (key === 'Enter' && !isComposing) input.blur();
+  });
+}
+
+/** The last of a pasted number's separators is its point, the others part its thousands. */
+function withPoint(text: string): string {
+  const parts = text.split(/[.,]/);
+  const fraction = parts.pop();
+  return `${parts.join('')}.${fraction}`;
+}
+
+/** What stands in the field. A text that the browser takes for no number is told apart from an empty field. */
+function shownText(input: HTMLInputElement): string {
+  return input.validity.badInput ? 'no number' : input.value;
+}
+
+/** What the field stands for: the text that was committed or written last, not one that is being typed. */
+export function typedText(input: HTMLInputElement): string {
+  return drafts.get(input)?.text ?? shownText(input);
+}
+
+/** Writes a value that the program has changed. It shows when the player has left the field. */
+export function writeField(input: HTMLInputElement, text: string): void {
+  if (input.matches(':focus')) {
+    drafts.set(input, { text, isTyped: drafts.get(input)?.isTyped ?? false });
+  } else if (input.value !== text) input.value = text;
+}
+
+/** Says beside the field why its value can't be taken; '' takes that back. */
+export function refuse(input: HTMLInputElement, why: string): void {
+  input.setAttribute('aria-invalid', String(why !== ''));
+  let note = refusals.get(input);
+  if (!note) {
+    if (!why) return;
+    note = element('div', { class: 'field-refusal', role: 'alert' });
+    refusals.set(input, note);
+  }
+  if (note.textContent !== why) note.textContent = why;
+  if (why) (input.closest('.game-field') ?? input.parentElement)?.append(note);
+  else note.remove();
+}
