@@ -21,7 +21,7 @@ export async function loadGameScript(
   const flag = `__VORN_${game.cardId.toUpperCase().replaceAll('-', '_')}_LOADED__`;
   delete flags[flag];
   try {
-    const module = await load();
+    const [module] = await Promise.all([load(), loadStyles(game.id)]);
     module.game.mount(content, frame);
   } catch (error) {
     console.error(`${game.title} UI error:`, error);
@@ -29,6 +29,17 @@ export async function loadGameScript(
   }
   flags[flag] = true;
   return { ok: true };
+}
+
+/** The styles of a game bear its id. Without them it looks poor, but plays. */
+function loadStyles(gameId: string): Promise<void> {
+  const link = element('link', { id: 'gameStyles', rel: 'stylesheet', href: `/games/${gameId}.css` });
+  document.getElementById(link.id)?.remove();
+  return new Promise((resolve) => {
+    link.addEventListener('load', () => resolve());
+    link.addEventListener('error', () => resolve());
+    document.head.append(link);
+  });
 }
 
 function fail(content: HTMLElement, message: string): LoadResult {
