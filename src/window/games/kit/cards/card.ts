@@ -1,0 +1,53 @@
+export const RANKS = ['A', '2', '3', '4', '5', '6', '7', '8', '9', '10', 'J', 'Q', 'K'] as const;
+export const SUITS = ['S', 'H', 'D', 'C'] as const;
+
+export type Rank = (typeof RANKS)[number];
+export type Suit = (typeof SUITS)[number];
+
+export interface PlayingCard {
+  readonly rank: Rank;
+  readonly suit: Suit;
+}
+
+const SUIT_SIGNS: Readonly<Record<Suit, string>> = { S: '♠', H: '♥', D: '♦', C: '♣' };
+export const SUIT_NAMES: Readonly<Record<Suit, string>> = {
+  S: 'Spades',
+  H: 'Hearts',
+  D: 'Diamonds',
+  C: 'Clubs',
+};
+
+/**
+ * The card in a casino's answer or in a player's setting, null when it isn't one of the 52. Alone it must be
+ * written exactly as above. With `names` case and blanks don't matter, and what stands there is another way to
+ * write a rank or a suit: `{ T: '10', HEARTS: 'H' }`.
+ */
+export function readCard(value: unknown, names?: Readonly<Record<string, string>>): PlayingCard | null {
+  if (typeof value !== 'object' || value === null) return null;
+  const { rank, suit } = value as { readonly rank?: unknown; readonly suit?: unknown };
+  const read = { rank: plain(rank, names), suit: plain(suit, names) };
+  return isRank(read.rank) && isSuit(read.suit) ? { rank: read.rank, suit: read.suit } : null;
+}
+
+function plain(value: unknown, names: Readonly<Record<string, string>> | undefined): unknown {
+  if (!names || (typeof value !== 'string' && typeof value !== 'number')) return value;
+  const text = String(value).trim().toUpperCase();
+  return Object.hasOwn(names, text) ? names[text] : text;
+}
+
+export function isRank(value: unknown): value is Rank {
+  return RANKS.includes(value as Rank);
+}
+
+export function isSuit(value: unknown): value is Suit {
+  return SUITS.includes(value as Suit);
+}
+
+export function isRed({ suit }: Pick<PlayingCard, 'suit'>): boolean {
+  return suit === 'H' || suit === 'D';
+}
+
+/** "10♥", as it stands in a row of results. */
+export function cardText({ rank, suit }: PlayingCard): string {
+  return rank + SUIT_SIGNS[suit];
+}

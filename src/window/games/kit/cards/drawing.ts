@@ -1,0 +1,99 @@
+import { drawing, element } from '../../../dom.ts';
+import { isRed, type PlayingCard, SUIT_NAMES, type Suit } from './card.ts';
+import { drawCourt } from './court.ts';
+
+/** Around 0, 20 high. */
+const SIGNS: Readonly<Record<Suit, string>> = {
+  S: 'M0-10C3-6 10-2 10 3.2A4.8 4.8 0 0 1 1.5 6.4Q1.8 9.4 4.6 10H-4.6Q-1.8 9.4-1.5 6.4A4.8 4.8 0 0 1-10 3.2C-10-2-3-6 0-10Z',
+  H: 'M0 10C-3 5.6-10 2-10-4A5.2 5.2 0 0 1 0-5.6 5.2 5.2 0 0 1 10-4C10 2 3 5.6 0 10Z',
+  D: 'M0-10.5Q3-4.5 7.8 0 3 4.5 0 10.5-3 4.5-7.8 0-3-4.5 0-10.5Z',
+  C: 'M0-10A4.7 4.7 0 0 1 3.6-2.3 4.7 4.7 0 1 1 1.4 4.9Q1.7 9.3 4.6 10H-4.6Q-1.7 9.3-1.4 4.9A4.7 4.7 0 1 1-3.6-2.3 4.7 4.7 0 0 1 0-10Z',
+};
+
+const [LEFT, MIDDLE, RIGHT] = [38, 51, 64];
+const sides = (...heights: readonly number[]) =>
+  heights.flatMap((y) => [[LEFT, y] as const, [RIGHT, y] as const]);
+const middle = (...heights: readonly number[]) => heights.map((y) => [MIDDLE, y] as const);
+/** Where the signs of the numbers stand, on a card of 100 by 140. Those of the lower half are upside down. */
+const PIPS: Readonly<Record<string, readonly (readonly [x: number, y: number])[]>> = {
+  A: middle(70),
+  2: middle(30, 110),
+  3: middle(30, 70, 110),
+  4: sides(30, 110),
+  5: [...sides(30, 110), ...middle(70)],
+  6: sides(30, 70, 110),
+  7: [...sides(30, 70, 110), ...middle(50)],
+  8: [...sides(30, 70, 110), ...middle(50, 90)],
+  9: [...sides(30, 57, 83, 110), ...middle(70)],
+  10: [...sides(30, 57, 83, 110), ...middle(43, 97)],
+};
+
+/** Two digits take no more room than one letter. */
+const NARROW = { textLength: 22, lengthAdjust: 'spacingAndGlyphs' };
+
+export interface CardLook {
+  /** The card lies face down at first and turns over as it appears. */
+  readonly isTurning?: boolean;
+}
+
+/**
+ * A card on the table: one of the 52, face down for null, or a text where the casino sent something else. Its
+ * width is `--card-width`; the class `face-down` turns a card that lies there.
+ */
+export function drawCard(card: PlayingCard | string | null, { isTurning }: CardLook = {}): HTMLElement {
+  const isKnown = card !== null && typeof card !== 'string';
+  const look = [
+    'playing-card',
+    isKnown && isRed(card) && 'red',
+    card === null && 'face-down',
+    isTurning && 'turning',
+  ];
+  return element(
+    'span',
+    {
+      class: look.filter(Boolean).join(' '),
+      role: 'img',
+      'aria-label': isKnown ? `${card.rank} ${SUIT_NAMES[card.suit]}` : (card ?? 'Face-down card'),
+      'data-rank': isKnown && card.rank,
+      'data-suit': isKnown && card.suit,
+    },
+    isKnown ? drawFace(card) : element('span', { class: 'card-face card-words' }, card ?? ''),
+    element('span', { class: 'card-back' }),
+  );
+}
+
+/** The sign of a suit by itself, as tall as the text around it. */
+export function drawSuit(suit: Suit): SVGSVGElement {
+  const look = isRed({ suit }) ? 'suit-sign red' : 'suit-sign';
+  return drawing(
+    'svg',
+    { class: look, viewBox: '-11 -11 22 22', 'aria-hidden': 'true' },
+    drawing('path', { d: SIGNS[suit] }),
+  );
+}
+
+function drawFace(card: PlayingCard): SVGSVGElement {
+  const { rank, suit } = card;
+  const sign = (x: number, y: number, size: number, isUpsideDown = false) =>
+    drawing('path', {
+      d: SIGNS[suit],
+      transform: `translate(${x} ${y}) scale(${size})${isUpsideDown ? ' rotate(180)' : ''}`,
+    });
+  const corner = (isUpsideDown: boolean) =>
+    drawing(
+      'g',
+      isUpsideDown ? { transform: 'rotate(180 50 70)' } : {},
+      drawing('text', { x: 15, y: 28, ...(rank === '10' && NARROW) }, rank),
+      sign(15, 41, 0.75),
+    );
+  const pips = PIPS[rank];
+  return drawing(
+    'svg',
+    { class: 'card-face', viewBox: '0 0 100 140', 'aria-hidden': 'true' },
+    corner(false),
+    corner(true),
+    ...(pips
+      ? pips.map(([x, y]) => sign(x, y, rank === 'A' ? 2.2 : 0.85, y > 70))
+      : [drawCourt(rank), sign(33.5, 25, 0.5), sign(66.5, 115, 0.5, true)]),
+  );
+}
