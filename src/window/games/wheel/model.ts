@@ -1,3 +1,5 @@
+import { freezeAll } from '../kit/freeze.ts';
+
 export interface WheelConfig {
   readonly risk: Risk;
   readonly segments: number;
@@ -80,12 +82,6 @@ const configs: ReadonlyMap<unknown, ReadonlyMap<unknown, WheelConfig>> = new Map
 /** The wheel of a risk and a number of segments; null when the casino has none such. */
 export function getConfig(risk: unknown, segments: unknown): WheelConfig | null {
   return configs.get(risk)?.get(segments) ?? null;
-}
-
-/** The tables are handed out to other parts of the page, which can't change them. */
-function freezeAll<T extends object>(record: T): T {
-  for (const value of Object.values(record)) if (typeof value === 'object') freezeAll(value);
-  return Object.freeze(record);
 }
 
 export const wheelModel = freezeAll({ risks, segmentCounts, palette, getConfig });

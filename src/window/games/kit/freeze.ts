@@ -1,0 +1,5 @@
+/** For tables that are handed out to other parts of the page, which can't change them. */
+export function freezeAll<T extends object>(record: T): T {
+  for (const value of Object.values(record)) if (typeof value === 'object' && value) freezeAll(value);
+  return Object.freeze(record);
+}

@@ -1,0 +1,101 @@
+import type { Fields } from '../../../common/json.ts';
+import { MIN_USD, parseUsd, readExact, USD_SCALE, withinLimit } from './usd.ts';
+
+/** Where a chip can lie: the casino's word for the bet, and the list of its request that the bet stands in. */
+export interface Place {
+  readonly value: string;
+  readonly group?: string;
+}
+
+export type SlipEntry<P extends Place = Place> = P & { readonly usd: number };
+
+/** The places of a table by their words. */
+export type Places<P extends Place = Place> = ReadonlyMap<string, P>;
+
+/**
+ * The chips on a table, in exact dollars. Whatever would leave the limits is refused whole: the operation gives
+ * false, and nothing has changed.
+ */
+export interface UsdBetSlip<Key extends readonly string[], P extends Place = Place> {
+  /** Counts the changes. */
+  readonly version: number;
+  getVersion(): number;
+  /** In the order in which the places got their first chip. */
+  getEntries(): readonly SlipEntry<P>[];
+  getTotalUsd(): number;
+  /** Puts a chip on a place: `add('numbers', 'number5', 0.1)`. */
+  add(...chip: readonly [...place: Key, usd: number | string]): boolean;
+  /** Takes back the last `add`, `clear` or `scale`. */
+  undo(): boolean;
+  clear(): boolean;
+  /** Multiplies every entry, exactly. */
+  scale(factor: number | string): boolean;
+}
+
+export const MIN_UNITS = MIN_USD * USD_SCALE;
+const DEEPEST_UNDO = 200;
+
+export function createSlip<Key extends readonly string[], P extends Place>(
+  places: Places<P>,
+): UsdBetSlip<Key, P> {
+  /** Units by place. */
+  type Chips = ReadonlyMap<P, number>;
+  const history: Chips[] = [];
+  let chips: Chips = new Map();
+  let version = 0;
+
+  const change = (next: Chips) => {
+    history.push(chips);
+    if (history.length > DEEPEST_UNDO) history.shift();
+    chips = next;
+    version += 1;
+    return true;
+  };
+
+  return {
+    get version() {
+      return version;
+    },
+    getVersion: () => version,
+    getEntries: () => [...chips].map(([place, units]) => ({ ...place, usd: units / USD_SCALE })),
+    getTotalUsd: () => totalOf(chips) / USD_SCALE,
+    add(...chip) {
+      const [usd, value, group] = [...chip].reverse();
+      const place = findPlace(places, { value, group });
+      const units = parseUsd(usd);
+      if (!place || units === null || units < MIN_UNITS) return false;
+      if (withinLimit(BigInt(totalOf(chips) + units)) === null) return false;
+      return change(new Map(chips).set(place, (chips.get(place) ?? 0) + units));
+    },
+    undo() {
+      const last = history.pop();
+      if (!last) return false;
+      chips = last;
+      version += 1;
+      return true;
+    },
+    clear: () => chips.size > 0 && change(new Map()),
+    scale(factor) {
+      const by = readExact(factor);
+      if (!by || chips.size === 0) return false;
+      const scaled = new Map<P, number>();
+      for (const [place, units] of chips) {
+        const product = BigInt(units) * by.numerator;
+        const next = product % by.denominator === 0n ? withinLimit(product / by.denominator) : null;
+        if (next === null || next < MIN_UNITS) return false;
+        scaled.set(place, next);
+      }
+      return withinLimit(BigInt(totalOf(scaled))) !== null && change(scaled);
+    },
+  };
+}
+
+/** The place that these words name together. */
+export function findPlace<P extends Place>(places: Places<P>, named: Fields): P | null {
+  const place = places.get(named.value as string);
+  return place && place.group === named.group ? place : null;
+}
+
+function totalOf(chips: ReadonlyMap<unknown, number>): number {
+  return [...chips.values()].reduce((total, units) => total + units, 0);
+}
