@@ -28,6 +28,14 @@ export interface WssRelayMessage {
   readonly payload: Json;
 }
 
+/** User scripts: a player's own program decides the bets of a game window. */
+export interface ScriptSettings {
+  readonly enabled: boolean;
+  /** Pages about scripts; empty: there is no link. */
+  readonly docsUrl: string;
+  readonly communityUrl: string;
+}
+
 /** What the windows need to know of the application's settings. */
 export interface WindowSettings {
   readonly casinoUrl: string;
@@ -36,4 +44,5 @@ export interface WindowSettings {
   readonly lockdownToken: string;
   /** The application was started with `NODE_ENV=development`. */
   readonly isDevelopment: boolean;
+  readonly scripts: ScriptSettings;
 }

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { type Fields, isRecord } from '../common/json.ts';
+import type { ScriptSettings } from '../common/session.ts';
 
 /** Everything that the player or the maker may set, with what holds when nobody does. */
 export interface Settings {
@@ -26,6 +27,7 @@ export interface Settings {
     /** Whom the installer's signature must name. */
     readonly publisher: string;
   };
+  readonly scripts: ScriptSettings;
 }
 
 const DEFAULTS: Settings = {
@@ -43,6 +45,7 @@ const DEFAULTS: Settings = {
     downloadFolder: 'vorn-vizirivar-updates',
     publisher: '',
   },
+  scripts: { enabled: false, docsUrl: '', communityUrl: '' },
 };
 
 export interface Start {
@@ -57,7 +60,12 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     env.VORN_SETTINGS || join(profileFolder, 'settings.json'),
     Boolean(env.VORN_SETTINGS),
   );
-  const settings = { ...DEFAULTS, ...file, updates: { ...DEFAULTS.updates, ...file.updates } };
+  const settings = {
+    ...DEFAULTS,
+    ...file,
+    updates: { ...DEFAULTS.updates, ...file.updates },
+    scripts: { ...DEFAULTS.scripts, ...file.scripts },
+  };
   const { casinoUrl, mirrors } = settings;
   if (!URL.canParse(casinoUrl)) throw new Error(`The setting casinoUrl is no whole address: "${casinoUrl}"`);
   return {

@@ -36,6 +36,7 @@ export function answerWindows(options: WindowMessagesOptions): void {
     mirrors: settings.mirrors,
     lockdownToken: settings.lockdownToken,
     isDevelopment: process.env.NODE_ENV === 'development',
+    scripts: settings.scripts,
   }));
   hub.answer('get-webview-cookies', async (url) => {
     try {
