@@ -28,7 +28,7 @@ export interface WssRelayMessage {
   readonly payload: Json;
 }
 
-/** User scripts: a player's own program decides the bets of a game window. */
+/** User scripts: in a game window, a program of the player decides the bets. */
 export interface ScriptSettings {
   readonly enabled: boolean;
   /** Pages about scripts; empty: there is no link. */
