@@ -1,5 +1,14 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply, BridgeSocketEvent } from './bridge.ts';
 import type { CasinoCookies, CasinoViewState } from './casino-view.ts';
+import type { VerifiedChallengeState } from './challenges/challenge.ts';
+import type { ChallengeFeedSnapshot } from './challenges/feed.ts';
+import type {
+  ChallengeLaunchReply,
+  ChallengePostReply,
+  ChallengeRunReply,
+  ChallengeRunStatus,
+  ChallengeStopReply,
+} from './challenges/run.ts';
 import type { SeedCommand, SeedReply, SeedStateUpdate } from './seeds.ts';
 import type { CasinoAuth, GameParams, WindowSettings, WssRelayMessage } from './session.ts';
 import type { LiveStatsCommand } from './statistics/command.ts';
@@ -35,6 +44,13 @@ export interface Requests {
   'login-secret:write': (entry: { name: string; secret: string | null }) => true;
   'updater:check': () => UpdateCheckResult;
   'updater:download-and-install': (request: { url: string }) => InstallResult;
+  /** From then on the window hears of every change, until it closes or lets go of the feed. */
+  'originals-challenges:get': () => ChallengeFeedSnapshot;
+  'originals-challenge-launch': (params: GameParams) => ChallengeLaunchReply;
+  'originals-challenge-stop': (request: { runId: string; reason: string }) => ChallengeStopReply;
+  'originals-challenge-post-enabled': (request: { runId: string; enabled: boolean }) => ChallengePostReply;
+  /** The game window asks this of its own run. */
+  'originals-challenge-state': (request: { runId: string }) => ChallengeRunReply;
 }
 
 export interface Notices {
@@ -43,6 +59,10 @@ export interface Notices {
   'close-all-game-windows': undefined;
   'originals-wss-event': WssRelayMessage;
   'casino-view:close': undefined;
+  'originals-challenges:release': undefined;
+  'originals-challenge-update': { runId: string; state: VerifiedChallengeState };
+  'originals-challenge-status': ChallengeRunStatus;
+  'originals-game-running': { running: boolean };
 }
 
 export interface Pushes {
@@ -53,12 +73,18 @@ export interface Pushes {
   'vorn-seed-state-update': SeedStateUpdate;
   'casino-view:state': CasinoViewState;
   'updater:status': UpdaterStatus;
+  'originals-challenges:update': ChallengeFeedSnapshot;
+  'originals-challenge-stop': { runId: string; reason: string };
+  'originals-challenge-post-enabled': { runId: string; enabled: boolean };
+  'originals-challenge-update': { runId: string; state: VerifiedChallengeState };
+  'originals-challenge-status': ChallengeRunStatus;
 }
 
 export type Page = 'originals' | 'originals-game';
 
 const ANY_PAGE: readonly Page[] = ['originals', 'originals-game'];
 const HOME: readonly Page[] = ['originals'];
+const GAME: readonly Page[] = ['originals-game'];
 
 /** Which of our pages may send a message. What is not listed here reaches nobody. */
 export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly Page[]>> = {
@@ -84,6 +110,15 @@ export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly P
   'open-originals-game-window': HOME,
   'close-all-game-windows': ANY_PAGE,
   'originals-wss-event': HOME,
+  'originals-challenges:get': HOME,
+  'originals-challenges:release': HOME,
+  'originals-challenge-launch': HOME,
+  'originals-challenge-stop': HOME,
+  'originals-challenge-post-enabled': HOME,
+  'originals-challenge-update': HOME,
+  'originals-challenge-state': GAME,
+  'originals-challenge-status': GAME,
+  'originals-game-running': GAME,
 };
 
 type Payload<F> = F extends (payload: infer P) => unknown ? P : undefined;

@@ -45,4 +45,11 @@ export interface WindowSettings {
   /** The application was started with `NODE_ENV=development`. */
   readonly isDevelopment: boolean;
   readonly scripts: ScriptSettings;
+  /** Null: the casino's challenges are switched off. */
+  readonly challenges: {
+    /** The public channel that announces them. */
+    readonly channel: string;
+    /** The casino's chat room where a bet's number is posted. */
+    readonly chatRoom: string;
+  } | null;
 }

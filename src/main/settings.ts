@@ -18,6 +18,18 @@ export interface Settings {
   readonly headless: boolean;
   /** The text that the casino's live socket expects in its greeting. */
   readonly lockdownToken: string;
+  /** The casino's challenges. While they are off, no feed is asked and nothing of theirs is loaded. */
+  readonly challenges: {
+    readonly enabled: boolean;
+    /** The public channel that announces them. */
+    readonly channel: string;
+    /** The https address below which the channel has its public page. */
+    readonly channelPage: string;
+    /** The https address of a live stream of the channel; empty: its page is read. */
+    readonly streamUrl: string;
+    /** The casino's chat room where a bet's number is posted. */
+    readonly chatRoom: string;
+  };
   readonly updates: {
     /** The manifest's https address; empty: no update is ever offered. */
     readonly manifestUrl: string;
@@ -38,6 +50,13 @@ const DEFAULTS: Settings = {
   browserFlags: [],
   headless: false,
   lockdownToken: '',
+  challenges: {
+    enabled: false,
+    channel: 'Stakelivechallenges',
+    channelPage: 'https://t.me/s/',
+    streamUrl: '',
+    chatRoom: '5d43c7fb-e444-4b0d-aa5e-1e78becd86eb',
+  },
   updates: {
     manifestUrl: '',
     installerUrl: '',
@@ -65,6 +84,7 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     ...file,
     updates: { ...DEFAULTS.updates, ...file.updates },
     scripts: { ...DEFAULTS.scripts, ...file.scripts },
+    challenges: { ...DEFAULTS.challenges, ...file.challenges },
   };
   const { casinoUrl, mirrors } = settings;
   if (!URL.canParse(casinoUrl)) throw new Error(`The setting casinoUrl is no whole address: "${casinoUrl}"`);

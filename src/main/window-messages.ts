@@ -37,6 +37,7 @@ export function answerWindows(options: WindowMessagesOptions): void {
     lockdownToken: settings.lockdownToken,
     isDevelopment: process.env.NODE_ENV === 'development',
     scripts: settings.scripts,
+    challenges: settings.challenges.enabled ? settings.challenges : null,
   }));
   hub.answer('get-webview-cookies', async (url) => {
     try {
