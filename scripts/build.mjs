@@ -18,6 +18,9 @@ const shared = {
 export async function buildApplication() {
   // Built aside and put in place at the end: a running application or test always finds all its files.
   const fresh = `dist-${process.pid}`;
+  // `planner.worker.ts` becomes the module worker `/planner.worker.js`, and `dice.game.ts` the game `/games/dice.js`.
+  const workers = findEntries('.worker.ts', (name) => `${name}.worker`);
+  const games = findEntries('.game.ts', (name) => `games/${name}`);
   try {
     await Promise.all([
       build({
@@ -32,7 +35,11 @@ export async function buildApplication() {
         entryPoints: {
           originals: 'src/window/home/page.ts',
           'originals-game': 'src/window/frame/page.ts',
-          ...findWorkers('src/window'),
+          ...workers,
+          ...games,
+        },
+        define: {
+          'globalThis.BUILT_GAMES': JSON.stringify(Object.keys(games).map((name) => basename(name))),
         },
         outdir: `${fresh}/pages`,
         // Each game is a chunk of its own that a game window loads when it opens.
@@ -52,11 +59,12 @@ export async function buildApplication() {
   }
 }
 
-/** `games/x/planner.worker.ts` becomes `/planner.worker.js`: pages start it by that address, as a module. */
-function findWorkers(folder) {
+/** The scripts that pages load by their address, found by the ending of their names. */
+function findEntries(ending, addressOf) {
+  const folder = 'src/window';
   const files = readdirSync(join(root, folder), { recursive: true }).map(String);
-  const workers = files.filter((file) => file.endsWith('.worker.ts'));
-  return Object.fromEntries(workers.map((file) => [basename(file, '.ts'), join(folder, file)]));
+  const entries = files.filter((file) => file.endsWith(ending));
+  return Object.fromEntries(entries.map((file) => [addressOf(basename(file, ending)), join(folder, file)]));
 }
 
 function replace(folder, fresh) {

@@ -6,3 +6,9 @@ export function outcomeOf(amount: number, payout: number, tolerance = 0): Outcom
   if (Math.abs(profit) <= tolerance) return 'tie';
   return profit > 0 ? 'win' : 'loss';
 }
+
+/** The same by a bet's own numbers. A free bet has nothing to win back: its multiplier alone tells. */
+export function outcomeOfBet(amount: number, payout: number, multiplier: number): Outcome {
+  if (amount === 0) return outcomeOf(1, multiplier);
+  return outcomeOf(amount, payout, Math.max(amount, payout) * 8 * Number.EPSILON);
+}

@@ -1,4 +1,4 @@
-import { outcomeOf } from '../outcome.ts';
+import { outcomeOfBet } from '../outcome.ts';
 import type { SeriesPoint, StatsRange, StatsTotals } from './snapshot.ts';
 
 /** The counts, sums and profit curve of all bets, or of the bets of one game. Its size has a limit. */
@@ -69,7 +69,7 @@ export function canRecord(tally: StatsTally, { amount, payout }: Stake): boolean
 
 export function recordInto(tally: StatsTally, stake: Stake, maxPoints: number): void {
   tally.bets += 1;
-  tally[COUNTER[outcome(stake)]] += 1;
+  tally[COUNTER[outcomeOfBet(stake.amount, stake.payout, stake.payoutMultiplier)]] += 1;
   add(tally.wagered, stake.amount);
   add(tally.payout, stake.payout);
   add(tally.profit, stake.payout - stake.amount);
@@ -80,12 +80,6 @@ export function recordInto(tally: StatsTally, stake: Stake, maxPoints: number): 
 }
 
 const COUNTER = { win: 'wins', loss: 'losses', tie: 'ties' } as const;
-
-function outcome({ amount, payout, payoutMultiplier }: Stake) {
-  // A free bet has nothing to win back: its multiplier alone tells.
-  if (amount === 0) return outcomeOf(1, payoutMultiplier);
-  return outcomeOf(amount, payout, Math.max(amount, payout) * 8 * Number.EPSILON);
-}
 
 /** A running sum with Kahan's correction: a million small bets add up without drifting. */
 interface Sum {

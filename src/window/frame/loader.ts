@@ -1,12 +1,11 @@
 import { getGame } from '../../common/games.ts';
 import { element } from '../dom.ts';
-import { GAME_MODULES } from '../games/index.ts';
+import { isPlayable, loadGame } from '../games/index.ts';
 import type { Frame } from '../games/kit/desk.ts';
+import type { GameDriver } from '../games/kit/driver.ts';
 
-export interface LoadResult {
-  readonly ok: boolean;
-  readonly reason?: 'boot-failed';
-}
+export type LoadResult =
+  { readonly ok: true; readonly driver: GameDriver } | { readonly ok: false; readonly reason: 'boot-failed' };
 
 /** Loads a game of the table into the page. The page shows which game has run by a flag of its name. */
 export async function loadGameScript(
@@ -15,20 +14,19 @@ export async function loadGameScript(
   frame: Frame,
 ): Promise<LoadResult> {
   const game = getGame(gameId || 'dice', 'catalog');
-  const load = game && GAME_MODULES[game.id];
-  if (!load) return fail(content, 'This game cannot be played in this version yet.');
+  if (!game || !isPlayable(game.id)) return fail(content, 'This game cannot be played in this version yet.');
   const flags = globalThis as Record<string, unknown>;
   const flag = `__VORN_${game.cardId.toUpperCase().replaceAll('-', '_')}_LOADED__`;
   delete flags[flag];
   try {
-    const [module] = await Promise.all([load(), loadStyles(game.id)]);
-    module.game.mount(content, frame);
+    const [module] = await Promise.all([loadGame(game.id), loadStyles(game.id)]);
+    const driver = module.mount(content, frame);
+    flags[flag] = true;
+    return { ok: true, driver };
   } catch (error) {
     console.error(`${game.title} UI error:`, error);
     return fail(content, `${game.title} UI error: ${error instanceof Error ? error.message : error}`);
   }
-  flags[flag] = true;
-  return { ok: true };
 }
 
 /** The styles of a game bear its id. Without them it looks poor, but plays. */

@@ -1,10 +1,13 @@
+import type { GraphqlBody } from '../../common/bridge.ts';
 import { systemClock } from '../../common/clock.ts';
 import type { GameParams } from '../../common/session.ts';
 import { Emitter } from '../../common/signal.ts';
 import { HouseBetWatch } from '../casino/house-bet-watch.ts';
+import { HttpService } from '../casino/http-service.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
+import { NO_SCRIPT } from '../code/neutral.ts';
 import { publishPageBridge } from '../page-bridge.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
 import { createTurbo } from '../panels/turbo.ts';
@@ -15,6 +18,7 @@ import { createBalancePicker, GAME_PICKER } from '../wallet/balance-picker.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
 import { createBetFlow } from './bet-flow.ts';
 import { loadGameScript } from './loader.ts';
+import { hasOpenBet } from './open-bets.ts';
 import { resolveGameParams } from './params.ts';
 import { publishGameServices, publishWallet } from './publish.ts';
 import { followCasinoFeeds } from './relay.ts';
@@ -91,6 +95,9 @@ function loadGame(params: GameParams): () => void {
 
 async function mountGame(params: GameParams, unit: ReturnType<typeof displayUnit>): Promise<void> {
   const { casinoUrl } = await windowSettings();
+  const { accessToken, cookieHeader, userAgent, apiUrl } = params;
+  const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
+  const query = (body: GraphqlBody) => service.sendGraphQLRequestAsync(apiUrl, body);
   await loadGameScript(content, params.gameId, {
     params,
     flow,
@@ -99,15 +106,17 @@ async function mountGame(params: GameParams, unit: ReturnType<typeof displayUnit
     missingHouseBets,
     expectHouseBet: (betId) => houseBetWatch.expect(betId),
     unloading,
-    // There are no user scripts in this build.
-    code: { prepareNativeSnapshot: () => true, isActive: () => false },
+    code: NO_SCRIPT,
     send: betSender(params, new URL(casinoUrl).origin),
+    query,
+    hasOpenBet: (gameId) => hasOpenBet(gameId, query),
+    clock: systemClock,
     every(periodMs, tick) {
       const timer = setInterval(tick, periodMs);
       return () => clearInterval(timer);
     },
-    announceRunning: (running) =>
-      dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running } })),
+    announceRunning: (running, acceptingNewBets = running) =>
+      dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running, acceptingNewBets } })),
   });
   turbo.install(params);
   mountSidebar(content);

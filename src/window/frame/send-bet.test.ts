@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { GameParams } from '../../common/session.ts';
 import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
-import { describeFailure, findBet } from '../games/kit/reply.ts';
+import { findBet, readFailure } from '../games/kit/reply.ts';
 import { betSender } from './send-bet.ts';
 
 const CASINO = 'https://stake.test';
@@ -32,7 +32,10 @@ test('a player without a result reads whether his bet was placed', async () => {
       scriptBridge({ 'stake-request': reply, 'stake-graphql-request': reply });
       const failure = await send(gameId, { query: 'mutation { plinkoBet { id } }' })
         .then((answer) => findBet(gameId, answer))
-        .then(() => assert.fail('There is no bet.'), describeFailure);
+        .then(
+          () => assert.fail('There is no bet.'),
+          (error) => readFailure(error).text,
+        );
       assert.match(failure, told, `${gameId}: ${what}`);
     }
   }

@@ -1,12 +1,17 @@
 import type { GameId } from '../../common/games.ts';
 import type { GameModule } from './kit/mount.ts';
 
-/** Every game that can be opened, loaded when its window needs it. */
-export const GAME_MODULES: { readonly [id in GameId]?: () => Promise<{ readonly game: GameModule }> } = {
-  dice: () => import('./dice/dice.ts'),
-  keno: () => import('./keno/keno.ts'),
-  limbo: () => import('./limbo/limbo.ts'),
-  plinko: () => import('./plinko/plinko.ts'),
-  primedice: () => import('./primedice/primedice.ts'),
-  wheel: () => import('./wheel/wheel.ts'),
-};
+declare global {
+  /** The ids of all `*.game.ts`; the build writes them in. */
+  var BUILT_GAMES: readonly string[] | undefined;
+}
+
+export function isPlayable(game: GameId): boolean {
+  return globalThis.BUILT_GAMES?.includes(game) ?? false;
+}
+
+/** The game whose record stands in `ID.game.ts`. A window loads it when it opens. */
+export async function loadGame(game: GameId): Promise<GameModule> {
+  const module: { readonly game: GameModule } = await import(`/games/${game}.js`);
+  return module.game;
+}

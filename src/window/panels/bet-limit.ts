@@ -5,6 +5,8 @@ export interface BetLimit {
   reset(): void;
   /** Counts one bet; true when none is left. */
   consume(): boolean;
+  /** The run is over: the field shows the player's own number again. */
+  end(): void;
   increment(): void;
   isLimitReached(): boolean;
   getLimit(): number;
@@ -45,12 +47,16 @@ export function createBetLimit({ container = document.body }: { container?: HTML
 
   let limit = 0;
   let remaining = 0;
+  let isCounting = false;
   const show = () => {
-    input.value = String(limit && remaining);
-    state.textContent = limit && remaining ? 'bets left' : 'no limit';
+    const isTyping = document.activeElement === input;
+    if (!isTyping) input.value = String(isCounting ? limit && remaining : limit);
+    state.textContent = limit === 0 ? 'no limit' : isCounting ? 'bets left' : 'a run';
   };
+  /** During a run, a number that the player commits is what is left from then on. */
   const take = () => {
     limit = remaining = parseCount(input.value);
+    input.value = String(limit);
     show();
   };
   const consume = () => {
@@ -58,13 +64,20 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     show();
     return limit > 0 && remaining === 0;
   };
-  input.addEventListener('input', take);
   input.addEventListener('change', take);
-  take();
+  input.addEventListener('blur', show);
+  show();
 
   return {
-    reset: take,
+    reset() {
+      isCounting = true;
+      take();
+    },
     consume,
+    end() {
+      isCounting = false;
+      show();
+    },
     increment: () => void consume(),
     isLimitReached: () => limit > 0 && remaining <= 0,
     getLimit: () => limit,

@@ -1,6 +1,8 @@
 import { getRateFor } from '../../common/money/currencies.ts';
 import {
   formatAmount,
+  formatAmountInput,
+  quoteStake,
   raiseToMinimumBet,
   toBetCurrency,
   toDisplayUnit,
@@ -30,6 +32,12 @@ export function displayUnit(wallet: PlayerWallet) {
       return toDisplayUnit(amount, wallet.view, currency) ?? convertTypedAmount(amount, own, wallet.view);
     },
     formatMoneyCell: (amount: number, currency: string) => formatAmount(amount, wallet.view, currency),
+    formatProfit(profit: number) {
+      const amount = formatAmountInput(Number(Math.abs(profit).toFixed(wallet.view.displayFiat ? 2 : 8)));
+      const sign = amount === '0' ? '' : profit > 0 ? '+' : '-';
+      return `${sign}${amount} ${displayCurrency(wallet.view)}`;
+    },
+    quote: (typed: number) => quoteStake(typed, wallet.view),
     hint: (typed: number) => hint(typed, wallet.view),
     clampMinimumBet: (typed: number) => raiseToMinimumBet(typed, wallet.view),
     changed: wallet.unitChanged,

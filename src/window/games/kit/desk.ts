@@ -1,6 +1,10 @@
+import type { GraphqlBody } from '../../../common/bridge.ts';
+import type { Clock } from '../../../common/clock.ts';
+import type { MoneyQuote } from '../../../common/money/stake.ts';
 import type { GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import type { GameCode } from '../../code/surface.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import type { StopManager } from '../../panels/stop-manager.ts';
@@ -20,12 +24,21 @@ export interface Frame {
   readonly missingHouseBets: Signal<string>;
   /** The page goes away, or the game does. */
   readonly unloading: Signal<void>;
-  /** Sends one bet of a game; fails when no reply came. */
-  readonly send: (gameId: string, body: object) => Promise<CasinoAnswer>;
+  /** Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. */
+  readonly send: (gameId: string, body: object, verb?: BetVerb) => Promise<CasinoAnswer>;
+  /** Whether the casino lists an open bet of this game. */
+  readonly hasOpenBet: (gameId: string) => Promise<boolean>;
+  /** Asks the casino something; gives the text of its reply. */
+  readonly query: (body: GraphqlBody) => Promise<string>;
+  readonly clock: Clock;
   /** Calls `tick` at every period until the returned function is called. */
   readonly every: (periodMs: number, tick: () => void) => () => void;
-  readonly announceRunning: (running: boolean) => void;
+  /** `acceptingNewBets` is the same as `running` unless told otherwise. */
+  readonly announceRunning: (running: boolean, acceptingNewBets?: boolean) => void;
 }
+
+/** The requests of a bet: the one that opens it, and those that go on with it. */
+export type BetVerb = 'bet' | 'next' | 'cashout';
 
 /** The cards beside every game, and the stop sound. */
 export interface Panels {
@@ -51,6 +64,10 @@ export interface DisplayUnit {
   formatMoneyCell(amount: number, currency: string): string;
   /** What a typed amount comes to on the other side, as "12.50 USD"; "" when nothing can be said. */
   hint(typed: number): string;
+  /** A sum of won and lost amounts, as "+1.5 USDT". */
+  formatProfit(profit: number): string;
+  /** The exact stake that a typed amount comes to; fails with a `MoneyError` that the player can read. */
+  quote(typed: number): MoneyQuote;
   /** Never less than the smallest bet; 0 stays 0. */
   clampMinimumBet(typed: number): number;
   readonly decimals: number;
@@ -67,10 +84,17 @@ export interface BetFlow {
 }
 
 /** A user script that may drive the page; without one, the neutral answers. */
-export interface CodeHost {
-  prepareNativeSnapshot(): boolean;
-  isActive(): boolean;
-}
+export type CodeHost = Pick<
+  GameCode,
+  | 'prepareNativeSnapshot'
+  | 'isActive'
+  | 'isRunning'
+  | 'getPlan'
+  | 'waitForNextRound'
+  | 'decideAction'
+  | 'settleCrashBet'
+  | 'settleSlideBet'
+>;
 
 /** What the loops read of a bet in the casino's live feed. */
 export type HouseBet = Pick<HouseBetDetail, 'betId' | 'internalId' | 'betIdNumber'>;

@@ -1,12 +1,15 @@
 import type { Fields } from '../../../common/json.ts';
+import type { Outcome as Side } from '../../../common/outcome.ts';
 import type { Desk } from './desk.ts';
+import type { Setting } from './driver.ts';
 import type { Screen } from './screen.ts';
+import type { Stakes } from './stakes.ts';
 
 /**
- * A game is a record of what is special about it. Both loops read it: what they share of a bet, the order
+ * A game is a record of what is special about it. The loops read it: what they share of a bet, the order
  * of its effects and its stop rules is theirs, and no game's name stands in them.
  */
-export interface Game<Choices, Result extends Outcome> {
+export interface GameRecord {
   /** Its entry in the table of games: title, request path and reply field stand there. */
   readonly id: string;
   /** Titles of the result columns; the first is the bet number. */
@@ -15,6 +18,12 @@ export interface Game<Choices, Result extends Outcome> {
   readonly amount?: AmountStyle;
   /** Class of rows and header, for a grid of the game's own. */
   readonly gridClass?: string;
+  /** How many result rows stay in view; 50 unless the game says otherwise. */
+  readonly maxRows?: number;
+}
+
+/** A game whose bet is one request. */
+export interface Game<Choices, Result extends Outcome> extends GameRecord {
   /** Builds the game's controls and its stage, once, and gives the functions that work on them. */
   build(screen: Screen, desk: Desk): Play<Choices, Result>;
 }
@@ -31,19 +40,22 @@ export interface AmountStyle {
 }
 
 export interface Play<Choices, Result extends Outcome> {
+  /** The game's own controls by name, for scripts and challenge runs. */
+  readonly settings?: Readonly<Record<string, Setting>>;
+  /** Stakes that are not one amount field: a slip of chips, a progression in units. */
+  readonly stakes?: Stakes;
   /** Asked at Start, before the amount: may mark a wrong field. False: no run. */
   readonly mayStart?: () => boolean;
   /** What the next bet plays, as the controls stand; null: it can't be played. */
   readonly choices: () => Choices | null;
+  /** Why there are no choices, where the game can say more than the kit. */
+  readonly whyNot?: () => string;
   /** The body of the bet, its fields in the casino's order. */
   readonly request: (choices: Choices, stake: Stake) => object;
   /** Reads the settled bet; null: it isn't the answer to this request. */
   readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
   /** The cells after the bet number, and the data that other parts of the page read off the row. */
-  readonly row: (result: Result) => {
-    readonly cells: readonly Cell[];
-    readonly data?: Readonly<Record<string, string>>;
-  };
+  readonly row: (result: Result) => Row;
   /** The game's own stop rules, as its boxes stand. */
   readonly localRule?: (result: Result, choices: Choices) => LocalRule;
   /** Shows the result on the stage. */
@@ -71,15 +83,20 @@ export interface Basics {
 
 export interface Outcome extends Basics {
   /** The side of the strategy step; a tie leaves the stake alone. */
-  readonly side: 'win' | 'loss' | 'tie';
-  /** The colour of the row, where it isn't that of the side. */
-  readonly look?: 'win' | 'loss' | 'tie';
+  readonly side: Side;
+  /** A batch of bets that counts as one: each of them gets a row. */
+  readonly parts?: readonly this[];
 }
 
 /** `matched`: every rule that is on matched this result. */
 export interface LocalRule {
   readonly enabled: boolean;
   readonly matched: boolean;
+}
+
+export interface Row {
+  readonly cells: readonly Cell[];
+  readonly data?: Readonly<Record<string, string>>;
 }
 
 export const NO_RULE: LocalRule = { enabled: false, matched: true };

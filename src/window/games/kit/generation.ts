@@ -1,17 +1,15 @@
-import { wasNotSent } from '../../../common/fate.ts';
-import { RecentMap } from '../../../common/recent.ts';
 import { isParallelBetRefusal } from '../../../common/refusals.ts';
-import { isPublicLabel } from '../../panels/rh-rules.ts';
-import type { Desk, HouseBet } from './desk.ts';
-import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './game.ts';
-import { MAX_TRACKED_BETS, publicBetLabel } from './house-bets.ts';
+import type { Desk } from './desk.ts';
+import type { Engine } from './driver.ts';
+import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
+import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
-import { readWhole } from './numbers.ts';
 import { betPeriod } from './period.ts';
-import { describeFailure, findBet, strictBasics } from './reply.ts';
-import type { ResultRow, RunScreen } from './run-screen.ts';
-import { amountStakes, NO_RATE, profitStop, type Stakes } from './stakes.ts';
-import { isHit } from './stop-rules.ts';
+import { findBet, readFailure, strictBasics } from './reply.ts';
+import { Run, USED_UP } from './run.ts';
+import type { RunScreen } from './run-screen.ts';
+import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
+import { trackResults } from './tracker.ts';
 
 /**
  * The loop that numbers its runs. An answer that comes after its run only adds its row and its public
@@ -20,32 +18,17 @@ import { isHit } from './stop-rules.ts';
 export interface GenerationGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
   /** The stake after a bet that the Advanced rules don't govern. */
   readonly plainStake: 'unchanged' | 'base';
-  /** The choices and the amount are checked at Start too, not only before each bet. */
+  /** The choices are checked at Start too, not only before each bet. */
   readonly checksAtStart: boolean;
-  readonly texts: {
-    readonly noToken: string;
-    readonly input: string;
-    readonly request: string;
-    readonly started?: string;
-    readonly stopped?: string;
-  };
+  readonly texts: { readonly noToken: string; readonly input: string; readonly request: string };
 }
 
 /** One request on its way. */
 interface Flight {
-  readonly generation: number;
+  readonly run: number;
   readonly sequential: boolean;
   /** Sent under the Advanced rules: its result may move the stake. */
   readonly advanced: boolean;
-}
-
-interface ResultRowState {
-  readonly generation: number;
-  readonly row: ResultRow;
-  readonly localRule: LocalRule;
-  readonly effectsAllowed: boolean;
-  /** This row stopped its run. */
-  stopped: boolean;
 }
 
 export function runGenerationGame<Choices, Result extends Outcome>(
@@ -53,76 +36,66 @@ export function runGenerationGame<Choices, Result extends Outcome>(
   play: Play<Choices, Result>,
   screen: RunScreen,
   desk: Desk,
-  stakes: Stakes = amountStakes(desk, screen, {
-    readNumber: readWhole,
-    readStep: ({ action, percent }) => {
-      const growth = readWhole(percent);
-      return action === 'increase' && growth >= 0
-        ? { action, percent: growth }
-        : { action: 'reset', percent: 0 };
-    },
-    typingMovesStake: true,
-  }),
-): void {
-  const { flow, rhPanel, betLimit, stopManager } = desk;
+): Engine {
+  const { flow, code } = desk;
+  const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, strictAmounts), code, desk.unit);
   const inFlight = new Set<Flight>();
-  const resultRecords = new RecentMap<string, ResultRowState>(MAX_TRACKED_BETS);
-  const pendingHouseBets = new RecentMap<string, HouseBet>(MAX_TRACKED_BETS);
-  let generation = 0;
-  let endTimer: (() => void) | null = null;
-  let stopHitLatched = false;
+  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.size });
+  const results = trackResults({
+    desk,
+    screen,
+    label: publicBetLabel,
+    currentRun: () => run.number,
+    onHit() {
+      if (!run.isOn) return;
+      desk.stopManager.playSound();
+      run.end('Stopped on a hit.');
+    },
+  });
 
-  function onStartClick(): void {
-    if (endTimer) return stopRun('player', game.texts.stopped ?? '');
-    if (play.mayStart?.() === false) return;
-    if (!desk.params.accessToken) return screen.say(game.texts.noToken, 'error');
-    const isStake = stakes.begin();
-    if (game.checksAtStart && !(isStake && play.choices())) return screen.say(game.texts.input, 'error');
-    generation += 1;
-    stopHitLatched = false;
-    betLimit.reset();
-    endTimer = desk.every(betPeriod(desk.params), () => void placeGameBet());
-    screen.say(game.texts.started ?? '');
-    screen.showRun('running');
-    play.running?.(true);
-    desk.announceRunning(true);
+  function start(stake?: number): boolean {
+    if (run.isOn) return false;
+    stakes.fix(stake);
+    if (play.mayStart?.() === false) return false;
+    if (!desk.params.accessToken) return refuse(game.texts.noToken);
+    const refused = stakes.begin();
+    if (refused) return refuse(refused.why ?? game.texts.input);
+    if (game.checksAtStart && !play.choices()) return refuse(play.whyNot?.() ?? game.texts.input);
+    results.begin();
+    run.begin(betPeriod(desk.params), () => void placeGameBet());
+    return true;
   }
 
-  /** Only the player's own stop gives up the run's number: nothing of that run acts any more. */
-  function stopRun(by: 'player' | 'loop', why = ''): void {
-    endTimer?.();
-    endTimer = null;
-    if (by === 'player') generation += 1;
-    if (why) screen.say(why);
-    screen.showRun(inFlight.size > 0 ? 'finishing' : 'idle');
-    play.running?.(false);
-    desk.announceRunning(false);
+  function refuse(why: string): false {
+    screen.say(why, 'error');
+    return false;
   }
 
-  function stopWithMessage(message: string, ofGeneration: number): void {
-    if (ofGeneration !== generation || !endTimer) return;
-    stopRun('loop');
-    screen.say(message, 'error');
+  /** The player gives up the run's number too: nothing of that run acts any more. */
+  function stop(): void {
+    if (!run.isOn) return;
+    run.end('Stopped.');
+    run.number += 1;
   }
 
   /** No bet joins one of an older run, or one that must be alone, or comes alone where others are on their way. */
   function isRoomFor(sequential: boolean): boolean {
     if (sequential && inFlight.size > 0) return false;
-    return [...inFlight].every((flight) => flight.generation === generation && !flight.sequential);
+    return [...inFlight].every((flight) => flight.run === run.number && !flight.sequential);
   }
 
   async function placeGameBet(): Promise<void> {
-    if (!desk.code.prepareNativeSnapshot() || !endTimer) return;
+    if (!code.prepareNativeSnapshot() || !run.isOn) return;
     const sequential = flow.isAdvancedActive();
     if (!isRoomFor(sequential)) return;
-    if (betLimit.isLimitReached()) return stopRun('loop', 'Bet count used up.');
-    if (betLimit.getLimit() > 0 && inFlight.size >= betLimit.getCount()) return;
+    if (desk.betLimit.isLimitReached()) return run.end(USED_UP);
+    if (!run.hasRoom()) return;
     const choices = play.choices();
+    if (!choices) return run.end(play.whyNot?.() ?? game.texts.input, 'error');
     const amount = stakes.next();
-    if (!choices || amount === 'input') return stopWithMessage(game.texts.input, generation);
-    if (amount === 'rate') return stopWithMessage(NO_RATE, generation);
+    if (typeof amount !== 'number') return run.end(amount.why ?? game.texts.input, 'error');
     if (!flow.tryEnter()) return;
-    const flight = { generation, sequential, advanced: sequential && screen.advanced.isOpen() };
+    const flight = { run: run.number, sequential, advanced: sequential && screen.advanced.isOpen() };
     inFlight.add(flight);
     try {
       const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
@@ -134,92 +107,50 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       const basics = strictBasics(bet, stake);
       const result = basics && play.read(bet, basics, choices, request);
       if (!result) throw new Error('The answer is none to this bet.');
-      const effectsAllowed = flight.generation === generation && endTimer !== null;
-      handleBetResult(result, choices, flight, effectsAllowed);
-      if (effectsAllowed) applyProgression(result, flight);
+      handleBetResult(result, choices, flight);
     } catch (error) {
-      // The end of a run calls off the bets that haven't left yet.
-      if (!endTimer && wasNotSent(error)) return;
-      console.error(`${game.id} request failed:`, error);
-      stopWithMessage(`${game.texts.request} ${describeFailure(error)}`, flight.generation);
+      handleFailure(error, flight);
     } finally {
       inFlight.delete(flight);
       flow.leave();
-      if (!endTimer && inFlight.size === 0) screen.showRun('idle');
+      run.requestEnded();
     }
   }
 
-  function handleBetResult(result: Result, choices: Choices, flight: Flight, effectsAllowed: boolean): void {
-    if (effectsAllowed) {
-      play.draw(result);
+  function handleFailure(error: unknown, flight: Flight): void {
+    const { fate, text } = readFailure(error);
+    // The end of a run calls off the bets that haven't left yet.
+    if (!run.isOn && fate === 'not sent') return;
+    console.error(`${game.id} request failed:`, error);
+    if (flight.run !== run.number) return;
+    run.end(`${game.texts.request} ${text}`, 'error');
+  }
+
+  function handleBetResult(result: Result, choices: Choices, flight: Flight): void {
+    const acts = flight.run === run.number && run.isOn;
+    if (acts) {
+      screen.drawSoon(() => play.draw(result));
       screen.clearError();
     }
-    const look = result.look ?? result.side;
-    const state: ResultRowState = {
-      generation: flight.generation,
-      row: screen.addRow({ betId: result.id, look, data: {}, ...play.row(result) }),
-      localRule: play.localRule?.(result, choices) ?? NO_RULE,
-      effectsAllowed,
-      stopped: false,
-    };
-    desk.expectHouseBet(result.id);
-    resultRecords.set(result.id, state);
-    const early = pendingHouseBets.take(result.id);
-    if (early) reconcileHouseBet(state, early);
-    checkStopHit(state);
-    if (effectsAllowed && betLimit.consume() && endTimer) {
-      stopManager.playSound();
-      stopRun('loop', 'Bet count used up.');
-    }
-  }
-
-  /** Asked when the row comes and again when its public number does. */
-  function checkStopHit(state: ResultRowState): void {
-    const { row, localRule } = state;
-    if (!state.effectsAllowed || state.generation !== generation) return;
-    const isPublic = isPublicLabel(row.label);
-    if (state.stopped) {
-      if (isPublic) rhPanel.flushPendingPost(row.label, row.element);
-      return;
-    }
-    if (stopHitLatched || !isHit(rhPanel.evaluateBetId(isPublic ? row.label : ''), localRule)) return;
-    stopHitLatched = true;
-    state.stopped = true;
-    row.markStop();
-    rhPanel.postOnHit(row.label, row.element);
-    if (!endTimer) return;
-    stopManager.playSound();
-    stopRun('loop', 'Stopped on a hit.');
-  }
-
-  function reconcileHouseBet(state: ResultRowState, detail: HouseBet): void {
-    const label = publicBetLabel(detail);
-    if (!label) return;
-    state.row.label = label;
-    if (!state.effectsAllowed || state.generation !== generation) return;
-    rhPanel.setLastBetId(label);
-    checkStopHit(state);
+    const localRule = play.localRule?.(result, choices) ?? NO_RULE;
+    results.add(result, play.row(result), { run: flight.run, acts, localRule: () => localRule });
+    if (!acts) return;
+    run.count(result);
+    if (run.isOn) applyProgression(result, flight);
   }
 
   function applyProgression(result: Result, flight: Flight): void {
-    if (!endTimer || flight.generation !== generation) return;
     if (!flight.advanced || !screen.advanced.isOpen()) {
       if (game.plainStake === 'base') stakes.reset();
       return;
     }
-    const reached = profitStop(desk.unit, stakes, result);
-    if (reached) stopRun('loop', reached);
-    else if (result.side !== 'tie') stakes.step(result.side);
+    const reached = stakes.ending(result);
+    if (reached) return run.end(reached);
+    const refused = result.side === 'tie' ? null : stakes.step(result);
+    if (refused) run.end(refused.why ?? game.texts.input, 'error');
   }
 
-  screen.startClicked.listen(onStartClick);
-  desk.unloading.listen(() => {
-    if (endTimer) stopRun('player');
-  });
-  desk.houseBets.listen((detail) => {
-    if (!detail.betId) return;
-    const state = resultRecords.get(detail.betId);
-    if (state) reconcileHouseBet(state, detail);
-    else if (endTimer || inFlight.size > 0) pendingHouseBets.set(detail.betId, detail);
-  });
+  screen.startClicked.listen(() => (run.isOn ? stop() : start()));
+  desk.unloading.listen(stop);
+  return { start, stop };
 }

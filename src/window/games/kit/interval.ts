@@ -1,17 +1,16 @@
-import { wasNotSent } from '../../../common/fate.ts';
-import { RecentMap } from '../../../common/recent.ts';
-import { wantsPerson } from '../../casino/check-page.ts';
-import { isPublicLabel } from '../../panels/rh-rules.ts';
-import type { Desk, HouseBet } from './desk.ts';
-import { type Game, type LocalRule, NO_RULE, type Outcome, type Play } from './game.ts';
-import { betIdLabel, MAX_TRACKED_BETS } from './house-bets.ts';
+import type { Fields } from '../../../common/json.ts';
+import type { Desk } from './desk.ts';
+import type { Engine } from './driver.ts';
+import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
+import { betIdLabel } from './house-bets.ts';
 import { pieces } from './identifier.ts';
-import { readLeading } from './numbers.ts';
 import { betPeriod } from './period.ts';
-import { describeFailure, findBet, lenientBasics } from './reply.ts';
-import type { ResultRow, RunScreen } from './run-screen.ts';
-import { amountStakes, NO_RATE, profitStop, type Stakes } from './stakes.ts';
-import { isHit } from './stop-rules.ts';
+import { findBet, lenientBasics, readFailure } from './reply.ts';
+import { Run, USED_UP } from './run.ts';
+import type { RunScreen } from './run-screen.ts';
+import type { Screen } from './screen.ts';
+import { amountStakes, guidedStakes, lenientAmounts } from './stakes.ts';
+import { trackResults } from './tracker.ts';
 
 /**
  * The loop that fires at every period, whatever is still on its way. Only the bet-flow gate decides whether
@@ -20,8 +19,6 @@ import { isHit } from './stop-rules.ts';
 export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
   /** Random pieces of a bet's identifier; 0: the casino takes none. */
   readonly identifierPieces: 0 | 1 | 2;
-  /** What the player types during a run is the next stake. */
-  readonly typingMovesStake: boolean;
   /** A payout that the casino left out: 0, or the amount times the multiplier. */
   readonly missingPayout: 'zero' | 'multiplied';
   /** The bet that uses up the bet count is only listed: it meets no further rule. */
@@ -31,168 +28,119 @@ export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choi
   /** The choices of the Start hold for the whole run. */
   readonly choicesHoldForRun?: boolean;
   readonly texts: { readonly noToken: string };
+  build(screen: Screen, desk: Desk): IntervalPlay<Choices, Result>;
 }
 
-interface ListedBet<Choices, Result> {
-  readonly row: ResultRow;
-  readonly result: Result;
-  readonly choices: Choices;
-  readonly localRule: LocalRule;
-  /** Its stop decision waits for the public number. */
-  isWaiting: boolean;
+export interface IntervalPlay<Choices, Result extends Outcome> extends Play<Choices, Result> {
+  /** Plays an answered bet to its end, where that takes further requests, and gives it settled. */
+  readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
 }
+
+const NOTHING_BET = 'Nothing is bet: check the amount and your choices.';
 
 export function runIntervalGame<Choices, Result extends Outcome>(
   game: IntervalGame<Choices, Result>,
-  play: Play<Choices, Result>,
+  play: IntervalPlay<Choices, Result>,
   screen: RunScreen,
   desk: Desk,
-  stakes: Stakes = amountStakes(desk, screen, {
-    readNumber: readLeading,
-    readStep: ({ action, percent }) => ({
-      action: action === 'reset' || !action ? 'reset' : 'increase',
-      percent: readLeading(percent) || 0,
-    }),
-    typingMovesStake: game.typingMovesStake,
-  }),
-): void {
-  const { flow, rhPanel, betLimit, stopManager } = desk;
+): Engine {
+  const { flow, code } = desk;
+  const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, lenientAmounts), code, desk.unit);
   const makeIdentifier = pieces(game.identifierPieces);
-  const rowsById = new RecentMap<string, ListedBet<Choices, Result>>(MAX_TRACKED_BETS);
-  const pendingHouseBets = new RecentMap<string, HouseBet>(MAX_TRACKED_BETS);
-  let endTimer: (() => void) | null = null;
-  let stopHitLatched = false;
   let runChoices: Choices | null = null;
   let inFlight = 0;
+  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight });
+  const results = trackResults({
+    desk,
+    screen,
+    label: betIdLabel,
+    currentRun: () => run.number,
+    onHit() {
+      desk.stopManager.playSound();
+      run.end('Stopped on a hit.');
+    },
+  });
 
-  function onStartClick(): void {
-    if (!desk.params.accessToken) return screen.say(game.texts.noToken, 'error');
-    if (endTimer) return stopRun('Stopped.');
-    if (play.mayStart?.() === false) return;
-    if (!stakes.begin()) return screen.say('Check the amount.', 'error');
+  function start(stake?: number): boolean {
+    if (run.isOn) return false;
+    stakes.fix(stake);
+    if (!desk.params.accessToken) return refuse(game.texts.noToken);
+    if (play.mayStart?.() === false) return false;
+    const refused = stakes.begin();
+    if (refused) return refuse(refused.why ?? 'Check the amount.');
     runChoices = game.choicesHoldForRun ? play.choices() : null;
-    if (game.choicesHoldForRun && !runChoices) return;
-    stopHitLatched = false;
-    for (const bet of rowsById.values()) bet.isWaiting = false;
-    betLimit.reset();
-    endTimer = desk.every(betPeriod(desk.params), () => {
-      if (betLimit.isLimitReached()) return stopRun('Bet count used up.');
-      // Never more bets than the player has allowed, however many overlap.
-      if (betLimit.getLimit() === 0 || inFlight < betLimit.getCount()) void placeGameBet();
+    if (game.choicesHoldForRun && !runChoices) return refuse(play.whyNot?.() ?? NOTHING_BET);
+    results.begin();
+    run.begin(betPeriod(desk.params), () => {
+      if (desk.betLimit.isLimitReached()) run.end(USED_UP);
+      else if (run.hasRoom()) void placeGameBet();
     });
-    screen.say('');
-    screen.showRun('running');
-    play.running?.(true);
-    desk.announceRunning(true);
+    return true;
   }
 
-  function stopRun(why: string, tone?: 'error'): void {
-    endTimer?.();
-    endTimer = null;
-    screen.say(why, tone);
-    screen.showRun(inFlight > 0 ? 'finishing' : 'idle');
-    play.running?.(false);
-    desk.announceRunning(false);
+  function refuse(why: string): false {
+    screen.say(why, 'error');
+    return false;
   }
 
   async function placeGameBet(): Promise<void> {
-    if (!desk.code.prepareNativeSnapshot() || !desk.params.accessToken || !flow.tryEnter()) return;
+    if (!code.prepareNativeSnapshot() || !desk.params.accessToken || !flow.tryEnter()) return;
+    const ofRun = run.number;
     inFlight += 1;
     try {
       const choices = runChoices ?? play.choices();
       const amount = stakes.next();
-      if (amount === 'rate') return stopRun(NO_RATE, 'error');
-      if (!choices || amount === 'input')
-        return screen.say('Nothing is bet: check the amount and your choices.');
+      if (typeof amount !== 'number') return run.end(amount.why ?? NOTHING_BET, 'error');
+      if (!choices) return void refuse(play.whyNot?.() ?? NOTHING_BET);
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
       const request = play.request(choices, stake);
-      const answer = await desk.send(game.id, request);
-      const bet = findBet(game.id, answer);
-      const basics = lenientBasics(bet, stake, game.missingPayout);
-      const result = play.read(bet, basics, choices, request);
-      if (!result) return;
-      if (endTimer) screen.clearError();
-      handleBetResult(result, choices);
+      const answered = findBet(game.id, await desk.send(game.id, request));
+      const bet = play.finish ? await play.finish(answered, stake) : answered;
+      const result = play.read(bet, lenientBasics(bet, stake, game.missingPayout), choices, request);
+      if (result) handleBetResult(result, choices, ofRun);
     } catch (error) {
-      // The end of a run calls off the bets that haven't left yet.
-      if (!endTimer && wasNotSent(error)) return;
-      console.error(`${game.id} request failed:`, error);
-      if (!endTimer) return;
-      // Only the player can pass that check; further bets would just press against it.
-      if (wantsPerson(error)) stopRun(describeFailure(error), 'error');
-      else screen.say(describeFailure(error), 'error');
+      handleFailure(error, ofRun);
     } finally {
       inFlight -= 1;
       flow.leave();
-      if (!endTimer && inFlight === 0) screen.showRun('idle');
+      run.requestEnded();
     }
   }
 
-  function handleBetResult(result: Result, choices: Choices): void {
-    play.draw(result);
-    const localRule = play.localRule?.(result, choices) ?? NO_RULE;
-    const look = result.look ?? result.side;
-    const row = screen.addRow({ betId: result.id, look, data: {}, ...play.row(result) });
-    if (betLimit.consume()) {
-      stopManager.playSound();
-      stopRun('Bet count used up.');
-      if (game.lastBetEndsHandling) return;
-    }
-    const bet = { row, result, choices, localRule, isWaiting: false };
-    if (result.id) {
-      desk.expectHouseBet(result.id);
-      rowsById.set(result.id, bet);
-      const early = pendingHouseBets.take(result.id);
-      if (early) reconcileHouseBet(early);
-    }
-    const betId = rhPanel.evaluateBetId(result.id);
-    // The casino's own bet id is no public number: the rules on that one wait for the live feed.
-    if (betId.enabledAny && !isPublicLabel(result.id)) bet.isWaiting = true;
-    else if (isHit(betId, localRule)) return stopOnHit(row, result.id);
-    const reached = profitStop(desk.unit, stakes, result);
-    if (reached) stopRun(reached);
-    else if (result.side !== 'tie') applyProgression(result.side);
+  function handleFailure(error: unknown, ofRun: number): void {
+    const { fate, text, needsPlayer } = readFailure(error);
+    // The end of a run calls off the bets that haven't left yet.
+    if (!run.isOn && fate === 'not sent') return;
+    console.error(`${game.id} request failed:`, error);
+    if (ofRun !== run.number) return;
+    if (run.isOn) screen.say(text, 'error');
+    if (fate === 'uncertain') run.countUnknown();
+    // Only the player can pass that check; further bets would just press against it.
+    if (needsPlayer) run.end(text, 'error');
   }
 
-  function applyProgression(side: 'win' | 'loss'): void {
-    if (desk.code.isActive()) return;
-    if (flow.isAdvancedActive()) stakes.step(side);
-    else stakes.reset();
+  function handleBetResult(result: Result, choices: Choices, ofRun: number): void {
+    const acts = ofRun === run.number;
+    const atOnce = play.localRule?.(result, choices) ?? NO_RULE;
+    const localRule = () =>
+      game.localRuleStaysOpen ? (play.localRule?.(result, choices) ?? NO_RULE) : atOnce;
+    screen.drawSoon(() => play.draw(result));
+    if (run.isOn) screen.clearError();
+    const isLast = acts && run.count(result);
+    const isHit = results.add(result, play.row(result), {
+      run: ofRun,
+      acts: acts && !(isLast && game.lastBetEndsHandling),
+      localRule,
+    });
+    if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;
+    const reached = stakes.ending(result);
+    if (reached) return run.end(reached);
+    if (!flow.isAdvancedActive()) return stakes.reset();
+    const refused = result.side === 'tie' ? null : stakes.step(result);
+    if (refused) run.end(refused.why ?? NOTHING_BET, 'error');
   }
 
-  /** Once a run; a second match changes nothing. */
-  function stopOnHit(row: ResultRow, label: string): void {
-    if (stopHitLatched) return;
-    stopHitLatched = true;
-    row.markStop();
-    rhPanel.postOnHit(label, row.element);
-    stopManager.playSound();
-    stopRun('Stopped on a hit.');
-  }
-
-  function reconcileHouseBet(detail: HouseBet): void {
-    const bet = rowsById.get(detail.betId);
-    if (!bet) {
-      pendingHouseBets.set(detail.betId, detail);
-      return;
-    }
-    rowsById.delete(detail.betId);
-    const { row, isWaiting } = bet;
-    row.label = betIdLabel(detail) || row.label;
-    rhPanel.setLastBetId(row.label);
-    rhPanel.flushPendingPost(row.label, row.element);
-    const betId = rhPanel.evaluateBetId(row.label);
-    const localRule = game.localRuleStaysOpen
-      ? (play.localRule?.(bet.result, bet.choices) ?? NO_RULE)
-      : bet.localRule;
-    if ((isWaiting || betId.enabledAny) && isHit(betId, localRule)) stopOnHit(row, row.label);
-  }
-
-  screen.startClicked.listen(onStartClick);
-  desk.unloading.listen(() => {
-    if (endTimer) stopRun('');
-  });
-  desk.houseBets.listen((detail) => {
-    if (detail.betId) reconcileHouseBet(detail);
-  });
+  screen.startClicked.listen(() => (run.isOn ? run.end('Stopped.') : start()));
+  desk.unloading.listen(() => run.end(''));
+  return { start, stop: () => run.end('Stopped.') };
 }

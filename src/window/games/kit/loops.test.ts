@@ -1,153 +1,13 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
-import type { Fields } from '../../../common/json.ts';
-import type { GameParams } from '../../../common/session.ts';
-import { Emitter } from '../../../common/signal.ts';
+import type { Emitter } from '../../../common/signal.ts';
 import { CasinoCheckError } from '../../casino/check-page.ts';
-import type { BetIdEvaluation } from '../../panels/rh-rules.ts';
-import type { Desk, HouseBet } from './desk.ts';
+import type { HouseBet } from './desk.ts';
 import type { Outcome, Play } from './game.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { type IntervalGame, runIntervalGame } from './interval.ts';
 import type { CasinoAnswer } from './reply.ts';
-import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
-
-/** A table without a page: the test is the timer, the casino and the player. */
-function sit() {
-  const log: string[] = [];
-  const field = (text: string): TypedAmount & { text: string; typed: Emitter<void> } => ({
-    text,
-    typed: new Emitter<void>(),
-    write(value) {
-      this.text = String(value);
-    },
-  });
-  const table = {
-    log,
-    tick: () => {},
-    betId: { enabledAny: false, matched: false, digits: '' } as BetIdEvaluation,
-    isAdvanced: false,
-    isSequential: false,
-    entered: 0,
-    bets: [] as {
-      body: Fields;
-      answer: (answer: CasinoAnswer) => Promise<void>;
-      fail: (error?: Error) => Promise<void>;
-    }[],
-    rows: [] as (RowContent & ResultRow & { stopped: boolean })[],
-    steps: { win: { action: 'reset', percent: '0' }, loss: { action: 'reset', percent: '0' } },
-    amount: field('1'),
-    stopOnWin: field('0'),
-    stopOnLoss: field('0'),
-    betsLeft: 0,
-    limit: 0,
-    message: '',
-    state: 'idle',
-    rate: 1 as number | null,
-    unitChanged: new Emitter<(typed: number) => number | null>(),
-    houseBets: new Emitter<HouseBet>(),
-    startClicked: new Emitter<void>(),
-  };
-  const desk: Desk = {
-    params: { accessToken: 'token', betIntervalMs: 100 } as GameParams,
-    unit: {
-      currency: 'btc',
-      name: 'BTC',
-      decimals: 8,
-      toStake: (typed) => (table.rate === null ? null : typed / table.rate),
-      toDisplay: (amount) => (table.rate === null ? null : amount * table.rate),
-      formatMoneyCell: String,
-      hint: () => '',
-      clampMinimumBet: (typed) => typed,
-      changed: table.unitChanged,
-      ratesChanged: new Emitter<void>(),
-    },
-    flow: {
-      isAdvancedActive: () => table.isAdvanced,
-      tryEnter() {
-        if (table.isSequential && table.entered > 0) return false;
-        table.entered += 1;
-        return true;
-      },
-      leave: () => {
-        table.entered -= 1;
-      },
-    },
-    code: { prepareNativeSnapshot: () => true, isActive: () => false },
-    rhPanel: {
-      evaluateBetId: (label) => ({ ...table.betId, matched: table.betId.enabledAny && label.endsWith('7') }),
-      postOnHit: (label) => log.push(`post ${label}`),
-      flushPendingPost: (label) => log.push(`flush ${label}`),
-      setLastBetId: () => {},
-    },
-    betLimit: {
-      reset: () => {
-        table.betsLeft = table.limit;
-      },
-      consume: () => table.limit > 0 && --table.betsLeft <= 0,
-      isLimitReached: () => table.limit > 0 && table.betsLeft <= 0,
-      getLimit: () => table.limit,
-      getCount: () => table.betsLeft,
-    },
-    stopManager: { playSound: () => log.push('sound') },
-    houseBets: table.houseBets,
-    expectHouseBet: () => {},
-    missingHouseBets: new Emitter<string>(),
-    unloading: new Emitter<void>(),
-    send: (_game, body) =>
-      new Promise((resolve, reject) => {
-        const settle = (act: () => void) => {
-          act();
-          return new Promise<void>((done) => setImmediate(done));
-        };
-        table.bets.push({
-          body: body as Fields,
-          answer: (answer) => settle(() => resolve(answer)),
-          fail: (error = new Error('lost')) => settle(() => reject(error)),
-        });
-      }),
-    every: (_period, tick) => {
-      table.tick = tick;
-      return () => {
-        table.tick = () => {};
-      };
-    },
-    announceRunning: (running) => log.push(`running ${running}`),
-  };
-  const screen: RunScreen = {
-    amount: table.amount,
-    advanced: {
-      isOpen: () => table.isAdvanced,
-      step: (side) => table.steps[side],
-      stopOnWin: table.stopOnWin,
-      stopOnLoss: table.stopOnLoss,
-    },
-    startClicked: table.startClicked,
-    showRun: (state) => {
-      table.state = state;
-    },
-    say: (text) => {
-      table.message = text;
-    },
-    clearError: () => {
-      table.message = '';
-    },
-    addRow(content) {
-      const row = {
-        ...content,
-        element: {} as HTMLElement,
-        label: content.betId,
-        stopped: false,
-        markStop() {
-          row.stopped = true;
-        },
-      };
-      table.rows.unshift(row);
-      return row;
-    },
-  };
-  return { table, desk, screen, start: () => table.startClicked.emit() };
-}
+import { sit } from './test-table.ts';
 
 interface Result extends Outcome {
   readonly hit: boolean;
@@ -171,7 +31,6 @@ const interval = {
   id: 'limbo',
   columns: [],
   identifierPieces: 2,
-  typingMovesStake: true,
   missingPayout: 'multiplied',
   texts: { noToken: 'API Key not available.' },
   build: () => play,

@@ -1,22 +1,37 @@
 import { createPanels } from '../../panels/panels.ts';
 import type { Desk, Frame } from './desk.ts';
-import type { Game, Outcome } from './game.ts';
+import { createDriver, type Engine, type GameDriver } from './driver.ts';
+import type { Game, Outcome, Play } from './game.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
+import { type HandGame, runHandGame } from './hand.ts';
 import { type IntervalGame, runIntervalGame } from './interval.ts';
 import { createScreen, type Screen } from './screen.ts';
 
 /** A game as the frame loads it. */
 export interface GameModule {
   readonly id: string;
-  mount(content: HTMLElement, frame: Frame): void;
+  mount(content: HTMLElement, frame: Frame): GameDriver;
 }
 
 export function intervalGame<C, R extends Outcome>(game: IntervalGame<C, R>): GameModule {
-  return gameModule(game, (screen, desk) => runIntervalGame(game, game.build(screen, desk), screen, desk));
+  return gameModule(game, (screen, desk) => {
+    const play = game.build(screen, desk);
+    return [play, runIntervalGame(game, play, screen, desk)];
+  });
 }
 
 export function generationGame<C, R extends Outcome>(game: GenerationGame<C, R>): GameModule {
-  return gameModule(game, (screen, desk) => runGenerationGame(game, game.build(screen, desk), screen, desk));
+  return gameModule(game, (screen, desk) => {
+    const play = game.build(screen, desk);
+    return [play, runGenerationGame(game, play, screen, desk)];
+  });
+}
+
+export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): GameModule {
+  return gameModule(game, (screen, desk) => {
+    const play = game.build(screen, desk);
+    return [play, runHandGame(game, play, screen, desk)];
+  });
 }
 
 const PATIENCE_MS = 5000;
@@ -24,13 +39,13 @@ const PATIENCE_MS = 5000;
 /** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
 function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
   let open = 0;
-  return async (gameId, body) => {
+  return async (gameId, body, verb) => {
     open += 1;
     const endWaiting = frame.every(PATIENCE_MS, () => {
       screen.say(`The casino is silent. Bets without an answer: ${open}`, 'error');
     });
     try {
-      return await frame.send(gameId, body);
+      return await frame.send(gameId, body, verb);
     } finally {
       endWaiting();
       open -= 1;
@@ -38,21 +53,24 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
   };
 }
 
-function gameModule<C, R extends Outcome>(
-  game: Game<C, R>,
-  run: (screen: Screen, desk: Desk) => void,
+type Started = readonly [Pick<Play<never, never>, 'settings'>, Engine];
+
+function gameModule(
+  game: Pick<Game<never, never>, 'id' | 'columns' | 'gridClass' | 'amount' | 'maxRows'>,
+  run: (screen: Screen, desk: Desk) => Started,
 ): GameModule {
   return {
     id: game.id,
     mount(content, frame) {
-      const screen = createScreen(content, frame.unit, game);
+      const screen = createScreen(content, frame, game);
       const panels = createPanels(screen.right, frame.params);
       const desk = { ...frame, ...panels, send: sendImpatiently(frame, screen) };
       desk.missingHouseBets.listen(() => {
         if (!desk.rhPanel.evaluateBetId('').enabledAny) return;
         screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
       });
-      run(screen, desk);
+      const [{ settings = {} }, engine] = run(screen, desk);
+      return createDriver(settings, engine, () => screen.runState());
     },
   };
 }

@@ -1,4 +1,4 @@
-import { fateOf } from '../../../common/fate.ts';
+import { type Fate, fateOf } from '../../../common/fate.ts';
 import type { Fields } from '../../../common/json.ts';
 import { isRefused, REFUSED, replyErrors } from '../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
@@ -12,22 +12,23 @@ export interface CasinoAnswer {
   readonly body: unknown;
 }
 
-/** The settled bet of an answer. Without one, fails with what the casino said. */
+/** The bet of an answer. Without one, fails with what the casino said. */
 export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields {
   const match = findResponse(body, { game: gameId });
   // The whole body may be the bet, but only with an id: an empty answer must not pass for a lost bet.
   if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
   const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
-  throw new NoResult(isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain', message);
+  throw new NoResult(isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain', message, body);
 }
 
-/** The casino answered, but not with a settled bet. */
-class NoResult extends Error {
+/** The casino answered, but not with a bet. */
+export class NoResult extends Error {
   override readonly name = 'NoResult';
 
   constructor(
     readonly fate: 'refused' | 'uncertain',
     message: string,
+    readonly body?: unknown,
   ) {
     super(message);
   }
@@ -35,16 +36,27 @@ class NoResult extends Error {
 
 const PERSON_WANTED = 'The casino wants to check that a person is there. Open its site from the home window.';
 
-/** What the player must know of a bet that brought no result. */
-export function describeFailure(error: unknown): string {
+export interface Failure {
+  readonly fate: Exclude<Fate, 'answered'>;
+  /** What the player must know of a bet that brought no result. */
+  readonly text: string;
+  /** Only the player can help: the casino wants to see him. */
+  readonly needsPlayer: boolean;
+  /** What the casino sent in place of a bet. */
+  readonly body?: unknown;
+}
+
+export function readFailure(error: unknown): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
   const said = error instanceof Error ? error.message : String(error);
-  const message = wantsPerson(error) ? PERSON_WANTED : said;
-  return {
+  const needsPlayer = wantsPerson(error);
+  const message = needsPlayer ? PERSON_WANTED : said;
+  const text = {
     'not sent': `The last bet was not sent: ${message}`,
     refused: `The casino refused the last bet: ${message}`,
     uncertain: `Nobody knows whether the last bet was placed: ${message}`,
   }[fate];
+  return { fate, text, needsPlayer, ...(error instanceof NoResult ? { body: error.body } : {}) };
 }
 
 /** Reads what it finds and fills in the rest from what was sent. */

@@ -1,10 +1,11 @@
 import { Emitter } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { type AmountField, amountField } from './amount-field.ts';
-import type { DisplayUnit } from './desk.ts';
+import type { DisplayUnit, Frame } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
 import type { AmountStyle, Cell } from './game.ts';
 import type { ResultRow, RowContent, RunScreen, RunState } from './run-screen.ts';
+import { type DrawSoon, drawInStrokes } from './strokes.ts';
 import { createTabs } from './tabs.ts';
 
 export interface Screen extends RunScreen {
@@ -14,6 +15,10 @@ export interface Screen extends RunScreen {
   readonly stage: HTMLElement;
   /** The right column; panels stand below the controls. */
   readonly right: HTMLElement;
+  /** A slip of chips or the like takes the place of the amount field. */
+  replaceAmount(...rows: readonly HTMLElement[]): void;
+  lockTabs(isLocked: boolean): void;
+  runState(): RunState;
   /** Adds a control of the game, above the Start button. */
   addControl(...rows: readonly HTMLElement[]): void;
   /** Adds a stop rule, below the Start button. Its caption begins with "Stop". */
@@ -25,22 +30,33 @@ export interface ScreenOptions {
   readonly columns: readonly string[];
   readonly gridClass?: string;
   readonly amount?: AmountStyle;
+  readonly maxRows?: number;
 }
 
 const MAX_RESULT_ROWS = 50;
 const READING_MS = 5000;
 
-const RUN_STATES: Readonly<Record<RunState, string>> = {
-  idle: 'Ready',
-  running: 'Running',
-  finishing: 'Waiting for the last bets',
+const RUN_STATES: Readonly<Record<RunState, { readonly button: string; readonly text: string }>> = {
+  idle: { button: 'Start', text: 'Ready' },
+  running: { button: 'Stop', text: 'Running' },
+  waiting: { button: 'Start', text: 'Waiting for the last bets' },
+  finishing: { button: 'Finishing...', text: 'Finishing' },
+  paused: { button: 'Resume', text: 'A hand is open' },
+  locked: { button: 'Start', text: 'Outcome unknown' },
 };
+
+/** States in which the button waits too. */
+const RESTING: readonly RunState[] = ['finishing', 'locked'];
 
 /**
  * The screen that all games share. Ids, classes and texts are how the frame, scripts and challenge runs find
  * the controls.
  */
-export function createScreen(content: HTMLElement, unit: DisplayUnit, options: ScreenOptions): Screen {
+export function createScreen(
+  content: HTMLElement,
+  { unit, clock }: Pick<Frame, 'unit' | 'clock'>,
+  options: ScreenOptions,
+): Screen {
   const startClicked = new Emitter<void>();
   const style = options.amount ?? {};
   const amount = amountField(unit, {
@@ -51,12 +67,8 @@ export function createScreen(content: HTMLElement, unit: DisplayUnit, options: S
     isBet: true,
   });
   const start = element('button', { class: 'dice-start-button', type: 'button' }, 'Start');
-  const basic = element(
-    'div',
-    { class: 'dice-basic-controls' },
-    field('Bet Amount', amount.input, ...amount.notes),
-    start,
-  );
+  const amountRow = field('Bet Amount', amount.input, ...amount.notes);
+  const basic = element('div', { class: 'dice-basic-controls' }, amountRow, start);
   const advanced = createAdvancedBlock(unit, style);
 
   // The Advanced tab shows the Basic controls too, above its rules: the same elements, moved.
@@ -71,13 +83,21 @@ export function createScreen(content: HTMLElement, unit: DisplayUnit, options: S
 
   const stage = element('section', { class: 'originals-card originals-stage', 'aria-label': 'Game' });
   const status = element('div', { class: 'originals-status', role: 'status' });
-  const runState = element('span', { class: 'originals-run-state' }, RUN_STATES.idle);
+  const runState = element('span', { class: 'originals-run-state' }, RUN_STATES.idle.text);
+  const sums = element('span', { class: 'originals-run-sums number' });
   const gridClass = options.gridClass ?? '';
   const resultsBody = element('div', { id: 'resultsBody' });
   const results = element(
     'section',
     { class: 'originals-card originals-results' },
-    element('div', { class: 'originals-results-title' }, element('h2', {}, 'Results'), status, runState),
+    element(
+      'div',
+      { class: 'originals-results-title' },
+      element('h2', {}, 'Results'),
+      status,
+      sums,
+      runState,
+    ),
     element(
       'div',
       { class: `originals-results-header ${gridClass}` },
@@ -99,13 +119,35 @@ export function createScreen(content: HTMLElement, unit: DisplayUnit, options: S
   );
   content.append(layout);
 
+  const title = document.title;
+  let state: RunState = 'idle';
   let saidAt = 0;
-  const say: Screen['say'] = (text, tone = 'note') => {
-    saidAt = performance.now();
-    if (status.textContent !== text) status.textContent = text;
-    status.classList.toggle('error', text !== '' && tone === 'error');
+  const showTitle = () => {
+    const text = sums.textContent;
+    document.title = state !== 'idle' && text ? `${text} – ${title}` : title;
   };
+  const say: Screen['say'] = (text, tone = 'note') => {
+    const isError = text !== '' && tone === 'error';
+    saidAt = clock.now();
+    if (status.textContent !== text) status.textContent = text;
+    status.classList.toggle('error', isError);
+    layout.toggleAttribute('data-trouble', isError);
+  };
+  const drawSoon = drawInStrokes(clock);
+  const maxRows = options.maxRows ?? MAX_RESULT_ROWS;
+  let newRows: HTMLElement[] = [];
+  const listRows = () => {
+    const rows = newRows.slice(-maxRows).reverse();
+    newRows = [];
+    resultsBody.prepend(...rows);
+    while (resultsBody.childElementCount > maxRows) resultsBody.lastElementChild!.remove();
+  };
+
   start.addEventListener('click', () => startClicked.emit());
+  document.addEventListener('keydown', (event) => {
+    const isTaken = event.defaultPrevented || document.querySelector('dialog[open]');
+    if (event.key === 'Escape' && state === 'running' && layout.isConnected && !isTaken) startClicked.emit();
+  });
 
   return {
     layout,
@@ -113,40 +155,65 @@ export function createScreen(content: HTMLElement, unit: DisplayUnit, options: S
     right,
     amount,
     startClicked,
+    drawSoon,
     advanced: { ...advanced, isOpen: () => tabs.isActive('Advanced') },
+    replaceAmount: (...rows) => amountRow.replaceWith(...rows),
+    lockTabs: tabs.lock,
+    runState: () => state,
     addControl: (...rows) => start.before(...rows),
     addStopRule: (...rows) => basic.append(...rows),
-    showRun(state) {
-      start.textContent = state === 'running' ? 'Stop' : 'Start';
-      runState.textContent = RUN_STATES[state];
+    showRun(next) {
+      if (state === next) return;
+      if (next === 'running') resultsBody.scrollTop = 0;
+      state = next;
+      start.textContent = RUN_STATES[state].button;
+      start.disabled = RESTING.includes(state);
+      runState.textContent = RUN_STATES[state].text;
       layout.dataset.run = state;
+      showTitle();
+    },
+    showSums(text) {
+      drawSoon(() => {
+        sums.textContent = text;
+        showTitle();
+      });
     },
     say,
     clearError() {
-      const isRead = performance.now() - saidAt > READING_MS;
+      // Bets go well again, which the colour tells at once; the words stay until they could be read.
+      layout.removeAttribute('data-trouble');
+      const isRead = clock.now() - saidAt > READING_MS;
       if (isRead || !status.classList.contains('error')) say('');
     },
     addRow(content) {
-      const row = createRow(content, gridClass);
-      resultsBody.prepend(row.element);
-      while (resultsBody.childElementCount > MAX_RESULT_ROWS) resultsBody.lastElementChild!.remove();
+      const row = createRow(content, gridClass, drawSoon);
+      newRows.push(row.element);
+      if (newRows.length === 1) drawSoon(listRows);
       return row;
     },
   };
 }
 
-function createRow({ betId, look, cells, data }: RowContent, gridClass: string): ResultRow {
-  const number = element('span', { 'data-cell': 'betid' }, betId || '-');
+function createRow(
+  { betId, look, cells, data }: RowContent,
+  gridClass: string,
+  drawSoon: DrawSoon,
+): ResultRow {
+  let label = betId || '-';
+  const number = element('span', { 'data-cell': 'betid' }, label);
   const row = element('div', { class: `originals-results-row result-${look} ${gridClass}` }, number);
   row.append(...cells.map(createCell));
   Object.assign(row.dataset, { betId, ...data });
   return {
     element: row,
     get label() {
-      return number.textContent ?? '';
+      return label;
     },
     set label(text) {
-      number.textContent = text;
+      label = text;
+      drawSoon(() => {
+        number.textContent = label;
+      });
     },
     markStop: () => row.classList.add('stop-hit'),
   };
@@ -178,7 +245,12 @@ function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     const line = element(
       'div',
       { class: 'dice-advanced-row', 'data-row': row },
-      field(caption, amount.input, ...amount.notes),
+      field(
+        caption,
+        amount.input,
+        ...amount.notes,
+        element('div', { class: 'dice-advanced-hint' }, 'in one bet'),
+      ),
     );
     return { amount, row: line };
   };

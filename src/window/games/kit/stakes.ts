@@ -1,42 +1,73 @@
-import type { Desk, DisplayUnit } from './desk.ts';
-import type { Basics } from './game.ts';
-import type { ReadNumber } from './numbers.ts';
-import type { RunScreen } from './run-screen.ts';
-import { nextStake, type ProfitLimits, reachedLimit, type Step } from './stop-rules.ts';
+import { formatAmountInput } from '../../../common/money/wallet.ts';
+import type { CodeHost, Desk, DisplayUnit } from './desk.ts';
+import type { Basics, Outcome } from './game.ts';
+import { type ReadNumber, readLeading, readWhole } from './numbers.ts';
+import type { AdvancedRules, RunScreen } from './run-screen.ts';
+import { nextStake, reachedLimit, type Step } from './stop-rules.ts';
 
 export const NO_RATE = 'Currency conversion unavailable. Stopped.';
 
-/** Where the stakes of a run come from: the amount field, or a slip of chips in its place. */
-export interface Stakes {
-  /** Takes what the player has set as the first stake, and as what a reset returns to. False: it's no stake. */
-  begin(): boolean;
-  /** The next bet's stake in the bet currency, or why there is none. */
-  next(): number | 'input' | 'rate';
-  reset(): void;
-  step(side: 'win' | 'loss'): void;
-  /** The limits of one bet's profit, in the display unit. */
-  limits(): ProfitLimits;
+/** There is no stake. Without a reason the game says what to check. */
+export interface Refused {
+  readonly why?: string;
 }
 
+/** Where the stakes of a run come from: the amount field, or a slip of chips in its place. */
+export interface Stakes {
+  /** Takes what the player has set as the first stake, and as what a reset returns to. */
+  begin(): Refused | null;
+  /** The next bet's stake in the bet currency. */
+  next(): number | Refused;
+  reset(): void;
+  /** The strategy step after a bet that the Advanced rules govern. */
+  step(result: Outcome): Refused | null;
+  /** Why this one bet ends the run by its profit. */
+  ending(result: Basics): string | null;
+  /** What the run leaves in place of the player's own amount, as "512 USDT". */
+  raised?(): string | null;
+}
+
+/** How the amount and the Advanced fields are read. */
 export interface StakeRules {
   readonly readNumber: ReadNumber;
   readonly readStep: (fields: { readonly action: string; readonly percent: string }) => Step;
-  /** What the player types during a run is the next stake; otherwise it waits for the next Start. */
-  readonly typingMovesStake: boolean;
 }
 
-/** Why the profit of this one bet ends the run; null when it doesn't, or when no rate tells what it is worth. */
+/** A number counts as far as it can be read; a percent that can't be read is 0. */
+export const lenientAmounts: StakeRules = {
+  readNumber: readLeading,
+  readStep: ({ action, percent }) => ({
+    action: action === 'reset' || !action ? 'reset' : 'increase',
+    percent: readLeading(percent) || 0,
+  }),
+};
+
+/** Only whole texts are numbers; a percent that is none resets the stake. */
+export const strictAmounts: StakeRules = {
+  readNumber: readWhole,
+  readStep({ action, percent }) {
+    const growth = readWhole(percent);
+    return action === 'increase' && growth >= 0
+      ? { action, percent: growth }
+      : { action: 'reset', percent: 0 };
+  },
+};
+
+/** "Stop on Win" and "Stop on Loss": null when neither is reached, or no rate tells what the profit is worth. */
 export function profitStop(
   unit: DisplayUnit,
-  stakes: Stakes,
+  { stopOnWin, stopOnLoss }: AdvancedRules,
   { payout, amount, currency }: Basics,
+  read: ReadNumber = readLeading,
 ): string | null {
   const profit = unit.toDisplay(payout - amount, currency);
-  const limit = profit === null ? null : reachedLimit(profit, stakes.limits());
+  const limits = { win: read(stopOnWin.text), loss: read(stopOnLoss.text) };
+  const limit = profit === null ? null : reachedLimit(profit, limits);
   return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
 }
 
 export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): Stakes {
+  const { unit } = desk;
   const { amount, advanced } = screen;
   const read = (text: string) => rules.readNumber(text);
   // In the display unit; null when the unit has changed and no rate told what they are worth now.
@@ -47,18 +78,29 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     current = stake;
     if (stake !== null) amount.write(stake);
   };
+  const typedStake = (): number | Refused => {
+    if (!amount.text.trim()) return { why: 'Enter an amount.' };
+    const typed = read(amount.text);
+    if (!Number.isFinite(typed)) return { why: 'The amount is not a number.' };
+    return typed < 0 ? { why: 'The amount can’t be negative.' } : unit.clampMinimumBet(typed);
+  };
 
+  // A number that the player commits during a run is the stake from the next bet on.
   amount.typed.listen(() => {
-    if (rules.typingMovesStake) current = read(amount.text);
+    const typed = typedStake();
+    if (typeof typed === 'number') base = current = typed;
   });
 
   // What was typed keeps its worth when another window changes the currency or the fiat display.
-  desk.unit.changed.listen((convert) => {
-    const follow = (value: number | null) => (value === null ? null : convert(value));
+  unit.changed.listen((convert) => {
+    const follow = (value: number | null) => {
+      const worth = value === null ? null : convert(value);
+      return worth && unit.clampMinimumBet(worth);
+    };
     for (const field of [amount, advanced.stopOnWin, advanced.stopOnLoss]) {
       const typed = read(field.text);
       if (!(typed > 0)) continue;
-      const value = convert(typed);
+      const value = field === amount ? follow(typed) : convert(typed);
       field.write(value ?? 0);
       if (value === null)
         screen.say('No rate tells what your amounts are worth now. Enter them again.', 'error');
@@ -69,23 +111,51 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
 
   return {
     begin() {
-      const typed = read(amount.text);
-      const stake = desk.unit.clampMinimumBet(typed);
-      if (!Number.isFinite(stake) || stake < 0) return false;
-      if (stake !== typed) amount.write(stake);
+      const stake = typedStake();
+      if (typeof stake !== 'number') return stake;
+      if (stake !== read(amount.text)) amount.write(stake);
       base = current = stake;
-      return true;
+      return null;
     },
-    next() {
-      if (current === null) return 'rate';
-      if (!Number.isFinite(current) || current < 0) return 'input';
-      return desk.unit.toStake(current) ?? 'rate';
+    next: () => (current === null ? null : unit.toStake(current)) ?? { why: NO_RATE },
+    reset() {
+      if (current !== base) set(base);
     },
-    reset: () => set(base),
-    step(side) {
-      if (base === null || current === null) return;
-      set(nextStake(base, current, rules.readStep(advanced.step(side))));
+    step({ side }) {
+      if (side !== 'tie' && base !== null && current !== null) {
+        set(nextStake(base, current, rules.readStep(advanced.step(side))));
+      }
+      return null;
     },
-    limits: () => ({ win: read(advanced.stopOnWin.text), loss: read(advanced.stopOnLoss.text) }),
+    ending: (result) => profitStop(unit, advanced, result, read),
+    raised: () =>
+      current === null || current === base ? null : `${formatAmountInput(current)} ${unit.name}`,
+  };
+}
+
+/** Stakes that a challenge run or a user script can name instead of the player. His own rules rest meanwhile. */
+export interface GuidedStakes extends Stakes {
+  /** In the bet currency; undefined: the player's own stakes again. */
+  fix(stake: number | undefined): void;
+}
+
+export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): GuidedStakes {
+  let fixed: number | undefined;
+  const isGuided = () => fixed !== undefined || code.isActive();
+  const planned = (): number | Refused => {
+    const quote = code.getPlan()?.quote;
+    if (quote?.currency === unit.currency && quote.amountNumber >= 0) return quote.amountNumber;
+    return { why: 'The script has named no stake in this currency.' };
+  };
+  return {
+    fix(stake) {
+      fixed = stake;
+    },
+    begin: () => (isGuided() ? null : own.begin()),
+    next: () => fixed ?? (code.isActive() ? planned() : own.next()),
+    reset: () => (isGuided() ? undefined : own.reset()),
+    step: (result) => (isGuided() ? null : own.step(result)),
+    ending: (result) => (isGuided() ? null : own.ending(result)),
+    raised: () => (isGuided() ? null : (own.raised?.() ?? null)),
   };
 }

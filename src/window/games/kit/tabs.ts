@@ -4,6 +4,8 @@ export interface Tabs {
   readonly bar: HTMLElement;
   readonly panels: readonly HTMLElement[];
   isActive(title: string): boolean;
+  /** No other tab can be chosen meanwhile. */
+  lock(isLocked: boolean): void;
 }
 
 /** The frame and other parts of the page tell the tabs by their classes and texts. */
@@ -31,6 +33,9 @@ export function createTabs(titles: readonly string[], onChange: (title: string) 
   return {
     bar: element('div', { class: 'originals-tabs', role: 'tablist' }, ...buttons),
     panels,
+    lock(isLocked) {
+      for (const button of buttons) button.disabled = isLocked && !button.classList.contains('active');
+    },
     isActive: (title) => buttons[titles.indexOf(title)]?.classList.contains('active') ?? false,
   };
 }

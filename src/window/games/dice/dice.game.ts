@@ -22,7 +22,6 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
   identifierPieces: 1,
   missingPayout: 'zero',
-  typingMovesStake: false,
   choicesHoldForRun: true,
   localRuleStaysOpen: true,
   texts: { noToken: 'API Key no disponible.' },

@@ -41,7 +41,6 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
   amount: { id: 'plinkoAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  typingMovesStake: true,
   texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {

@@ -29,7 +29,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
   identifierPieces: 0,
   missingPayout: 'zero',
-  typingMovesStake: false,
   localRuleStaysOpen: true,
   texts: { noToken: 'API Key not available.' },
 

@@ -30,7 +30,6 @@ export const game = intervalGame<LimboChoices, LimboResult>({
   amount: { id: 'limboAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  typingMovesStake: true,
   texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {

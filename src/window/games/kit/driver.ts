@@ -1,0 +1,92 @@
+import type { Json } from '../../../common/json.ts';
+import type { RunState } from './run-screen.ts';
+
+/** One control of a game. To write does what the player's hand would do. */
+export interface Setting {
+  read(): Json;
+  write(value: Json): void;
+}
+
+export type Settings = Readonly<Record<string, Json>>;
+
+/** How scripts and challenge runs play a game: set it, start it, read it. */
+export interface GameDriver {
+  readonly state: RunState;
+  /** Bets exactly this much, in the bet currency; no strategy step moves it. False: the game did not start. */
+  start(stake: number): boolean;
+  /** No new bet; an open hand is played to its end. */
+  stop(): void;
+  /** Writes every setting, reads all of them back, and names the first that did not take its value. */
+  apply(wanted: Settings): string | null;
+  read(): Settings;
+}
+
+/** The part of the driver that a loop plays. */
+export interface Engine {
+  start(stake?: number): boolean;
+  stop(): void;
+}
+
+export function createDriver(
+  settings: Readonly<Record<string, Setting>>,
+  engine: Engine,
+  state: () => RunState,
+): GameDriver {
+  const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));
+  return {
+    get state() {
+      return state();
+    },
+    start: (stake) => engine.start(stake),
+    stop: () => engine.stop(),
+    read,
+    apply(wanted) {
+      const entries = Object.entries(wanted);
+      for (const [name, value] of entries) {
+        if (Object.hasOwn(settings, name)) settings[name]!.write(value);
+      }
+      const now = read();
+      const refused = entries.find(
+        ([name, value]) => !Object.hasOwn(now, name) || JSON.stringify(now[name]) !== JSON.stringify(value),
+      );
+      return refused ? refused[0] : null;
+    },
+  };
+}
+
+type Control = HTMLInputElement | HTMLSelectElement;
+
+function commit(control: Control): void {
+  for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
+}
+
+/** A number field or a select of numbers. */
+export function numberSetting(control: Control): Setting {
+  return {
+    read: () => (control.value === '' ? null : Number(control.value)),
+    write(value) {
+      control.value = String(value ?? '');
+      commit(control);
+    },
+  };
+}
+
+export function textSetting(control: Control): Setting {
+  return {
+    read: () => control.value,
+    write(value) {
+      control.value = String(value ?? '');
+      commit(control);
+    },
+  };
+}
+
+export function checkSetting(box: HTMLInputElement): Setting {
+  return {
+    read: () => box.checked,
+    write(value) {
+      // A click is what tells the other boxes of a group.
+      if (box.checked !== Boolean(value)) box.click();
+    },
+  };
+}

@@ -1,0 +1,148 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { isRecord } from '../../../common/json.ts';
+import type { Outcome } from './game.ts';
+import { type HandGame, type HandPlay, runHandGame } from './hand.ts';
+import type { CasinoAnswer } from './reply.ts';
+import { sit } from './test-table.ts';
+
+/** Counts to three: each step adds one, the third hand is cashed out. */
+function counting(more: Partial<HandPlay<object, number, Outcome>> = {}) {
+  const seat = sit();
+  const play: HandPlay<object, number, Outcome> = {
+    choices: () => ({}),
+    request: (_choices, { amount }) => ({ amount }),
+    follow: (bet, _opened, before) => {
+      const count = isRecord(bet.state) ? Number(bet.state.count) : Number.NaN;
+      return count === (before ?? 0) || count === (before ?? -1) + 1 ? count : null;
+    },
+    decide: ({ state }, isLast) =>
+      state >= 2 || isLast ? { verb: 'cashout', body: {} } : { verb: 'next', body: { guess: state + 1 } },
+    settle: (basics) => ({ ...basics, side: basics.multiplier > 0 ? 'win' : 'loss' }),
+    row: () => ({ cells: [] }),
+    show: () => {},
+    draw: () => {},
+    ...more,
+  };
+  const game: HandGame<object, number, Outcome> = {
+    id: 'hilo',
+    columns: [],
+    plainStake: 'base',
+    texts: { noToken: 'no token', input: 'input' },
+    build: () => play,
+  };
+  runHandGame(game, play, seat.screen, seat.desk);
+  const { table, start } = seat;
+  const answer = async (key: string, count: number, payout?: number) => {
+    const over = { active: false, payout, payoutMultiplier: payout };
+    const bet = { id: 'a', amount: 1, active: true, state: { count }, ...(payout === undefined ? {} : over) };
+    await table.bets.at(-1)!.answer({ ok: true, status: 200, body: { [key]: bet } });
+  };
+  /** One period passes; gives the request that it brings. */
+  const tick = async () => {
+    const before = table.bets.length;
+    table.tick();
+    await new Promise((done) => setImmediate(done));
+    return table.bets.length > before ? table.bets.at(-1)!.verb : 'nothing';
+  };
+  return { table, start, answer, tick };
+}
+
+const refusal = (errorType: string): CasinoAnswer => ({
+  ok: false,
+  status: 400,
+  body: { errors: [{ errorType, message: 'No.' }] },
+});
+
+test('a hand is opened, played on and settled before the next one opens', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  assert.equal(await tick(), 'bet');
+  assert.equal(await tick(), 'nothing');
+  await answer('hiloBet', 0);
+  assert.equal(await tick(), 'next');
+  await answer('hiloNext', 1);
+  assert.equal(await tick(), 'next');
+  await answer('hiloNext', 2);
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 2, 3);
+  assert.deepEqual([table.rows.length, table.entered], [1, 0]);
+  assert.equal(await tick(), 'bet');
+});
+
+test('Stop plays the open hand to its end first, and its result moves no stake', async () => {
+  const { table, start, answer, tick } = counting();
+  table.isAdvanced = true;
+  table.steps.win = { action: 'increase', percent: '100' };
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  start();
+  assert.equal(table.state, 'finishing');
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 0, 1);
+  assert.deepEqual([table.state, table.rows.length, table.amount.text], ['idle', 1, '1']);
+  assert.equal(await tick(), 'nothing');
+});
+
+test('a refused step leaves the hand as it was: it is tried again, or the run offers to resume', async () => {
+  for (const [mayRetry, state, then] of [
+    [true, 'running', 'next'],
+    [false, 'paused', 'nothing'],
+  ] as const) {
+    const { table, start, answer, tick } = counting(mayRetry ? { refused: () => 'retry' } : {});
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    await table.bets.at(-1)!.answer(refusal('insufficientBalance'));
+    assert.deepEqual([table.state, await tick()], [state, then]);
+    if (mayRetry) continue;
+    start();
+    assert.equal(await tick(), 'next');
+    await answer('hiloNext', 1);
+    assert.equal(table.state, 'running');
+  }
+});
+
+test('after an answer that never came no hand opens until the casino lists none', async () => {
+  const faults: readonly ((seat: ReturnType<typeof counting>) => Promise<unknown>)[] = [
+    ({ table }) => table.bets.at(-1)!.fail(),
+    ({ answer }) => answer('hiloNext', 7),
+  ];
+  for (const fault of faults) {
+    const seat = counting();
+    const { table, start, answer, tick } = seat;
+    table.hasOpenBet = true;
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    await fault(seat);
+    assert.equal(table.state, 'locked');
+    assert.match(table.message, /Nobody knows/);
+    start();
+    assert.equal(await tick(), 'nothing');
+    await table.clock.pass(20_000);
+    assert.equal(table.state, 'locked');
+    table.hasOpenBet = false;
+    await table.clock.pass(5000);
+    assert.equal(table.state, 'idle');
+    start();
+    assert.equal(await tick(), 'bet');
+  }
+});
+
+test('a refused opening looks for a hand that is still open, whatever the words of the refusal', async () => {
+  for (const [hasOpenBet, state] of [
+    [true, 'locked'],
+    [false, 'idle'],
+  ] as const) {
+    const { table, start, tick } = counting();
+    table.hasOpenBet = hasOpenBet;
+    start();
+    await tick();
+    await table.bets.at(-1)!.answer(refusal('somethingElse'));
+    assert.equal(table.state, state);
+  }
+});

@@ -1,0 +1,356 @@
+import type { Fields } from '../../../common/json.ts';
+import { isParallelBetRefusal } from '../../../common/refusals.ts';
+import type { RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
+import type { Desk, HouseBet } from './desk.ts';
+import type { Engine } from './driver.ts';
+import { type Basics, type GameRecord, NO_RULE, type Outcome, type Play, type Stake } from './game.ts';
+import { publicBetLabel } from './house-bets.ts';
+import { secureIdentifier } from './identifier.ts';
+import { betPeriod } from './period.ts';
+import { findBet, readFailure, strictBasics } from './reply.ts';
+import { Run, USED_UP } from './run.ts';
+import type { RunScreen } from './run-screen.ts';
+import type { Screen } from './screen.ts';
+import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
+import { trackResults } from './tracker.ts';
+
+/**
+ * The runner of games in which several requests make one bet, one after another: a hand is opened, continued
+ * and settled before the next one opens. Stop plays an open hand to its end. A hand of which nobody knows how
+ * it stands is never played on, and no other opens, until the casino's own list shows it settled.
+ */
+export interface HandGame<Choices, State, Result extends Outcome> extends GameRecord {
+  /** The pause between two requests, where it isn't the window's. */
+  readonly paceMs?: number;
+  /** The stake after a hand that the Advanced rules don't govern. */
+  readonly plainStake: 'unchanged' | 'base';
+  /** Stop on Win and Stop on Loss hold whatever tab is shown. */
+  readonly limitsAlwaysHold?: boolean;
+  /** How a row names a bet by its public number. */
+  readonly label?: (bet: HouseBet) => string | null;
+  readonly texts: { readonly noToken: string; readonly input: string };
+  build(screen: Screen, desk: Desk): HandPlay<Choices, State, Result>;
+}
+
+export interface Step {
+  readonly verb: 'next' | 'cashout';
+  readonly body: object;
+}
+
+/** A bet as it was opened. */
+export interface Opened<Choices> {
+  readonly choices: Choices;
+  readonly stake: Stake;
+}
+
+export interface Hand<Choices, State> extends Opened<Choices> {
+  readonly id: string;
+  readonly state: State;
+}
+
+export interface Refusal<Choices, State> {
+  readonly hand: Hand<Choices, State>;
+  readonly step: Step;
+  /** What the casino sent. */
+  readonly body: unknown;
+  readonly text: string;
+  readonly isLast: boolean;
+}
+
+export interface HandPlay<Choices, State, Result extends Outcome>
+  extends Omit<Play<Choices, Result>, 'read'> {
+  /** How the hand stands after an answer; null: that answer can't follow from `before`. */
+  follow(bet: Fields, opened: Opened<Choices>, before: State | null, step: Step | null): State | null;
+  /** The next request. `isLast`: no other hand follows, so this one may end. What fails in here was not sent. */
+  decide(hand: Hand<Choices, State>, isLast: boolean): Step | Promise<Step>;
+  /** Reads the settled hand; null: what it says about money does not hold together. */
+  settle(basics: Basics, hand: Hand<Choices, State>, bet: Fields): Result | null;
+  /** Shows the hand as it stands; null: none is open. */
+  show(state: State | null): void;
+  /** Live rounds: whether a bet can be placed now. */
+  isOpen?(): boolean;
+  /**
+   * Live rounds, and games that need more than a request: how a step reaches the casino (null: the opening), and
+   * the bet that comes of it. `doubt` tells the player that nobody knows the outcome yet; it is still sought.
+   */
+  exchange?(
+    opened: Opened<Choices>,
+    step: Step | null,
+    send: () => Promise<Fields>,
+    doubt: (why: string) => void,
+  ): Promise<Fields>;
+  /** The casino refused a step and the hand stands as before: another one can be tried, or why not. */
+  refused?(refusal: Refusal<Choices, State>): 'retry' | string;
+  /** A hand that an earlier window has left open, to be played on. */
+  leftOpen?(): Hand<Choices, State> | null;
+  /** For user scripts: the hand in their words, and the step that their decision means; null: no legal one. */
+  readonly script?: {
+    describe(hand: Hand<Choices, State>): ScriptRound;
+    action(step: Step): RoundAction;
+    step(decision: RoundAction, hand: Hand<Choices, State>): Step | null;
+  };
+}
+
+/** So many refused steps of one hand, one after another, are no accident. */
+const MAX_REFUSALS = 5;
+const RECHECK_MS = 5000;
+const UNKNOWN = 'Nobody knows how the last hand stands. Check it on the casino’s site.';
+
+export function runHandGame<Choices, State, Result extends Outcome>(
+  game: HandGame<Choices, State, Result>,
+  play: HandPlay<Choices, State, Result>,
+  screen: RunScreen,
+  desk: Desk,
+): Engine {
+  const { flow, code } = desk;
+  const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, strictAmounts), code, desk.unit);
+  let hand: Hand<Choices, State> | null = play.leftOpen?.() ?? null;
+  let isBusy = false;
+  /** Nobody knows how the last hand stands. */
+  let isInDoubt = false;
+  let refusals = 0;
+  /** The player wants no further hand, and what the open one brings changes nothing. */
+  let isFinishing = false;
+  let isAdvancedHand = false;
+
+  const run = new Run({ desk, screen, play, stakes, pending: () => 0, show: showState });
+  const results = trackResults({
+    desk,
+    screen,
+    label: game.label ?? publicBetLabel,
+    currentRun: () => run.number,
+    onHit() {
+      if (!run.isOn) return;
+      desk.stopManager.playSound();
+      end('Stopped on a hit.');
+    },
+  });
+
+  function showState(): void {
+    if (isInDoubt) screen.showRun('locked');
+    else if (run.isOn) screen.showRun(isFinishing ? 'finishing' : 'running');
+    else screen.showRun(isBusy ? 'finishing' : hand ? 'paused' : 'idle');
+    desk.announceRunning(run.isOn || isBusy || hand !== null || isInDoubt, run.isOn && !isFinishing);
+  }
+
+  function end(why: string, tone?: 'error'): void {
+    isFinishing = false;
+    run.end(why, tone);
+  }
+
+  function refuse(why: string): false {
+    screen.say(why, 'error');
+    return false;
+  }
+
+  function start(stake?: number): boolean {
+    if (run.isOn || isBusy || isInDoubt) return false;
+    if (!desk.params.accessToken) return refuse(game.texts.noToken);
+    // An open hand is played on with the stake and the choices that it was opened with.
+    if (!hand) {
+      stakes.fix(stake);
+      if (play.mayStart?.() === false) return false;
+      const refused = stakes.begin();
+      if (refused) return refuse(refused.why ?? game.texts.input);
+      if (!play.choices()) return refuse(play.whyNot?.() ?? game.texts.input);
+    }
+    isFinishing = false;
+    refusals = 0;
+    results.begin();
+    run.begin(game.paceMs ?? betPeriod(desk.params), () => void tick());
+    return true;
+  }
+
+  function stop(): void {
+    if (!run.isOn || isFinishing) return;
+    if (!hand && !isBusy) return end('Stopped.');
+    isFinishing = true;
+    screen.say('Finishing the open hand.');
+    showState();
+  }
+
+  async function tick(): Promise<void> {
+    if (isBusy || !run.isOn || isInDoubt) return;
+    isBusy = true;
+    try {
+      if (hand) await playOn(hand);
+      else if (isFinishing) end('Stopped.');
+      else if (desk.betLimit.isLimitReached()) end(USED_UP);
+      else await open();
+    } finally {
+      isBusy = false;
+      if (isFinishing && !hand && !isInDoubt) end('Stopped.');
+      else showState();
+    }
+  }
+
+  async function open(): Promise<void> {
+    if (play.isOpen?.() === false || !(await code.waitForNextRound()) || !code.prepareNativeSnapshot())
+      return;
+    if (!run.isOn || isFinishing) return;
+    const choices = play.choices();
+    if (!choices) return end(play.whyNot?.() ?? game.texts.input, 'error');
+    const amount = stakes.next();
+    if (typeof amount !== 'number') return end(amount.why ?? game.texts.input, 'error');
+    if (!flow.tryEnter()) return;
+    const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
+    isAdvancedHand = flow.isAdvancedActive() && screen.advanced.isOpen();
+    try {
+      await exchange({ choices, stake }, null);
+    } catch (error) {
+      await openingFailed(error);
+    } finally {
+      flow.leave();
+    }
+  }
+
+  async function playOn(open: Hand<Choices, State>): Promise<void> {
+    let step: Step;
+    try {
+      step = await choose(open);
+    } catch (error) {
+      console.error(`${game.id} decision failed:`, error);
+      return end(error instanceof Error ? error.message : String(error), 'error');
+    }
+    if (!flow.tryEnter({ continuation: true })) return;
+    try {
+      await exchange(open, step);
+      refusals = 0;
+    } catch (error) {
+      stepFailed(error, open, step);
+    } finally {
+      flow.leave();
+    }
+  }
+
+  async function choose(open: Hand<Choices, State>): Promise<Step> {
+    const own = await play.decide(open, isFinishing);
+    if (!play.script || !code.isActive() || isFinishing) return own;
+    try {
+      const decision = await code.decideAction(play.script.describe(open), play.script.action(own));
+      const chosen = play.script.step(decision, open);
+      if (chosen) return isFinishing ? own : chosen;
+    } catch (error) {
+      console.error(`${game.id} script decision failed:`, error);
+    }
+    isFinishing = true;
+    screen.say('Code could not choose a legal action. Finishing the current round.', 'error');
+    return own;
+  }
+
+  /** Sends one request of a hand and takes over what it comes to. */
+  async function exchange(opened: Opened<Choices>, step: Step | null): Promise<void> {
+    const before = step ? hand : null;
+    const send = async () => {
+      const body = step ? step.body : play.request(opened.choices, opened.stake);
+      const answer = await desk.send(game.id, body, step?.verb ?? 'bet');
+      const bet = findBet(game.id, answer);
+      if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
+      return bet;
+    };
+    const bet = await (play.exchange?.(opened, step, send, (why) => screen.say(why, 'error')) ?? send());
+    const state = play.follow(bet, opened, before?.state ?? null, step);
+    const id = typeof bet.id === 'string' ? bet.id : '';
+    if (state === null || !id || (before && before.id !== id)) {
+      throw new Error('The answer does not follow from the hand.');
+    }
+    hand = { ...opened, id, state };
+    screen.clearError();
+    if (bet.active === false) settle(hand, bet);
+    else screen.drawSoon(() => play.show(state));
+  }
+
+  function settle(closed: Hand<Choices, State>, bet: Fields): void {
+    const basics = strictBasics(bet, closed.stake);
+    const result = basics && play.settle(basics, closed, bet);
+    if (!result) throw new Error('The settled hand does not add up.');
+    hand = null;
+    const acts = run.isOn && !isFinishing;
+    screen.drawSoon(() => {
+      play.show(closed.state);
+      play.draw(result);
+    });
+    const localRule = play.localRule?.(result, closed.choices) ?? NO_RULE;
+    for (const part of result.parts ?? [result]) {
+      results.add(part, play.row(part as Result), { run: run.number, acts, localRule: () => localRule });
+    }
+    if (run.count(result)) return;
+    if (acts && run.isOn) applyProgression(result);
+  }
+
+  function applyProgression(result: Result): void {
+    const reached = isAdvancedHand || game.limitsAlwaysHold ? stakes.ending(result) : null;
+    if (reached) return end(reached);
+    // A progression of the game's own goes on whatever tab is shown.
+    if (!isAdvancedHand && !play.stakes) {
+      if (game.plainStake === 'base') stakes.reset();
+      return;
+    }
+
+    const refused = result.side === 'tie' ? null : stakes.step(result);
+    if (refused) end(refused.why ?? game.texts.input, 'error');
+  }
+
+  async function openingFailed(error: unknown): Promise<void> {
+    const { fate, text, body } = readFailure(error);
+    if (fate === 'uncertain') {
+      console.error(`${game.id} request failed:`, error);
+      run.countUnknown();
+      return beginDoubt(text);
+    }
+    // A refusal may mean, in whatever words, that a hand is still open.
+    if (fate === 'refused' && (await listsOpenHand()) !== false) {
+      return beginDoubt(`A hand of this game is still open at the casino. ${text}`);
+    }
+    if (!isParallelBetRefusal(body)) end(text, 'error');
+  }
+
+  function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): void {
+    const { fate, text, body } = readFailure(error);
+    console.error(`${game.id} request failed:`, error);
+    if (fate === 'uncertain') return beginDoubt(text);
+    refusals += 1;
+    const refusal = { hand: open, step, body, text, isLast: isFinishing };
+    const answer = (fate === 'refused' && play.refused?.(refusal)) || text;
+    if (answer === 'retry' && refusals < MAX_REFUSALS) screen.say(text, 'error');
+    else end(answer === 'retry' ? text : answer, 'error');
+  }
+
+  /** Nothing more is bet until the casino's list of open bets ends the doubt. */
+  function beginDoubt(why: string): void {
+    isInDoubt = true;
+    end(`${why} ${UNKNOWN}`, 'error');
+    recheckSoon();
+  }
+
+  function recheckSoon(): void {
+    desk.clock.after(RECHECK_MS, () => void recheck());
+  }
+
+  async function recheck(): Promise<void> {
+    if ((await listsOpenHand()) !== false) return recheckSoon();
+    isInDoubt = false;
+    hand = null;
+    play.show(null);
+    screen.say('The casino lists no open hand any more. You can start again.');
+    showState();
+  }
+
+  /** Null: the casino did not say. */
+  async function listsOpenHand(): Promise<boolean | null> {
+    try {
+      return await desk.hasOpenBet(game.id);
+    } catch {
+      return null;
+    }
+  }
+
+  screen.startClicked.listen(() => (run.isOn ? stop() : start()));
+  desk.unloading.listen(() => run.end(''));
+  if (hand) {
+    play.show(hand.state);
+    screen.say('A hand is still open. Resume plays it to its end.');
+  }
+  showState();
+  return { start, stop };
+}

@@ -1,0 +1,109 @@
+import type { Desk } from './desk.ts';
+import type { Outcome, Play } from './game.ts';
+import type { RunScreen } from './run-screen.ts';
+import type { Stakes } from './stakes.ts';
+
+export const USED_UP = 'Bet count used up.';
+
+export interface RunOptions {
+  readonly desk: Desk;
+  readonly screen: RunScreen;
+  readonly play: Pick<Play<never, never>, 'running'>;
+  readonly stakes: Stakes;
+  /** How many requests of the game are still on their way. */
+  readonly pending: () => number;
+  /** Shows and announces the state, where a game has more of them than on and off. */
+  readonly show?: () => void;
+}
+
+/** One run after another: its timer, its number, its sums, and how the window shows them. */
+export class Run {
+  /** Counts the runs; what belongs to an older one changes nothing any more. */
+  number = 0;
+  readonly #options: RunOptions;
+  #endTimer: (() => void) | null = null;
+  #bets = 0;
+  #profits = new Map<string, number>();
+
+  constructor(options: RunOptions) {
+    this.#options = options;
+  }
+
+  get isOn(): boolean {
+    return this.#endTimer !== null;
+  }
+
+  begin(periodMs: number, tick: () => void, said = ''): void {
+    const { desk, screen, play } = this.#options;
+    this.number += 1;
+    this.#bets = 0;
+    this.#profits.clear();
+    desk.betLimit.reset();
+    screen.showSums('');
+    screen.say(said);
+    play.running?.(true);
+    this.#endTimer = desk.every(periodMs, tick);
+    this.#show();
+  }
+
+  /** Places no further bet. What is still on its way is waited for. */
+  end(why: string, tone?: 'error'): void {
+    const { desk, screen, play, stakes } = this.#options;
+    if (!this.#endTimer) return;
+    this.#endTimer();
+    this.#endTimer = null;
+    const raised = stakes.raised?.();
+    screen.say([why, raised && `The next amount is ${raised}.`].filter(Boolean).join(' '), tone);
+    desk.betLimit.end();
+    play.running?.(false);
+    this.#show();
+  }
+
+  /** A request has come to its end: after the run, the last one makes the window idle. */
+  requestEnded(): void {
+    if (!this.isOn) this.#options.screen.showRun(this.#options.pending() > 0 ? 'waiting' : 'idle');
+  }
+
+  #show(): void {
+    const { desk, screen, pending, show } = this.#options;
+    if (show) return show();
+    screen.showRun(this.isOn ? 'running' : pending() > 0 ? 'waiting' : 'idle');
+    desk.announceRunning(this.isOn);
+  }
+
+  /** Never more bets than the player has allowed, however many overlap. */
+  hasRoom(): boolean {
+    const { betLimit } = this.#options.desk;
+    return betLimit.getLimit() === 0 || this.#options.pending() < betLimit.getCount();
+  }
+
+  /** Counts a settled bet. True: it has used up the bet count and ended the run. */
+  count({ payout, amount, currency }: Outcome): boolean {
+    this.#bets += 1;
+    this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
+    this.#options.screen.showSums(this.#sums());
+    return this.#useUp();
+  }
+
+  /** Nobody knows whether this bet was placed, so it counts as one. */
+  countUnknown(): void {
+    this.#useUp();
+  }
+
+  #useUp(): boolean {
+    const { betLimit, stopManager } = this.#options.desk;
+    if (!betLimit.consume() || !this.isOn) return false;
+    stopManager.playSound();
+    this.end(USED_UP);
+    return true;
+  }
+
+  #sums(): string {
+    const { unit } = this.#options.desk;
+    const parts = [...this.#profits].map(([currency, profit]) => unit.toDisplay(profit, currency));
+    const bets = `${this.#bets} ${this.#bets === 1 ? 'bet' : 'bets'}`;
+    if (parts.includes(null)) return bets;
+    const profit = parts.reduce<number>((sum, part) => sum + (part ?? 0), 0);
+    return `${bets}, ${unit.formatProfit(profit)}`;
+  }
+}

@@ -1,0 +1,97 @@
+import { outcomeOfBet } from '../../../common/outcome.ts';
+import { RecentMap } from '../../../common/recent.ts';
+import { isPublicLabel } from '../../panels/rh-rules.ts';
+import type { Desk, HouseBet } from './desk.ts';
+import type { LocalRule, Outcome, Row } from './game.ts';
+import { MAX_TRACKED_BETS } from './house-bets.ts';
+import type { ResultRow, RunScreen } from './run-screen.ts';
+import { isHit } from './stop-rules.ts';
+
+export interface TrackerOptions {
+  readonly desk: Desk;
+  readonly screen: RunScreen;
+  /** How the row names a bet once its public number is known; null: it stays as it is. */
+  readonly label: (bet: HouseBet) => string | null;
+  readonly currentRun: () => number;
+  /** A row meets every stop rule that is on: once a run. */
+  readonly onHit: () => void;
+}
+
+export interface Listing {
+  /** The run in which the bet was sent. */
+  readonly run: number;
+  /** Whether the row may stop its run; one that comes too late only appears. */
+  readonly acts: boolean;
+  /** Asked when the row comes and again when its public number does. */
+  readonly localRule: () => LocalRule;
+}
+
+interface Listed extends Listing {
+  readonly row: ResultRow;
+  isStopped: boolean;
+}
+
+export interface ResultTracker {
+  /** A new run: the next hit counts. */
+  begin(): void;
+  /** Lists a result. True: it has met the stop rules. */
+  add(result: Outcome, row: Row, listing: Listing): boolean;
+}
+
+/** The rows of a game, the public numbers that come before or after them, and the decisions that wait for these. */
+export function trackResults({ desk, screen, label, currentRun, onHit }: TrackerOptions): ResultTracker {
+  const { rhPanel } = desk;
+  const listed = new RecentMap<string, Listed>(MAX_TRACKED_BETS);
+  const early = new RecentMap<string, HouseBet>(MAX_TRACKED_BETS);
+  let isLatched = false;
+
+  function check(bet: Listed): void {
+    const { row } = bet;
+    const isPublic = isPublicLabel(row.label);
+    if (bet.isStopped) {
+      if (isPublic) rhPanel.flushPendingPost(row.label, row.element);
+      return;
+    }
+    if (isLatched || !bet.acts || bet.run !== currentRun()) return;
+    // The casino's own bet id is no public number: the rules on that one wait for the live feed.
+    if (!isHit(rhPanel.evaluateBetId(isPublic ? row.label : ''), bet.localRule())) return;
+    isLatched = bet.isStopped = true;
+    row.markStop();
+    rhPanel.postOnHit(row.label, row.element);
+    onHit();
+  }
+
+  function name(bet: Listed, detail: HouseBet): void {
+    const text = label(detail);
+    if (!text) return;
+    bet.row.label = text;
+    if (bet.run === currentRun()) rhPanel.setLastBetId(text);
+  }
+
+  desk.houseBets.listen((detail) => {
+    if (!detail.betId) return;
+    const bet = listed.get(detail.betId);
+    if (!bet) return void early.set(detail.betId, detail);
+    name(bet, detail);
+    check(bet);
+  });
+
+  return {
+    begin() {
+      isLatched = false;
+    },
+    add({ id, amount, payout, multiplier }, content, listing) {
+      const look = outcomeOfBet(amount, payout, multiplier);
+      const row = screen.addRow({ betId: id, look, data: {}, ...content });
+      const bet: Listed = { ...listing, row, isStopped: false };
+      if (id) {
+        desk.expectHouseBet(id);
+        listed.set(id, bet);
+        const detail = early.take(id);
+        if (detail) name(bet, detail);
+      }
+      check(bet);
+      return bet.isStopped;
+    },
+  };
+}
