@@ -1,9 +1,10 @@
 // npm test: types, lint and arrows, unit tests, end-to-end tests. One word picks a part: check, unit, e2e.
-// Further words pick test files by a piece of their path.
+// Further words pick test files by a piece of their path. What a bare clone lacks is set up first.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { prepareBrowser, prepareBuild, preparePackages } from './prepare.mjs';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 const parts = ['check', 'unit', 'e2e'];
@@ -29,6 +30,7 @@ const runTests = (folders, ...flags) => {
   else console.log(`No test file in ${folders.join(', ')} matches.`);
 };
 
+preparePackages();
 for (const part of wanted) {
   if (part === 'check') {
     run('npx', 'tsc');
@@ -37,7 +39,8 @@ for (const part of wanted) {
   } else if (part === 'unit') {
     runTests(['src', 'simulator']);
   } else {
-    run(process.execPath, 'scripts/build.mjs');
+    await prepareBuild();
+    await prepareBrowser();
     // Each end-to-end file has a browser of its own; a few at a time keep their timing honest.
     runTests(['e2e'], '--test-concurrency=3', '--test-timeout=180000');
   }

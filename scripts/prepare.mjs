@@ -1,0 +1,55 @@
+// What the commands need on a machine that has Node alone. Each step does only what is still to be done.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+export function preparePackages() {
+  if (Number(process.versions.node.split('.')[0]) < 20) {
+    stop(`Vorn Vizirivar needs Node 20 or newer; this is ${process.version}.`);
+  }
+  if (changed('package-lock.json') <= changed('node_modules/.package-lock.json')) return;
+  console.log('Fetching the packages...');
+  run('npm', 'ci', '--include=dev', '--no-audit', '--no-fund') || stop('The packages could not be fetched.');
+}
+
+export async function prepareBuild() {
+  const parts = ['src', 'pages', 'images', 'assets', 'scripts', 'package.json'];
+  if (parts.every((part) => changed(part) <= changed('dist/main.js'))) return;
+  console.log('Building...');
+  const { buildApplication } = await import('./build.mjs');
+  await buildApplication();
+}
+
+/** Needs the build, which knows where browsers are. */
+export async function prepareBrowser() {
+  const { missing } = await import('../dist/readiness.js');
+  if (missing() === 'browser' && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
+    console.log('No browser found: installing chromium...');
+    // Without a font of its own the browser draws no letters on a bare machine.
+    run('apt-get', 'update', '-q') &&
+      run('apt-get', 'install', '-y', '-q', '--no-install-recommends', 'chromium', 'fonts-dejavu-core');
+  }
+  if (missing() === 'browser') stop('No browser found: please install Chromium or Google Chrome.');
+}
+
+export function stop(sentence) {
+  console.error(sentence);
+  process.exit(1);
+}
+
+/** When a file, or the latest file in a folder, was changed; 0 without one. */
+function changed(name) {
+  const path = join(root, name);
+  const entry = statSync(path, { throwIfNoEntry: false });
+  if (!entry?.isDirectory()) return entry?.mtimeMs ?? 0;
+  return Math.max(entry.mtimeMs, ...readdirSync(path).map((child) => changed(join(name, child))));
+}
+
+function run(program, ...args) {
+  const isWindows = process.platform === 'win32';
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  return spawnSync(program, args, { cwd: root, env, stdio: 'inherit', shell: isWindows }).status === 0;
+}
