@@ -57,23 +57,14 @@ function isSameCode(a: string, b: string): boolean {
   return a.toUpperCase() === b.toUpperCase();
 }
 
-export function findCurrency(code: string, config: CurrencyConfig | null): CurrencyEntry | undefined {
-  return config?.currencies.find(({ name }) => isSameCode(name, code));
-}
-
-/** The rate as the casino wrote it. There are rates from casino currencies to fiat currencies only. */
-export function findRate(
-  from: string,
-  to: string,
-  config: CurrencyConfig | null,
-): number | string | undefined {
-  if (isSameCode(from, to)) return 1;
-  return findCurrency(from, config)?.rates.find(({ currency }) => isSameCode(currency, to))?.rate;
-}
-
-/** What one unit of `from` is worth in `to`, or null when no usable rate is known. */
+/**
+ * What one unit of `from` is worth in `to`, or null when no usable rate is known. There are rates from casino
+ * currencies to fiat currencies only.
+ */
 export function getRateFor(from: string, to: string, config: CurrencyConfig | null): number | null {
-  const rate = Number(findRate(from, to, config));
+  if (isSameCode(from, to)) return 1;
+  const entry = config?.currencies.find(({ name }) => isSameCode(name, from));
+  const rate = Number(entry?.rates.find(({ currency }) => isSameCode(currency, to))?.rate);
   return Number.isFinite(rate) && rate > 0 ? rate : null;
 }
 

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { MoneyContext } from './context.ts';
 import { getFiatCurrencies, getRateFor, readCurrencyConfig } from './currencies.ts';
 import { readDecimal } from './decimal.ts';
-import { cryptoValue, fiatValue, formatMoney, type MoneyContext, resolveAmount } from './stake.ts';
+import { cryptoValue, fiatValue } from './money-value.ts';
+import { formatMoney, resolveAmount } from './stake.ts';
 import {
   formatAmount,
   minimumBet,
@@ -122,6 +124,26 @@ test('a stake asked for in the wallet’s currency is taken as it is or refused'
     ['invalid-amount', () => resolveAmount({ ...cryptoValue(1), hidden: true } as never, BTC)],
   ];
   for (const [code, resolve] of refusals) assert.throws(resolve, { name: 'MoneyError', code }, code);
+});
+
+test('a script may describe its wallet by any of the names that it knows', () => {
+  const own: MoneyContext = {
+    currency: 'btc',
+    currencies: [{ code: 'BTC', precision: 4, minimumAmount: '0.0002', maximumAmount: 3 }],
+    currencyConfig,
+    rates: { USD: 10, eur: '8', GBP: 7 },
+    pairRates: { btc: { usd: 20, GBP: null } },
+  };
+  const inFiat = (currency: string, context = own) => resolveAmount(fiatValue(20, currency), context).amount;
+  assert.equal(inFiat('USD'), '1', 'the rate of the pair goes first');
+  assert.equal(inFiat('EUR'), '2.5', 'then the rates of the wallet');
+  assert.equal(inFiat('GBP'), '2.8572', 'a pair without a rate says nothing');
+  assert.equal(inFiat('USD', { currency: 'btc', currencyConfig }), '0.00033334', 'then those of the casino');
+  assert.throws(() => inFiat('JPY'), { code: 'no-rate' });
+  assert.throws(() => resolveAmount(0.0001, own), { code: 'below-minimum' });
+  assert.throws(() => resolveAmount(3.1, own), { code: 'above-maximum' });
+  assert.equal(resolveAmount(1, { ...own, selectedCurrency: 'eth' }).currency, 'eth');
+  assert.throws(() => resolveAmount(1), { code: 'invalid-currency' });
 });
 
 test('exact amounts are written with all their decimals, halves rounded up', () => {

@@ -69,7 +69,7 @@ export function createExactResultsPanel(options: ExactResultsOptions = {}): Exac
       if (i === 0 && options.firstInputId) input.id = options.firstInputId;
       else input.removeAttribute('id');
       input.disabled = !enabled;
-      const add = button('+', 'Add a result', () => {
+      const add = button('+', 'Add exact result', () => {
         const added = addRow();
         renderActions();
         added.focus();

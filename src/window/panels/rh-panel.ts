@@ -49,7 +49,7 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
     if (!params.challengeRunId) return false;
     if (isPublic && !(row && handedOff.has(row))) return true;
     if (row) handedOff.add(row);
-    const source = isPublic ? 'public-id' : 'row-hit';
+    const source = isPublic ? 'public-id' : 'rule-match';
     void Promise.resolve()
       .then(() => window.VornChallengesGame?.goalHit?.({ betIdLabel, row, source }))
       .catch(() => {});

@@ -61,7 +61,7 @@ function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unk
     stored.set(key, value);
     page.dispatchEvent(Object.assign(new Event('storage'), { key }));
   };
-  return { wallet, told, clock, asked, otherWindow };
+  return { wallet, page, told, clock, asked, otherWindow };
 }
 
 test('a typed amount keeps its worth when the player looks at another unit', () => {
@@ -166,6 +166,22 @@ test('a refresh that brings no balances keeps the last ones and says why', async
     await wallet.refresh();
     assert.equal(wallet.trouble?.message, trouble);
     assert.equal(wallet.balances.length, count);
+  }
+});
+
+test('the home page hears of the end of each refresh, a game page of new rates alone', async () => {
+  const rates = { data: { currencyConfiguration: CONFIG } };
+  for (const [voice, reply, event, count] of [
+    [HOME_VOICE, undefined, 'vorn-currency-config-update', 1],
+    [HOME_VOICE, rates, 'vorn-currency-config-update', 1],
+    [GAME_VOICE, undefined, 'vorn-rate-refresh', 0],
+    [GAME_VOICE, rates, 'vorn-rate-refresh', 1],
+  ] as const) {
+    const { wallet, page } = openWallet(voice, { CurrencyConfiguration: reply });
+    let heard = 0;
+    page.addEventListener(event, () => heard++);
+    await wallet.refresh();
+    assert.equal(heard, count, `${event} ${reply ? 'with' : 'without'} rates`);
   }
 });
 

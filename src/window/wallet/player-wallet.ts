@@ -185,11 +185,14 @@ export class PlayerWallet {
     }
 
     const config = await this.#ask(CURRENCY_CONFIGURATION, readCurrencyConfiguration);
-    if (this.#isClosed || config instanceof Error) return;
-    this.#currencyConfig = config ?? this.#currencyConfig;
-    this.changed.emit();
-    this.ratesChanged.emit();
-    this.#tell(this.#voice.ratesEvent);
+    if (this.#isClosed) return;
+    const isAnswered = !(config instanceof Error);
+    if (isAnswered) {
+      this.#currencyConfig = config ?? this.#currencyConfig;
+      this.changed.emit();
+      this.ratesChanged.emit();
+    }
+    if (isAnswered || this.#voice.tellsEveryRefresh) this.#tell(this.#voice.ratesEvent);
   }
 
   async #ask<T>(query: GraphqlBody, read: (reply: unknown) => T): Promise<T | Error> {

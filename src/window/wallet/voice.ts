@@ -4,6 +4,8 @@ export interface WalletVoice {
   /** A click on the currency that is selected already is told too. */
   readonly repeatsCurrency: boolean;
   readonly ratesEvent: string;
+  /** Also told when a refresh has brought no new rates. */
+  readonly tellsEveryRefresh: boolean;
   readonly tellsBalances: boolean;
 }
 
@@ -11,6 +13,7 @@ export const HOME_VOICE: WalletVoice = {
   currencyDetail: (selectedCurrency) => ({ selectedCurrency }),
   repeatsCurrency: false,
   ratesEvent: 'vorn-currency-config-update',
+  tellsEveryRefresh: true,
   tellsBalances: false,
 };
 
@@ -18,5 +21,6 @@ export const GAME_VOICE: WalletVoice = {
   currencyDetail: (selectedCurrency) => selectedCurrency,
   repeatsCurrency: true,
   ratesEvent: 'vorn-rate-refresh',
+  tellsEveryRefresh: false,
   tellsBalances: true,
 };
