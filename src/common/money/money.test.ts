@@ -1,10 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { MoneyContext } from './context.ts';
 import { getFiatCurrencies, getRateFor, readCurrencyConfig } from './currencies.ts';
 import { readDecimal } from './decimal.ts';
-import { cryptoValue, fiatValue } from './money-value.ts';
-import { formatMoney, resolveAmount } from './stake.ts';
+import { cryptoValue, fiatValue, formatMoney, type MoneyContext, resolveAmount } from './stake.ts';
 import {
   formatAmount,
   minimumBet,

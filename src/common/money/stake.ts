@@ -19,6 +19,9 @@ import {
   toText,
 } from './money-value.ts';
 
+export type { MoneyContext } from './context.ts';
+export { cryptoValue, fiatValue, MoneyError, type MoneyValue } from './money-value.ts';
+
 export interface Worth {
   readonly value: string;
   readonly currency: string;

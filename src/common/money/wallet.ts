@@ -1,8 +1,6 @@
-import type { MoneyContext } from './context.ts';
 import { type CurrencyConfig, getRateFor, isFiatCurrency } from './currencies.ts';
 import { trimZeros, unitsToFixed } from './decimal.ts';
-import { fiatValue, MoneyError } from './money-value.ts';
-import { type MoneyQuote, resolveAmount } from './stake.ts';
+import { fiatValue, type MoneyContext, MoneyError, type MoneyQuote, resolveAmount } from './stake.ts';
 
 /**
  * How a window reads and shows amounts. The player types and sees the display unit: the fiat currency while

@@ -1,5 +1,4 @@
-import { cryptoValue, fiatValue } from '../../common/money/money-value.ts';
-import { formatMoney, resolveAmount } from '../../common/money/stake.ts';
+import { cryptoValue, fiatValue, formatMoney, resolveAmount } from '../../common/money/stake.ts';
 import { parseRoll, toCents } from '../../common/rolls.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
