@@ -17,6 +17,7 @@ import { profileCookies } from './cookies.ts';
 import { ChromiumHiddenPage } from './hidden-page.ts';
 import { takeProfile } from './one-start.ts';
 import { hear } from './page-messages.ts';
+import { freeNumber } from './placement.ts';
 import { watchRequests } from './requests.ts';
 import { openSecrets } from './secrets.ts';
 import { keepAwake, openFile } from './system.ts';
@@ -112,7 +113,8 @@ export class ChromiumShell implements Shell {
   openWindow(options: WindowOptions): ChromiumWindow {
     this.#lastWindow += 1;
     const { headless } = this.#program;
-    const window = new ChromiumWindow(this.#lastWindow, options, this.#browser, !headless);
+    const place = freeNumber(this.windows.map((other) => other.place));
+    const window = new ChromiumWindow(this.#lastWindow, options, place, this.#browser, !headless);
     this.windows = [...this.windows, window];
     window.page.called.listen((call) => hear(window, call, this.#receive));
     window.closed.listen(() => {

@@ -3,6 +3,7 @@ import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
 import { answerUnseen, type Dialog, Page } from './page.ts';
 import { deliver, PAGE_BINDING } from './page-messages.ts';
+import { type Bounds, placeOn, USABLE_SCREEN } from './placement.ts';
 
 /** Makes the browser ask before it closes the page. */
 const CLOSE_GUARD = `() => addEventListener('beforeunload', (event) => event.preventDefault())`;
@@ -10,20 +11,21 @@ const CLOSE_GUARD = `() => addEventListener('beforeunload', (event) => event.pre
 export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   readonly id: number;
   readonly options: WindowOptions;
+  /** Its number among the windows that stand on the screen. */
+  readonly place: number;
   readonly #browser: Session;
   /** There is a display, and somebody who can answer a dialog. */
   readonly #isSeen: boolean;
   #isAsking = false;
 
-  constructor(id: number, options: WindowOptions, browser: Session, isSeen: boolean) {
+  constructor(id: number, options: WindowOptions, place: number, browser: Session, isSeen: boolean) {
     super(new Page(options.kind === 'app' ? PAGE_BINDING : undefined));
     this.id = id;
     this.#isSeen = isSeen;
     this.options = options;
+    this.place = place;
     this.#browser = browser;
-    this.page.attached
-      .then(() => this.#setBounds({ width: options.width, height: options.height }))
-      .catch(() => {});
+    this.#settle().catch(() => {});
     this.page.answerDialog = (dialog) => this.#answer(dialog);
     // The browser asks only for a page that the player has used, and a call counts as use.
     if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD).catch(() => {}));
@@ -63,6 +65,15 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     }
   }
 
+  /** Without a display the screen is a small one that means nothing. */
+  async #settle(): Promise<void> {
+    const { width, height } = this.options;
+    const askScreen = () => this.page.run<Bounds>(USABLE_SCREEN);
+    // The first document may make way for the window's own page before it answers.
+    const screen = this.#isSeen ? await askScreen().catch(askScreen) : null;
+    await this.#setBounds(screen ? placeOn(screen, { width, height }, this.place) : { width, height });
+  }
+
   #answer(dialog: Dialog): boolean | undefined {
     const { mayClose } = this.options;
     if (mayClose && dialog.type === 'leave') return true;
@@ -73,11 +84,9 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     return this.#isSeen ? undefined : answerUnseen(dialog);
   }
 
-  async #setBounds(bounds: {
-    width?: number;
-    height?: number;
-    windowState?: 'normal' | 'minimized';
-  }): Promise<void> {
+  async #setBounds(
+    bounds: Partial<Bounds> & { readonly windowState?: 'normal' | 'minimized' },
+  ): Promise<void> {
     const { targetId } = await this.page.attached;
     const { windowId } = await this.#browser.send('Browser.getWindowForTarget', { targetId });
     await this.#browser.send('Browser.setWindowBounds', { windowId, bounds });

@@ -1,0 +1,27 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { type Bounds, freeNumber, placeOn } from './placement.ts';
+
+const game = { width: 1300, height: 900 };
+
+test('ten windows stand wholly on the screen, each with its title bar in reach', () => {
+  const screens: Bounds[] = [
+    { left: 0, top: 0, width: 1920, height: 1040 },
+    { left: -1680, top: 25, width: 1680, height: 1025 },
+    { left: 1920, top: 0, width: 1366, height: 728 },
+  ];
+  for (const screen of screens) {
+    const places = Array.from({ length: 10 }, (_, number) => placeOn(screen, game, number));
+    for (const { left, top, width, height } of places) {
+      assert.ok(left >= screen.left && left + width <= screen.left + screen.width);
+      assert.ok(top >= screen.top && top + height <= screen.top + screen.height);
+    }
+    assert.equal(new Set(places.map(({ left, top }) => `${left} ${top}`)).size, 10);
+  }
+  assert.deepEqual(placeOn(screens[0]!, game, 1), { left: 36, top: 36, ...game });
+});
+
+test('a new window takes the place of one that has closed', () => {
+  assert.equal(freeNumber([]), 0);
+  assert.equal(freeNumber([0, 3, 1]), 2);
+});

@@ -1,0 +1,35 @@
+/** Where a window stands, in the pixels of the page. */
+export interface Bounds {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** How far each window stands from the one before: its title bar stays in reach. */
+const STEP = 36;
+
+/** Puts the window of this number (from 0) a step beside the one before, and wholly onto the screen. */
+export function placeOn(screen: Bounds, wanted: Pick<Bounds, 'width' | 'height'>, number: number): Bounds {
+  const width = Math.min(wanted.width, screen.width);
+  const height = Math.min(wanted.height, screen.height);
+  const shift = (room: number) => (number * STEP) % (room + 1);
+  return {
+    left: screen.left + shift(screen.width - width),
+    top: screen.top + shift(screen.height - height),
+    width,
+    height,
+  };
+}
+
+/** Runs in a page: the part of its screen that no bar of the desktop takes. */
+export const USABLE_SCREEN = `() => ({
+  left: screen.availLeft ?? 0, top: screen.availTop ?? 0, width: screen.availWidth, height: screen.availHeight,
+})`;
+
+/** The number of a new window: the place of one that has closed is taken again. */
+export function freeNumber(taken: readonly number[]): number {
+  let number = 0;
+  while (taken.includes(number)) number += 1;
+  return number;
+}
