@@ -71,6 +71,10 @@ test('a login leads to the games, and no token or cookie lies in plain text', as
   await signIn(0);
 
   assert.equal(await home.run(() => document.querySelectorAll('.game-card').length), 32);
+  const soon = await home.run(() =>
+    [...document.querySelectorAll<HTMLButtonElement>('.game-card')].map(({ disabled }) => disabled),
+  );
+  assert.deepEqual(soon, soon.toSorted(), 'games that are still to come stand last');
   assert.equal(await balance(), '700.00000000 USDT');
   const stored = await home.run(() => JSON.stringify(Object.entries(localStorage)));
   assert.match(stored, /"SelectedServer","stake\.practice\.test"/);

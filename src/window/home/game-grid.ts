@@ -1,8 +1,14 @@
-import { HOME_CARDS } from '../../common/games.ts';
+import { getGame, HOME_CARDS } from '../../common/games.ts';
 import { element } from '../dom.ts';
+import { GAME_MODULES } from '../games/index.ts';
 import type { GameCard } from './game-params.ts';
 
-/** All games as cards with a picture each, and a search among them. */
+function canPlay({ id }: GameCard): boolean {
+  const game = getGame(id, 'catalog');
+  return game !== undefined && GAME_MODULES[game.id] !== undefined;
+}
+
+/** All games as cards with a picture each, and a search among them. Those that are still to come stand last. */
 export function createGamesSection(openGame: (card: GameCard) => void): HTMLElement {
   const search = element('input', {
     class: 'input game-search',
@@ -18,7 +24,8 @@ export function createGamesSection(openGame: (card: GameCard) => void): HTMLElem
     element('p', {}, 'No game is called ', element('b')),
     element('button', { class: 'button', type: 'button' }, 'Show all games'),
   );
-  renderGames({ grid, search, none }, HOME_CARDS, openGame);
+  const games = [...HOME_CARDS.filter(canPlay), ...HOME_CARDS.filter((card) => !canPlay(card))];
+  renderGames({ grid, search, none }, games, openGame);
   return element(
     'section',
     { id: 'gamesSection', class: 'originals-home-games' },
@@ -35,26 +42,28 @@ function renderGames(
   openGame: (card: GameCard) => void,
 ): void {
   const cards = games.map((game) => {
+    const disabled = !canPlay(game);
     // The style sheet writes the name below the picture; a reader hears it once, from the picture.
     const card = element(
       'button',
-      { type: 'button', class: 'game-card', 'data-game': game.id, 'data-name': game.name },
+      { type: 'button', class: 'game-card', 'data-game': game.id, 'data-name': game.name, disabled },
       element(
         'span',
         { class: 'game-image' },
         element('img', { src: `/images/originals-svg/${game.id}.svg`, alt: game.name, draggable: 'false' }),
       ),
+      ...(disabled ? [element('span', { class: 'game-soon' }, 'Soon')] : []),
     );
     card.addEventListener('click', () => openGame(game));
     return card;
   });
   grid.replaceChildren(...cards);
 
-  const shown = () => cards.filter((card) => !card.hidden);
+  const shown = () => cards.filter((card) => !card.hidden && !card.disabled);
   const filter = () => {
     const wanted = search.value.trim().toLowerCase();
     for (const card of cards) card.hidden = !card.dataset.name?.toLowerCase().includes(wanted);
-    none.hidden = shown().length > 0;
+    none.hidden = cards.some((card) => !card.hidden);
     none.querySelector('b')!.textContent = search.value.trim();
   };
   search.addEventListener('input', filter);

@@ -8,20 +8,25 @@ export interface Overlay {
  * unless `mayClose` has something against it.
  */
 export function createOverlay(dialog: HTMLDialogElement, mayClose: () => boolean = () => true): Overlay {
+  // The browser lets a page refuse its Escape once, and closes the dialog at the next.
+  const holdEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (mayClose()) close();
+  };
   const close = () => {
+    removeEventListener('keydown', holdEscape, true);
     dialog.classList.remove('visible');
     dialog.hidden = true;
     dialog.close();
   };
-  dialog.addEventListener('cancel', (event) => {
-    event.preventDefault();
-    if (mayClose()) close();
-  });
   dialog.addEventListener('click', ({ target }) => {
     if (target === dialog && mayClose()) close();
   });
   return {
     open() {
+      addEventListener('keydown', holdEscape, true);
       dialog.hidden = false;
       dialog.classList.add('visible');
       if (!dialog.open) dialog.showModal();
