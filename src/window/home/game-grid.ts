@@ -1,11 +1,11 @@
 import { getGame, HOME_CARDS } from '../../common/games.ts';
 import { element } from '../dom.ts';
-import { GAME_MODULES } from '../games/index.ts';
+import { isPlayable } from '../games/index.ts';
 import type { GameCard } from './game-params.ts';
 
 function canPlay({ id }: GameCard): boolean {
   const game = getGame(id, 'catalog');
-  return game !== undefined && GAME_MODULES[game.id] !== undefined;
+  return game !== undefined && isPlayable(game.id);
 }
 
 /** All games as cards with a picture each, and a search among them. Those that are still to come stand last. */
