@@ -6,8 +6,10 @@ interface Draft {
   readonly isTyped: boolean;
 }
 
-const drafts = new WeakMap<HTMLInputElement, Draft>();
-const refusals = new WeakMap<HTMLInputElement, HTMLElement>();
+type Control = HTMLInputElement | HTMLSelectElement;
+
+const drafts = new WeakMap<Control, Draft>();
+const refusals = new WeakMap<Control, HTMLElement>();
 
 /**
  * Gives a field to the player while he types in it: what he types counts when he presses Enter or leaves the
@@ -44,12 +46,12 @@ function withPoint(text: string): string {
 }
 
 /** What stands in the field. A text that the browser takes for no number is told apart from an empty field. */
-function shownText(input: HTMLInputElement): string {
+function shownText(input: Control): string {
   return input.validity.badInput ? 'no number' : input.value;
 }
 
 /** What the field stands for: the text that was committed or written last, not one that is being typed. */
-export function typedText(input: HTMLInputElement): string {
+export function typedText(input: Control): string {
   return drafts.get(input)?.text ?? shownText(input);
 }
 
@@ -61,7 +63,7 @@ export function writeField(input: HTMLInputElement, text: string): void {
 }
 
 /** Says beside the field why its value can't be taken; '' takes that back. */
-export function refuse(input: HTMLInputElement, why: string): void {
+export function refuse(input: Control, why: string): void {
   input.setAttribute('aria-invalid', String(why !== ''));
   let note = refusals.get(input);
   if (!note) {

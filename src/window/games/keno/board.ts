@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { createButtonBoard } from '../kit/button-board.ts';
 import { togglePick } from './model.ts';
 
 const COLUMNS = 8;
@@ -20,22 +20,20 @@ export function createKenoBoard(): KenoBoard {
   const picked = new Emitter<void>();
   let picks: readonly number[] = [];
 
-  const cells = Array.from({ length: NUMBERS }, (_, i) => {
-    const cell = element(
+  const cells = Array.from({ length: NUMBERS }, (_, i) =>
+    element(
       'button',
       { type: 'button', class: 'keno-cell number', 'data-value': i + 1, 'aria-pressed': 'false' },
       String(i + 1),
-    );
-    cell.addEventListener('click', () => {
-      const next = togglePick(picks, i + 1);
-      if (next === picks) return;
-      picks = next;
-      paintKenoBoard([]);
-      picked.emit();
-    });
-    return cell;
-  });
-  walkWithArrows(cells, COLUMNS);
+    ),
+  );
+  const press = (index: number) => {
+    const next = togglePick(picks, index + 1);
+    if (next === picks) return;
+    picks = next;
+    paintKenoBoard([]);
+    picked.emit();
+  };
 
   function paintKenoBoard(drawn: readonly number[]): void {
     for (const [i, cell] of cells.entries()) {
@@ -50,7 +48,7 @@ export function createKenoBoard(): KenoBoard {
   }
 
   return {
-    element: element('div', { class: 'keno-board', role: 'group', 'aria-label': 'Numbers' }, ...cells),
+    element: createButtonBoard({ class: 'keno-board', label: 'Numbers', columns: COLUMNS, cells, press }),
     picked,
     picks: () => picks,
     show: paintKenoBoard,

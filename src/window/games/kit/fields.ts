@@ -51,7 +51,7 @@ export function heldControls(...rows: readonly HTMLElement[]): HTMLFieldSetEleme
 }
 
 export function selectInput(
-  id: string,
+  id: string | undefined,
   options: readonly (readonly [value: string, caption: string])[],
 ): HTMLSelectElement {
   const children = options.map(([value, caption]) => element('option', { value }, caption));

@@ -1,6 +1,6 @@
 import { element } from '../../dom.ts';
 
-const MAX_ROLL_PILLS = 200;
+const MAX_ROLL_PILLS = 60;
 
 export interface RollHistory {
   readonly element: HTMLElement;

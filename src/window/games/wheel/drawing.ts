@@ -1,5 +1,6 @@
 import { drawing, element } from '../../dom.ts';
-import { colorIn, formatMultiplier, palette, turnTo, type WheelConfig } from './model.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { colorIn, palette, turnTo, type WheelConfig } from './model.ts';
 
 export interface WheelDrawing {
   readonly element: HTMLElement;
@@ -84,11 +85,11 @@ export function createWheelDrawing(): WheelDrawing {
       const now = performance.now();
       rotate(turnTo(segment, next.segments, angle), Math.min(now - lastTurn, LONGEST_TURN_MS));
       lastTurn = now;
-      total.textContent = formatMultiplier(multiplier);
+      total.textContent = formatTimes(multiplier);
       total.style.setProperty('--wheel-color', palette[colorIn(next, multiplier)]);
       board.setAttribute(
         'aria-label',
-        `Wheel, last result: ${next.risk}, ${next.segments} segments, ${formatMultiplier(multiplier)}`,
+        `Wheel, last result: ${next.risk}, ${next.segments} segments, ${formatTimes(multiplier)}`,
       );
     },
   };

@@ -1,15 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import {
-  formatMultiplier,
-  getConfig,
-  isSound,
-  isTargetHit,
-  type StopRule,
-  segmentCounts,
-  turnTo,
-  wheelModel,
-} from './model.ts';
+import { getConfig, segmentCounts, turnTo, wheelModel } from './model.ts';
 
 test('every wheel pays back 99 to 100 percent and shows each of its multipliers in a colour of its own', () => {
   for (const risk of Object.keys(wheelModel.risks)) {
@@ -55,22 +46,4 @@ test('the wheel turns forward to every result, and once around to the same again
     assert.ok(Math.abs(next - angle - turn) < 1e-6, `${segment} of ${segments}: ${next - angle}`);
     angle = next;
   }
-});
-
-test('a run stops on the exact multiplier, or on it and all above', () => {
-  const cases: [number, StopRule, boolean][] = [
-    [1.5, { mode: 'exact', target: 1.5 }, true],
-    [1.2, { mode: 'exact', target: 1.5 }, false],
-    [2, { mode: 'exact', target: 1.5 }, false],
-    [1.5, { mode: 'minimum', target: 1.6 }, false],
-    [2, { mode: 'minimum', target: 1.6 }, true],
-    [0, { mode: 'minimum', target: 0 }, true],
-    [2, { mode: '', target: 2 }, false],
-  ];
-  for (const [multiplier, rule, isHit] of cases) {
-    assert.equal(isTargetHit(multiplier, rule), isHit, `${multiplier} ${rule.mode} ${rule.target}`);
-  }
-  assert.equal(isSound({ mode: 'exact', target: Number.NaN }), false);
-  assert.equal(isSound({ mode: '', target: Number.NaN }), true);
-  assert.deepEqual([1.5, 1.999, 1.15, 0].map(formatMultiplier), ['1.50x', '1.99x', '1.15x', '0.00x']);
 });

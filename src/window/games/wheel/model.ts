@@ -1,4 +1,5 @@
 import { freezeAll } from '../kit/freeze.ts';
+import { isSameMultiplier } from '../kit/multipliers.ts';
 
 export interface WheelConfig {
   readonly risk: Risk;
@@ -88,10 +89,8 @@ export const wheelModel = freezeAll({ risks, segmentCounts, palette, getConfig }
 
 /** The colour of what a wheel paid. */
 export function colorIn({ multipliers }: WheelConfig, multiplier: number): Color {
-  return multipliers.find((entry) => isSame(entry.multiplier, multiplier))?.color ?? 'zero';
+  return multipliers.find((entry) => isSameMultiplier(entry.multiplier, multiplier))?.color ?? 'zero';
 }
-
-export const isSame = (a: number, b: number) => Math.abs(a - b) <= 1e-9;
 
 /** The angle at which a wheel that stands at `angle` shows a segment: always forward, once around for the same. */
 export function turnTo(segment: number, segments: number, angle: number): number {
@@ -99,24 +98,4 @@ export function turnTo(segment: number, segments: number, angle: number): number
   const forward = (((target - angle) % 360) + 360) % 360;
   // What rounding leaves of no turn at all, or of a whole one.
   return angle + (forward <= 1e-7 || forward >= 360 - 1e-7 ? 360 : forward);
-}
-
-/** Cut after two decimals: 1.999 has not paid 2. */
-export function formatMultiplier(multiplier: number): string {
-  return `${(Math.floor(multiplier * 100 + 0.0000001) / 100).toFixed(2)}x`;
-}
-
-export interface StopRule {
-  readonly mode: 'exact' | 'minimum' | '';
-  /** NaN when none is given. */
-  readonly target: number;
-}
-
-export function isSound({ mode, target }: StopRule): boolean {
-  return mode === '' || (Number.isFinite(target) && target >= 0);
-}
-
-export function isTargetHit(multiplier: number, { mode, target }: StopRule): boolean {
-  if (mode === 'exact') return isSame(multiplier, target);
-  return mode === 'minimum' && multiplier >= target;
 }

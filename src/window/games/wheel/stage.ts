@@ -1,21 +1,25 @@
 import { element } from '../../dom.ts';
+import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
+import { formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
 import { createWheelDrawing, type WheelDrawing } from './drawing.ts';
-import { createWheelLegend, type WheelLegend } from './legend.ts';
-import { colorIn, formatMultiplier, palette, risks, type WheelConfig } from './model.ts';
+import { colorIn, palette, risks, type WheelConfig } from './model.ts';
 
 export interface WheelStage extends Pick<WheelDrawing, 'rest' | 'turn'> {
   readonly elements: readonly Element[];
-  readonly legend: WheelLegend;
 }
 
 /** The wheel between its last results and what it can pay. */
-export function createWheelStage(): WheelStage {
+export function createWheelStage(stop: MultiplierStop): WheelStage {
   const history = createRollHistory();
   history.element.id = 'wheelRollHistory';
   const summary = element('span', { id: 'wheelSummary', class: 'muted' });
   const wheel = createWheelDrawing();
-  const legend = createWheelLegend();
+  const legend = createMultiplierChips(stop, {
+    id: 'wheelOdds',
+    label: 'Available multipliers',
+    chipClass: 'wheel-odds',
+  });
 
   const summarize = ({ risk, segments }: WheelConfig) => {
     summary.textContent = `${risks[risk].label} / ${segments}`;
@@ -23,20 +27,25 @@ export function createWheelStage(): WheelStage {
 
   return {
     elements: [history.element, summary, wheel.element, legend.element],
-    legend,
     rest(config) {
       summarize(config);
-      legend.show(config);
+      legend.show(
+        config.multipliers.map(({ multiplier, color }) => ({
+          multiplier,
+          color: palette[color],
+          data: { 'data-color': color },
+        })),
+      );
       wheel.rest(config);
     },
     turn(config, segment, multiplier) {
       summarize(config);
       wheel.turn(config, segment, multiplier);
       const color = colorIn(config, multiplier);
-      const pill = history.add(formatMultiplier(multiplier), multiplier >= 1);
+      const pill = history.add(formatTimes(multiplier), multiplier >= 1);
       pill.classList.add('wheel-roll-pill');
       pill.dataset.color = color;
-      pill.title = `${summary.textContent}: ${formatMultiplier(multiplier)}`;
+      pill.title = `${summary.textContent}: ${formatTimes(multiplier)}`;
       pill.style.setProperty('--wheel-color', palette[color]);
     },
   };

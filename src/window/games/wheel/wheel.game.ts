@@ -3,9 +3,16 @@ import { normalizeCurrency } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
-import { createWheelControls, type WheelChoices } from './controls.ts';
-import { colorIn, formatMultiplier, isTargetHit, palette, risks, wheelModel } from './model.ts';
+import { createMultiplierStop } from '../kit/multiplier-stop.ts';
+import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
+import { createWheelControls } from './controls.ts';
+import { colorIn, palette, risks, type WheelConfig, wheelModel } from './model.ts';
 import { createWheelStage } from './stage.ts';
+
+interface WheelChoices {
+  readonly config: WheelConfig;
+  readonly stopRule: MultiplierRule;
+}
 
 interface WheelResult extends Outcome, WheelChoices {
   /** The segment on which the wheel has stopped. */
@@ -32,19 +39,23 @@ export const game = generationGame<WheelChoices, WheelResult>({
 
   build(screen, { unit }) {
     const controls = createWheelControls();
-    const stage = createWheelStage();
+    const stop = createMultiplierStop({
+      ids: { target: 'wheelTarget', exact: 'wheelStopExact', minimum: 'wheelStopTarget' },
+    });
+    const stage = createWheelStage(stop);
     screen.stage.classList.add('wheel-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(...controls.rows);
-    screen.addStopRule(...controls.stopRows);
+    screen.addStopRule(...stop.rows);
 
-    controls.wheelChanged.listen(() => stage.rest(controls.config()));
-    controls.targetChanged.listen(() => stage.legend.mark(controls.target()));
-    stage.legend.picked.listen(controls.setTarget);
+    controls.changed.listen(() => stage.rest(controls.config()));
     stage.rest(controls.config());
 
     return {
-      choices: controls.read,
+      choices() {
+        const stopRule = stop.rule();
+        return isSoundRule(stopRule) ? { config: controls.config(), stopRule } : null;
+      },
       request: ({ config: { risk, segments } }, { amount, currency, identifier }) => ({
         amount,
         currency,
@@ -65,13 +76,13 @@ export const game = generationGame<WheelChoices, WheelResult>({
           stopRule,
           segment: result,
           side: basics.multiplier >= 1 ? 'win' : 'loss',
-          isTargetHit: isTargetHit(basics.multiplier, stopRule),
+          isTargetHit: meetsRule(basics.multiplier, stopRule),
         };
       },
       row({ amount, payout, currency, multiplier, config, segment, stopRule, isTargetHit }) {
         const { risk, segments } = config;
         const color = colorIn(config, multiplier);
-        const multiplierCell = element('span', { class: 'wheel-multiplier' }, formatMultiplier(multiplier));
+        const multiplierCell = element('span', { class: 'wheel-multiplier' }, formatTimes(multiplier));
         multiplierCell.style.setProperty('--wheel-color', palette[color]);
         return {
           cells: [

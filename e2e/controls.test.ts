@@ -1,0 +1,89 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { closeBrowser, openPage, type ViewHandle } from './harness.ts';
+
+declare global {
+  /** What the shared controls under test give to a game. */
+  var controls: {
+    offer(multipliers: number[]): void;
+    count(): number;
+    rule(): string;
+    pressed: number[];
+  };
+}
+
+let page: ViewHandle;
+before(async () => {
+  page = await openPage({
+    html: '<main id="place" class="originals-card"></main>',
+    styles: ['game.css'],
+    script: `
+      import { element } from './src/window/dom.ts';
+      import { createButtonBoard } from './src/window/games/kit/button-board.ts';
+      import { numberInput } from './src/window/games/kit/fields.ts';
+      import { createMultiplierChips, createMultiplierStop } from './src/window/games/kit/multiplier-stop.ts';
+      import { createRoundSelect } from './src/window/games/kit/round-select.ts';
+      import { createScaleButtons, scaleAmount } from './src/window/games/kit/scale-buttons.ts';
+
+      const rounds = createRoundSelect({ id: 'rounds', caption: (count) => 'Round ' + count });
+      const stop = createMultiplierStop({ ids: { target: 'target', exact: 'exact', minimum: 'minimum' } });
+      const chips = createMultiplierChips(stop, { label: 'Multipliers', chipClass: 'chip' });
+      chips.show([{ multiplier: 1.5, more: '35%' }, { multiplier: 1200, color: '#ff9a3d' }]);
+      const amount = numberInput({ id: 'amount', value: 1 });
+      const pressed = [];
+      const cells = Array.from({ length: 6 }, (_, i) => element('button', { class: 'button' }, String(i + 1)));
+      const press = (index) => pressed.push(index);
+      const board = createButtonBoard({ class: 'six', label: 'Six', columns: 3, cells, press });
+      const scales = createScaleButtons('base bet', (factor) => scaleAmount(amount, factor));
+      document.querySelector('#place').append(rounds.select, ...stop.rows, chips.element, amount, ...scales, board);
+      globalThis.controls = {
+        pressed,
+        offer: rounds.offer,
+        count: () => rounds.count,
+        rule: () => JSON.stringify(stop.rule()),
+      };`,
+  });
+});
+after(closeBrowser);
+
+test('a select of rounds keeps its choice while the new difficulty has it, else takes the last', async () => {
+  const offer = (multipliers: number[]) =>
+    page.run((list) => {
+      controls.offer(list);
+      const texts = [...document.querySelectorAll('#rounds option')].map(({ textContent }) => textContent);
+      return { count: controls.count(), last: texts.at(-1) };
+    }, multipliers);
+  assert.deepEqual(await offer([1.4, 2, 5649504.98]), { count: 1, last: 'Round 3 - 5,649,504.98x' });
+  await page.run(() => {
+    document.querySelector<HTMLSelectElement>('#rounds')!.value = '3';
+  });
+  assert.deepEqual(await offer([1, 2, 3, 4]), { count: 3, last: 'Round 4 - 4.00x' });
+  assert.deepEqual(await offer([1, 16.08]), { count: 2, last: 'Round 2 - 16.08x' });
+});
+
+test('the stop on a multiplier asks for one when it is on, and takes it from a chip', async () => {
+  const rule = () => page.run(() => JSON.parse(controls.rule()));
+  await page.click('#exact');
+  assert.equal(await page.text('.field-refusal'), 'Enter the multiplier to stop at.');
+  await page.click('.chip[data-multiplier="1200"]');
+  assert.deepEqual(await rule(), { mode: 'exact', target: 1200 });
+  assert.equal(await page.run(() => document.querySelector('.field-refusal')), null);
+  assert.equal(await page.text('.chip[aria-pressed="true"]'), '1,200.00x');
+  await page.click('#minimum');
+  await page.type('#target', '1,5');
+  await page.press('Enter');
+  assert.deepEqual(await rule(), { mode: 'minimum', target: 1.5 });
+  assert.equal(await page.run(() => document.querySelector<HTMLInputElement>('#exact')!.checked), false);
+});
+
+test('½ and 2× scale an amount, and arrow keys walk over a board', async () => {
+  const amount = () => page.run(() => document.querySelector<HTMLInputElement>('#amount')!.value);
+  await page.click('[aria-label="Halve base bet"]');
+  assert.equal(await amount(), '0.5');
+  await page.type('#amount', '0.00000001');
+  await page.click('[aria-label="Double base bet"]');
+  assert.equal(await amount(), '0.00000002');
+  await page.click('.six > :first-child');
+  for (const key of ['ArrowDown', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'Enter']) await page.press(key);
+  assert.deepEqual(await page.run(() => controls.pressed), [0, 5]);
+});

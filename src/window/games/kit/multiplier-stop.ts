@@ -1,0 +1,105 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { refuse, typedText } from '../../typing.ts';
+import { checkBox, exclusive, field, numberInput } from './fields.ts';
+import { formatTimes, isSameMultiplier, isSoundRule, type MultiplierRule } from './multipliers.ts';
+import { readWhole } from './numbers.ts';
+
+export interface MultiplierStopOptions {
+  readonly ids: { readonly target: string; readonly exact: string; readonly minimum: string };
+  readonly captions?: { readonly target?: string; readonly exact?: string; readonly minimum?: string };
+  /** In place of the number field, where only some multipliers can be chosen. */
+  readonly select?: HTMLSelectElement;
+}
+
+export interface MultiplierStop {
+  readonly rows: readonly HTMLElement[];
+  readonly changed: Signal<void>;
+  rule(): MultiplierRule;
+  /** Makes a multiplier the target, as if the player had typed it. Whether the run stops there is his to tick. */
+  aim(multiplier: number): void;
+}
+
+/** The stop on a multiplier: exactly that one, or that one and all above. */
+export function createMultiplierStop({ ids, captions, select }: MultiplierStopOptions): MultiplierStop {
+  const target = select ?? numberInput({ id: ids.target, value: '', min: 0, isOptional: true });
+  const exact = checkBox(ids.exact, captions?.exact ?? 'Stop Exact Multiplier');
+  const minimum = checkBox(ids.minimum, captions?.minimum ?? 'Stop Multiplier or Higher');
+  exclusive(exact.input, minimum.input);
+  const changed = new Emitter();
+
+  const rule = (): MultiplierRule => ({
+    mode: exact.input.checked ? 'exact' : minimum.input.checked ? 'minimum' : '',
+    target: readWhole(typedText(target)),
+  });
+  const check = () => {
+    if (!typedText(target)) refuse(target, isSoundRule(rule()) ? '' : 'Enter the multiplier to stop at.');
+    changed.emit();
+  };
+  for (const control of [target, exact.input, minimum.input]) control.addEventListener('change', check);
+
+  return {
+    rows: [field(captions?.target ?? 'Stop', target), exact.row, minimum.row],
+    changed,
+    rule,
+    aim(multiplier) {
+      target.value = String(multiplier);
+      for (const event of ['input', 'change']) target.dispatchEvent(new Event(event, { bubbles: true }));
+    },
+  };
+}
+
+export interface Chip {
+  readonly multiplier: number;
+  readonly color?: string;
+  /** What else the chip tells, as its chance. */
+  readonly more?: string;
+  readonly data?: Readonly<Record<`data-${string}`, string | number>>;
+}
+
+export interface MultiplierChips {
+  readonly element: HTMLElement;
+  show(chips: readonly Chip[]): void;
+}
+
+/** What a game can pay, as buttons. A click makes one the target of the stop rule. */
+export function createMultiplierChips(
+  stop: MultiplierStop,
+  options: { readonly id?: string; readonly label: string; readonly chipClass: string },
+): MultiplierChips {
+  const { id, label, chipClass } = options;
+  const root = element('div', { id, class: 'multiplier-chips', role: 'group', 'aria-label': label });
+  const mark = () => {
+    const { target } = stop.rule();
+    for (const chip of root.querySelectorAll('button')) {
+      chip.setAttribute('aria-pressed', String(isSameMultiplier(Number(chip.dataset.multiplier), target)));
+    }
+  };
+  stop.changed.listen(mark);
+  return {
+    element: root,
+    show(chips) {
+      root.replaceChildren(
+        ...chips.map(({ multiplier, color, more, data }) => {
+          const text = formatTimes(multiplier);
+          const chip = element(
+            'button',
+            {
+              type: 'button',
+              class: `multiplier-chip number ${chipClass}`,
+              'data-multiplier': multiplier,
+              'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
+              ...data,
+            },
+            text,
+            ...(more ? [element('small', {}, more)] : []),
+          );
+          if (color) chip.style.setProperty('--chip-color', color);
+          chip.addEventListener('click', () => stop.aim(multiplier));
+          return chip;
+        }),
+      );
+      mark();
+    },
+  };
+}

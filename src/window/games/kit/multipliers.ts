@@ -1,0 +1,30 @@
+const GROUPED = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
+/** Cut after two decimals, not rounded: 1.999 has not paid 2. */
+export function cutMultiplier(multiplier: number): number {
+  return Math.floor(multiplier * 100 + 0.0000001) / 100;
+}
+
+/** "5,649,504.98x"; other parts of the page read the number back from there. */
+export function formatTimes(multiplier: number): string {
+  return `${GROUPED.format(cutMultiplier(multiplier))}x`;
+}
+
+export const isSameMultiplier = (a: number, b: number) => Math.abs(a - b) <= 1e-9;
+
+/** A stop rule on what a bet paid. */
+export interface MultiplierRule {
+  /** '': off. */
+  readonly mode: 'exact' | 'minimum' | '';
+  /** NaN when none is given. */
+  readonly target: number;
+}
+
+export function isSoundRule({ mode, target }: MultiplierRule): boolean {
+  return mode === '' || (Number.isFinite(target) && target >= 0);
+}
+
+export function meetsRule(multiplier: number, { mode, target }: MultiplierRule): boolean {
+  if (mode === 'exact') return isSameMultiplier(multiplier, target);
+  return mode === 'minimum' && multiplier >= target;
+}

@@ -1,0 +1,27 @@
+import { formatAmountInput } from '../../../common/money/wallet.ts';
+import { element } from '../../dom.ts';
+
+/** "½" and "2×" beside an amount; `what` is what they halve and double, as "base bet". */
+export function createScaleButtons(what: string, scale: (factor: number) => void): HTMLButtonElement[] {
+  return [
+    { text: '½', verb: 'Halve', factor: 0.5 },
+    { text: '2×', verb: 'Double', factor: 2 },
+  ].map(({ text, verb, factor }) => {
+    const label = `${verb} ${what}`;
+    const button = element(
+      'button',
+      { type: 'button', class: 'button scale-button', 'aria-label': label, title: label },
+      text,
+    );
+    button.addEventListener('click', () => scale(factor));
+    return button;
+  });
+}
+
+/** Halves or doubles what stands in an amount field, as if the player had typed it. */
+export function scaleAmount(input: HTMLInputElement, factor: number): void {
+  const amount = Number(input.value);
+  if (!input.value || !(amount >= 0)) return;
+  input.value = formatAmountInput(amount * factor);
+  for (const event of ['input', 'change']) input.dispatchEvent(new Event(event, { bubbles: true }));
+}
