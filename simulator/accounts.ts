@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { toNumber, toText, toUnits, type Units } from './amount.ts';
+import { toText, toUnits, type Units } from './amount.ts';
+import type { OpenBet } from './casino.ts';
 import { CURRENCIES } from './currencies.ts';
-import { type SeedPair, sealed } from './fair.ts';
+import type { SeedPair } from './fair.ts';
 import { Refusal } from './refusal.ts';
 
 export interface AccountOptions {
@@ -25,6 +26,7 @@ export class Account {
   readonly session: string;
   readonly #balances = new Map<string, Units>();
   readonly #identifiers = new Set<string>();
+  readonly #openBets = new Map<string, OpenBet>();
   readonly #secret: () => string;
   #seeds: SeedPair;
   #nonce = 0;
@@ -45,6 +47,21 @@ export class Account {
     return this.#seeds;
   }
 
+  /** How many bets have been placed with these seeds. */
+  get nonce(): number {
+    return this.#nonce;
+  }
+
+  get openBets(): readonly OpenBet[] {
+    return [...this.#openBets.values()];
+  }
+
+  /** Null: the bet has ended. */
+  keepOpen(id: string, bet: OpenBet | null): void {
+    if (bet) this.#openBets.set(id, bet);
+    else this.#openBets.delete(id);
+  }
+
   balance(currency: string): Units {
     return this.#balances.get(currency) ?? 0n;
   }
@@ -62,15 +79,21 @@ export class Account {
     this.#balances.set(currency, units);
   }
 
-  /** Takes the stake and gives the payout in one step. */
-  move(currency: string, stake: Units, payout: Units): void {
-    const balance = this.balance(currency);
-    if (stake > balance)
+  /** Whether the account has so much. */
+  check(currency: string, stake: Units): void {
+    if (stake > this.balance(currency)) {
       throw new Refusal('insufficientBalance', 'You do not have enough balance to do that.');
-    this.#balances.set(currency, balance - stake + payout);
+    }
+  }
+
+  move(currency: string, change: Units): void {
+    this.#balances.set(currency, this.balance(currency) + change);
   }
 
   rotateSeeds(clientSeed: string): void {
+    if (this.#openBets.size > 0) {
+      throw new Refusal('activeBets', 'Finish your open bets before you change the seed.');
+    }
     this.#seeds = this.#pair(clientSeed);
     this.#nonce = 0;
   }
@@ -90,30 +113,6 @@ export class Account {
       }
     }
     return true;
-  }
-
-  /** The account as the GraphQL type `User`. */
-  describe() {
-    return {
-      __typename: 'User',
-      id: this.id,
-      name: this.name,
-      preferenceHideBets: false,
-      roles: [],
-      balances: CURRENCIES.map((currency) => ({
-        __typename: 'UserBalance',
-        available: { __typename: 'Balance', amount: toNumber(this.balance(currency)), currency },
-        vault: { __typename: 'Balance', amount: 0, currency },
-      })),
-      activeClientSeed: { __typename: 'CasinoSeed', seed: this.#seeds.clientSeed },
-      activeServerSeed: {
-        __typename: 'ServerSeed',
-        id: this.#seeds.serverSeedId,
-        seedHash: sealed(this.#seeds.serverSeed),
-        nonce: this.#nonce,
-      },
-      activeCasinoBets: [],
-    };
   }
 
   #pair(clientSeed: string): SeedPair {

@@ -1,11 +1,8 @@
 /** Exact money: a whole number of 1e-18 of a currency's unit. */
 export type Units = bigint;
 
-/** Exact multiplier: a whole number of 1e-8. */
-export type Multiplier = bigint;
-
 const PLACES = 18;
-const ONE_TIMES = 100_000_000n;
+const ONE = 10n ** 18n;
 
 /** Reads a decimal number or text; digits beyond the last place are cut off. Null for anything else. */
 export function toUnits(value: unknown): Units | null {
@@ -30,14 +27,7 @@ export function toNumber(units: Units): number {
   return Number(toText(units));
 }
 
-export function times(value: number): Multiplier {
-  return BigInt(Math.round(value * Number(ONE_TIMES)));
-}
-
-export function timesNumber(multiplier: Multiplier): number {
-  return Number(multiplier) / Number(ONE_TIMES);
-}
-
-export function multiply(units: Units, multiplier: Multiplier): Units {
-  return (units * multiplier) / ONE_TIMES;
+/** The multiplier counts with all its digits, as it stands. */
+export function multiply(units: Units, multiplier: number): Units {
+  return (units * (toUnits(multiplier) ?? 0n)) / ONE;
 }

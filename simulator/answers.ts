@@ -1,13 +1,13 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Account } from './accounts.ts';
-import { type Casino, type PlacedBet, placeBet } from './casino.ts';
-import type { Fields } from './games/game.ts';
-import { GAMES, type GameName } from './games/index.ts';
+import { type Casino, continueBet, type PlacedBet, placeBet } from './casino.ts';
+import type { Fields } from './game.ts';
+import { GAMES, ROUTES, type Route } from './games.ts';
 import { execute, readOperation } from './graphql/execute.ts';
 import type { LiveSocket } from './live.ts';
 import type { Misbehaviour, Moods } from './misbehaviour.ts';
 import { Refusal } from './refusal.ts';
-import { describeBalance, describeBet, describeHouseBet, GAME_NAMES, mutations, queries } from './schema.ts';
+import { describeBalance, describeBet, describeHouseBet, mutations, queries } from './schema.ts';
 import { answerPage, wallPage } from './site.ts';
 
 export interface SeenRequest {
@@ -31,6 +31,7 @@ export interface Desk {
   readonly live: LiveSocket;
 }
 
+const BETS = '/_api/casino/';
 const GRAPHQL_PATHS = ['/_api/graphql', '/_api/v1/graphql'];
 
 /** How far a house bet keeps from the reply to its bet, so that every road leaves the two in their order. */
@@ -38,19 +39,19 @@ const APART_MS = 40;
 
 /** Answers a request, or leaves it waiting, or cuts its line. */
 export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | 'nothing' | 'cut'> {
-  const game = GAME_NAMES.find((name) => GAMES[name].path === request.path);
+  const route = request.path.startsWith(BETS) && ROUTES.get(request.path.slice(BETS.length));
   const isGraphql = GRAPHQL_PATHS.includes(request.path);
-  if (!game && !isGraphql) return answerPage(desk.casino, request);
+  if (!route && !isGraphql) return answerPage(desk.casino, request);
 
   const deed: Deed = { desk, request, placed: [], mood: {} };
   let answer: Answer;
   try {
     if (request.method !== 'POST') throw new Refusal('method', 'Only POST is answered here.');
-    answer = json(200, game ? answerBet(deed, game) : { data: answerGraphql(deed) });
+    answer = json(200, route ? answerBet(deed, route) : { data: answerGraphql(deed) });
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const errors = [{ errorType: error.errorType, message: error.message }];
-    answer = isGraphql ? json(200, { errors, data: null }) : json(400, { errors });
+    answer = isGraphql ? json(200, { errors, data: null }) : json(error.status, { errors });
   }
 
   await announce(deed);
@@ -64,7 +65,7 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
 async function announce({ desk: { live }, placed, mood }: Deed): Promise<void> {
   const { houseBet = 'after' } = mood;
   const publish = () => {
-    for (const bet of placed) live.publish('houseBets', describeHouseBet(bet));
+    for (const bet of placed) if (!bet.active) live.publish('houseBets', describeHouseBet(bet));
   };
   for (const bet of placed.filter(({ change }) => change !== 0n)) {
     live.publish('availableBalances', describeBalance(bet), { account: bet.account });
@@ -87,19 +88,26 @@ interface Deed {
   mood: Misbehaviour;
 }
 
-function answerBet(deed: Deed, game: GameName): Fields {
+function answerBet(deed: Deed, { id, reply, step }: Route): Fields {
   const { desk, request } = deed;
-  deed.mood = desk.moods.take([game, request.path], true);
+  deed.mood = desk.moods.take([id, request.path], true);
   if (isWithheld(deed.mood)) return {};
-  const account = signedIn(desk.casino, request);
-  return { [GAMES[game].reply]: bet(deed, account, game, readBody(request)) };
+  const { casino } = desk;
+  const account = signedIn(casino, request);
+  const fields = readBody(request);
+  const { drawn } = deed.mood;
+  return {
+    [reply]: step
+      ? tell(deed, continueBet(casino, account, id, step, fields, drawn))
+      : tell(deed, placeBet(casino, account, id, fields, drawn)),
+  };
 }
 
 function answerGraphql(deed: Deed): Fields {
   const { desk, request } = deed;
   const operation = readOperation(readBody(request));
-  const games = GAME_NAMES.filter((name) =>
-    operation.fields.some((field) => field.name === GAMES[name].mutation),
+  const games = [...GAMES].flatMap(([id, { mutation }]) =>
+    operation.fields.some((field) => field.name === mutation) ? [id] : [],
   );
   deed.mood = desk.moods.take([operation.name, request.path, ...games], games.length > 0);
   if (isWithheld(deed.mood)) return {};
@@ -110,21 +118,20 @@ function answerGraphql(deed: Deed): Fields {
     operation,
     mutations(
       account,
-      (game, fields) => bet(deed, account, game, fields),
+      (id, fields) => tell(deed, placeBet(desk.casino, account, id, fields, deed.mood.drawn)),
       (chatId, message) => desk.live.publish('chatMessages', message, { chatId }),
     ),
   );
 }
 
-function bet({ desk, placed, mood }: Deed, account: Account, game: GameName, fields: Fields): Fields {
-  const done = placeBet(desk.casino, account, game, fields, mood.drawn);
-  placed.push(done);
-  return describeBet(done);
+function tell({ placed }: Deed, bet: PlacedBet): Fields {
+  placed.push(bet);
+  return describeBet(bet);
 }
 
 /** An answer that the casino withholds leaves no trace in its books unless the test says so. */
 function isWithheld({ answer, booked }: Misbehaviour): boolean {
-  if (typeof answer === 'object') throw new Refusal(answer.errorType, answer.message);
+  if (typeof answer === 'object') throw new Refusal(answer.errorType, answer.message, answer.status);
   return answer !== undefined && !booked;
 }
 

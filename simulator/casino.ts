@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { Account, type AccountOptions } from './accounts.ts';
-import { multiply, timesNumber, toText, type Units } from './amount.ts';
+import { multiply, toNumber, toText, type Units } from './amount.ts';
 import { readCurrency, readStake } from './currencies.ts';
-import { drawNumbers, secretChain } from './fair.ts';
-import type { Fields, Game } from './games/game.ts';
-import { GAMES, type GameName } from './games/index.ts';
+import { type Draw, drawNumbers, secretChain } from './fair.ts';
+import type { Fields, HandGame, Standing, Step } from './game.ts';
+import { findGame } from './games.ts';
 import { Ledger, type LedgerBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
 
@@ -18,9 +18,23 @@ export interface Casino {
 
 export interface PlacedBet {
   readonly account: Account;
+  /** As the ledger has it, or will have it when the bet has ended. */
   readonly entry: LedgerBet;
+  readonly active: boolean;
   /** By how much the balance has changed. */
   readonly change: Units;
+}
+
+/** A bet that waits for the player's next step. */
+export interface OpenBet {
+  readonly entry: LedgerBet;
+  /** One amount, and everything that has been staked. */
+  readonly single: Units;
+  readonly stake: Units;
+  readonly hand: unknown;
+  readonly draw: Draw;
+  /** What a test has decided for later. */
+  readonly decided: unknown[];
 }
 
 export function openCasino(accounts: readonly AccountOptions[], seed: string = randomUUID()): Casino {
@@ -32,49 +46,125 @@ export function openCasino(accounts: readonly AccountOptions[], seed: string = r
   };
 }
 
-/** Checks a bet, plays it and books it. `drawn` takes the place of chance. */
+/** Checks a bet, plays it as far as it goes and books it. `drawn` takes the place of chance. */
 export function placeBet(
   casino: Casino,
   account: Account,
-  name: GameName,
+  id: string,
   fields: Fields,
   drawn?: unknown,
 ): PlacedBet {
-  const game: Game = GAMES[name];
-  const known = ['amount', 'currency', ...(game.identified ? ['identifier'] : []), ...game.fields];
-  const strange = Object.keys(fields).find((field) => !known.includes(field));
-  if (strange !== undefined) throw new Refusal('invalidInput', `Unknown field "${strange}".`);
+  const game = findGame(id);
+  checkNames(fields, [
+    ...(game.placements ? [] : ['amount']),
+    'currency',
+    ...(game.identified ? ['identifier'] : []),
+    ...game.fields,
+  ]);
   const currency = readCurrency(fields.currency);
-  const single = readStake(fields.amount, currency);
   const choice = game.choose(fields);
+  const placements = (game.placements?.(choice) ?? [fields.amount]).map((one) => readStake(one, currency));
+  const single = placements.reduce((sum, one) => sum + one, 0n);
   const amountMultiplier = game.stakes?.(choice) ?? 1;
   const stake = single * BigInt(amountMultiplier);
-  if (stake > account.balance(currency)) {
-    throw new Refusal('insufficientBalance', 'You do not have enough balance to do that.');
+  if ('steps' in game && !game.manyOpen && account.openBets.some(({ entry }) => entry.game === id)) {
+    throw new Refusal('parallelCasinoBet', 'You can only have one active bet at a time.', 200);
   }
+  account.check(currency, stake);
   const identifier = game.identified ? readIdentifier(fields.identifier, account) : null;
 
-  const chance = drawNumbers(account.seeds, account.nextNonce());
-  const { multiplier, state } = game.settle(choice, drawn ?? game.draw(choice, chance));
-  const payout = multiply(stake, multiplier);
-  account.move(currency, stake, payout);
-
+  const draw = drawNumbers(account.seeds, account.nextNonce());
   const entry: LedgerBet = {
     id: randomUUID(),
     iid: `house:${casino.nextBetNumber++}`,
-    game: name,
+    game: id,
     user: account.name,
     currency,
     amount: toText(stake),
     amountMultiplier,
-    payout: toText(payout),
-    payoutMultiplier: timesNumber(multiplier),
+    payout: '0',
+    payoutMultiplier: 0,
     identifier,
-    state,
+    state: {},
     at: new Date().toUTCString(),
   };
-  casino.ledger.write(entry, stake, payout);
-  return { account, entry, change: payout - stake };
+
+  if ('steps' in game) {
+    const decided = drawn === undefined ? [] : [drawn].flat();
+    const hand = game.open(choice, chanceOf(game, draw, decided));
+    const bet: OpenBet = { entry, single, stake: 0n, hand, draw, decided };
+    return stand(casino, account, bet, game.show(hand));
+  }
+  const { multiplier, state } = game.settle(choice, drawn ?? game.draw(choice, draw));
+  const payout =
+    typeof multiplier === 'number'
+      ? multiply(stake, multiplier)
+      : placements.reduce((sum, one, place) => sum + multiply(one, multiplier[place] ?? 0), 0n);
+  account.move(currency, payout - stake);
+  const payoutMultiplier = typeof multiplier === 'number' ? multiplier : ratio(payout, stake);
+  const settled = { ...entry, payout: toText(payout), payoutMultiplier, state };
+  casino.ledger.write(settled, stake, payout);
+  return { account, entry: settled, active: false, change: payout - stake };
+}
+
+/** Takes the next step of an open hand. `drawn` comes before chance. */
+export function continueBet(
+  casino: Casino,
+  account: Account,
+  id: string,
+  step: Step,
+  fields: Fields,
+  drawn?: unknown,
+): PlacedBet {
+  const game = findGame(id) as HandGame;
+  checkNames(fields, [...(step.identifier === 'none' ? [] : ['identifier']), ...step.fields]);
+  const bet = account.openBets.find(
+    ({ entry }) => entry.game === id && (step.identifier !== 'own' || entry.identifier === fields.identifier),
+  );
+  if (!bet) throw new Refusal('notFound', 'You do not have an active bet.');
+  const decided = drawn === undefined ? [...bet.decided] : [drawn].flat();
+  const hand = step.play(bet.hand, fields, chanceOf(game, bet.draw, decided));
+  const standing = game.show(hand);
+  account.check(bet.entry.currency, stakeOf(bet.single, standing) - bet.stake);
+  if (step.identifier === 'new') readIdentifier(fields.identifier, account);
+  return stand(casino, account, { ...bet, hand, decided }, standing);
+}
+
+/** Books how a hand stands now: what was staked on top, and when it has ended what it pays. */
+function stand(casino: Casino, account: Account, bet: OpenBet, standing: Standing): PlacedBet {
+  const { currency } = bet.entry;
+  const stake = stakeOf(bet.single, standing);
+  const worth = multiply(bet.single, standing.pays);
+  const entry: LedgerBet = {
+    ...bet.entry,
+    amount: toText(stake),
+    payout: toText(worth),
+    payoutMultiplier: standing.pays / (standing.stakes ?? 1),
+    state: standing.state,
+    at: new Date().toUTCString(),
+  };
+  const change = bet.stake - stake + (standing.active ? 0n : worth);
+  account.move(currency, change);
+  account.keepOpen(entry.id, standing.active ? { ...bet, entry, stake } : null);
+  if (!standing.active) casino.ledger.write(entry, stake, worth);
+  return { account, entry, active: standing.active, change };
+}
+
+function stakeOf(single: Units, { stakes = 1 }: Standing): Units {
+  return multiply(single, stakes);
+}
+
+function ratio(payout: Units, stake: Units): number {
+  return stake === 0n ? 0 : toNumber(payout) / toNumber(stake);
+}
+
+function chanceOf(game: HandGame, draw: Draw, decided: unknown[]): () => unknown {
+  return () => (decided.length > 0 ? decided.shift() : game.draw(draw));
+}
+
+function checkNames(fields: Fields, known: readonly string[]): void {
+  const strange = Object.keys(fields).find((field) => !known.includes(field));
+  if (strange !== undefined) throw new Refusal('invalidInput', `Unknown field "${strange}".`);
 }
 
 function readIdentifier(value: unknown, account: Account): string {

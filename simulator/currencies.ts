@@ -28,6 +28,9 @@ const PER_USD: Readonly<Record<string, number>> = {
   jpy: 156,
 };
 
+/** Stakes are rounded to 1e-8 of a currency's unit. */
+const SMALLEST = 10n ** 10n;
+
 /** No stake but zero may be worth less, in US dollars. */
 const MINIMUM_USD = 0.0001;
 
@@ -56,7 +59,8 @@ export function readCurrency(value: unknown): string {
 }
 
 export function readStake(value: unknown, currency: string): Units {
-  const units = typeof value === 'number' ? toUnits(value) : null;
+  const exact = typeof value === 'number' ? toUnits(value) : null;
+  const units = exact === null ? null : ((exact + SMALLEST / 2n) / SMALLEST) * SMALLEST;
   if (units === null || units < 0n) throw new Refusal('invalidAmount', 'The amount must be a number from 0.');
   const worth = (value as number) * (USD_RATES[currency] ?? 0);
   // A stake on the minimum may have lost its last digit on the way through another currency.

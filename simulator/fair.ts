@@ -33,6 +33,12 @@ export function drawBelow(draw: Draw, count: number): number {
   return Math.floor(draw() * count);
 }
 
+/** So many different whole numbers below `below`, in the order in which they were drawn. */
+export function drawDifferent(draw: Draw, count: number, below: number): number[] {
+  const left = Array.from({ length: below }, (_, number) => number);
+  return Array.from({ length: count }, () => left.splice(drawBelow(draw, left.length), 1)).flat();
+}
+
 /** What the casino shows of a server seed before it is revealed. */
 export function sealed(serverSeed: string): string {
   return createHash('sha256').update(serverSeed).digest('hex');

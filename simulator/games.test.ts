@@ -33,7 +33,7 @@ const cases: Case[] = [
     { result: 50.51, target: 50.5, condition: 'above' },
   ],
   ['dice', { target: 50.5, condition: 'above' }, 50.5, 0],
-  ['dice', { target: 50.5, condition: 'below' }, 50.49, 1.9604],
+  ['dice', { target: 50.5, condition: 'below' }, 50.49, 99 / 50.5],
   ['limbo', { multiplierTarget: 2.5 }, 2.5, 2.5, { result: 2.5, multiplierTarget: 2.5 }],
   ['limbo', { multiplierTarget: 2.5 }, 2.49, 0],
   ['limbo', { multiplierTargets: [2, 10] }, 5, 1, { result: 5, multiplierTargets: [2, 10] }],
@@ -78,7 +78,7 @@ for (const [place, [game, choice, drawn, payoutMultiplier, state]] of cases.entr
     const stakes = 'multiplierTargets' in choice ? 2 : 1;
     assert.equal(bet.payoutMultiplier, payoutMultiplier);
     assert.equal(bet.amount, Number((0.0003 * stakes).toFixed(10)));
-    assert.equal(bet.payout, Number((0.0003 * stakes * payoutMultiplier).toFixed(12)));
+    assert.ok(Math.abs(bet.payout - 0.0003 * stakes * payoutMultiplier) < 1e-15);
     if (state) {
       const { __typename, ...shown } = bet.state;
       assert.deepEqual(shown, state);

@@ -1,12 +1,11 @@
 import { toText, type Units } from './amount.ts';
-import type { GameName } from './games/index.ts';
 
 /** An accepted bet. Amounts are exact decimal texts in the bet's currency. */
 export interface LedgerBet {
   readonly id: string;
   /** The public number, as "house:123456789". */
   readonly iid: string;
-  readonly game: GameName;
+  readonly game: string;
   readonly user: string;
   readonly currency: string;
   /** The whole stake. */

@@ -13,7 +13,7 @@ export interface Misbehaviour {
     | 'page'
     | 'nothing'
     | 'cut'
-    | { readonly errorType: string; readonly message: string };
+    | { readonly errorType: string; readonly message: string; readonly status?: number };
   /** With `answer`: the bet is placed all the same, and only its player is left in the dark. */
   readonly booked?: boolean;
   /** When the feed shows the bet: before the reply, after it (the rule), so many milliseconds later, or never. */

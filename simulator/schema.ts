@@ -2,22 +2,22 @@ import { randomUUID } from 'node:crypto';
 import type { Account } from './accounts.ts';
 import { toNumber } from './amount.ts';
 import type { Casino, PlacedBet } from './casino.ts';
-
-import { currencyConfiguration } from './currencies.ts';
-import type { Fields } from './games/game.ts';
-import { GAMES, type GameName } from './games/index.ts';
+import { CURRENCIES, currencyConfiguration } from './currencies.ts';
+import { sealed } from './fair.ts';
+import type { Fields } from './game.ts';
+import { findGame, GAMES, nameInReplies } from './games.ts';
 import type { Resolvers } from './graphql/execute.ts';
 import type { LedgerBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
-
-export const GAME_NAMES = Object.keys(GAMES) as GameName[];
 
 export function queries({ accounts }: Casino, account: Account): Resolvers {
   return {
     user: {
       args: ['name'],
-      resolve: ({ name }) =>
-        name ? (accounts.find((one) => one.name === name)?.describe() ?? null) : account.describe(),
+      resolve({ name }) {
+        const asked = name ? accounts.find((one) => one.name === name) : account;
+        return asked ? describeAccount(asked) : null;
+      },
     },
     currencyConfiguration: { resolve: () => currencyConfiguration },
   };
@@ -25,13 +25,12 @@ export function queries({ accounts }: Casino, account: Account): Resolvers {
 
 export function mutations(
   account: Account,
-  bet: (game: GameName, fields: Fields) => Fields,
+  bet: (game: string, fields: Fields) => Fields,
   say: (chatId: string, message: Fields) => void,
 ): Resolvers {
-  const bets = GAME_NAMES.flatMap((name) => {
-    const { mutation, fields } = GAMES[name];
+  const bets = [...GAMES].flatMap(([id, { mutation, fields }]) => {
     const args = ['amount', 'currency', 'identifier', ...fields];
-    return mutation ? [[mutation, { args, resolve: (sent: Fields) => bet(name, sent) }]] : [];
+    return mutation ? [[mutation, { args, resolve: (sent: Fields) => bet(id, sent) }]] : [];
   });
   return {
     ...Object.fromEntries(bets),
@@ -42,7 +41,7 @@ export function mutations(
           throw new Refusal('invalidSeed', 'The seed must be a text of 1 to 64 characters.');
         }
         account.rotateSeeds(seed);
-        const clientSeed = { __typename: 'CasinoSeed', seed, user: account.describe() };
+        const clientSeed = { __typename: 'CasinoSeed', seed, user: describeAccount(account) };
         return { __typename: 'RotateSeedPair', clientSeed };
       },
     },
@@ -61,13 +60,39 @@ export function mutations(
   };
 }
 
+/** A player with his balances, his seeds and the hands that he has yet to finish. */
+export function describeAccount(account: Account): Fields {
+  const { id, name, seeds, nonce, openBets } = account;
+  return {
+    __typename: 'User',
+    id,
+    name,
+    preferenceHideBets: false,
+    roles: [],
+    balances: CURRENCIES.map((currency) => ({
+      __typename: 'UserBalance',
+      available: { __typename: 'Balance', amount: toNumber(account.balance(currency)), currency },
+      vault: { __typename: 'Balance', amount: 0, currency },
+    })),
+    activeClientSeed: { __typename: 'CasinoSeed', seed: seeds.clientSeed },
+    activeServerSeed: {
+      __typename: 'ServerSeed',
+      id: seeds.serverSeedId,
+      seedHash: sealed(seeds.serverSeed),
+      nonce,
+    },
+    activeCasinoBets: openBets.map(({ entry }) => describeBet({ account, entry, active: true, change: 0n })),
+  };
+}
+
 /** A bet as the reply to its player holds it. */
-export function describeBet({ account, entry }: PlacedBet): Fields {
+export function describeBet({ account, entry, active }: PlacedBet): Fields {
+  const game = nameInReplies(findGame(entry.game));
   return {
     __typename: 'CasinoBet',
     id: entry.id,
-    active: false,
-    game: entry.game,
+    active,
+    game,
     currency: entry.currency,
     amount: Number(entry.amount),
     amountMultiplier: entry.amountMultiplier,
@@ -75,7 +100,7 @@ export function describeBet({ account, entry }: PlacedBet): Fields {
     payoutMultiplier: entry.payoutMultiplier,
     updatedAt: entry.at,
     user: { __typename: 'User', id: account.id, name: account.name, preferenceHideBets: false },
-    state: { __typename: `CasinoGame${GAMES[entry.game].title}`, ...entry.state },
+    state: { __typename: `CasinoGame${game[0]?.toUpperCase()}${game.slice(1)}`, ...entry.state },
   };
 }
 
@@ -87,7 +112,7 @@ export function describeHouseBet(placed: PlacedBet): Fields {
     __typename: 'Bet',
     id,
     iid,
-    game: { __typename: 'Game', name: GAMES[game].title, icon: game },
+    game: { __typename: 'Game', name: findGame(game).title, icon: game },
     bet,
   };
 }
@@ -108,7 +133,7 @@ function describeMessage(account: Account, message: string): Fields {
     __typename: 'ChatMessage',
     id: randomUUID(),
     data: { __typename: 'ChatMessageDataText', message },
-    user: account.describe(),
+    user: describeAccount(account),
     createdAt: new Date().toUTCString(),
   };
 }
@@ -129,7 +154,7 @@ export function feedExamples(account: Account) {
     state: {},
     at: '',
   };
-  const placed: PlacedBet = { account, entry, change: 0n };
+  const placed: PlacedBet = { account, entry, active: false, change: 0n };
   return {
     houseBets: describeHouseBet(placed),
     availableBalances: describeBalance(placed),

@@ -7,6 +7,7 @@
  *   simulator.requests.at(-1)?.headers                                 what really arrived
  *
  *   simulator.fix('dice', 77.5);                                       the next roll
+ *   simulator.fix('hilo', [{ rank: '9', suit: 'S' }, ...]);            the next cards of a hand
  *   simulator.misbehave({ answer: 500, booked: true });                placed, and its player does not know
  *   simulator.misbehave({ on: 'UserBalances', answer: 403, times: 2 });
  *   simulator.misbehave({ houseBet: 'before', times: Infinity });      'after', 'never' or milliseconds
@@ -19,7 +20,6 @@ import type { Account, AccountOptions } from './accounts.ts';
 import { type Answer, answerRequest, type SeenRequest } from './answers.ts';
 import { type Casino, openCasino } from './casino.ts';
 import { readCertificate } from './certificate.ts';
-import type { Drawn, GameName } from './games/index.ts';
 import type { Ledger } from './ledger.ts';
 import { createLiveSocket, type Feed } from './live.ts';
 import { createMoods, type Misbehaviour, reverseOrder } from './misbehaviour.ts';
@@ -57,7 +57,7 @@ export interface Simulator {
   /** The next requests are treated as told; gives the function that ends it. */
   misbehave(misbehaviour: Misbehaviour): () => void;
   /** Decides the next results of a game in the place of chance. */
-  fix<Name extends GameName>(game: Name, drawn: Drawn<Name>, times?: number): () => void;
+  fix(game: string, drawn: unknown, times?: number): () => void;
   /** Answers the next bets when so many have come, the last one first. */
   answerInReverse(count: number, on?: string): () => void;
   /** Back to good manners. */

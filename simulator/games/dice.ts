@@ -1,11 +1,9 @@
-import { times } from '../amount.ts';
 import { drawBelow } from '../fair.ts';
-import { game, readNumber, readWord } from './game.ts';
+import { game, readNumber, readWord } from '../game.ts';
 
 export const dice = game<{ target: number; condition: 'above' | 'below' }, number>({
   title: 'Dice',
-  path: '/_api/casino/dice/roll',
-  reply: 'diceRoll',
+  path: 'dice/roll',
   identified: true,
   fields: ['target', 'condition'],
   choose: (fields) => ({
@@ -16,10 +14,6 @@ export const dice = game<{ target: number; condition: 'above' | 'below' }, numbe
   settle({ target, condition }, result) {
     const chance = condition === 'above' ? 100 - target : target;
     const won = condition === 'above' ? result > target : result < target;
-    // The casino pays with four decimals, as it shows them.
-    return {
-      multiplier: won ? times(Number((99 / chance).toFixed(4))) : 0n,
-      state: { result, target, condition },
-    };
+    return { multiplier: won ? 99 / chance : 0, state: { result, target, condition } };
   },
 });

@@ -1,6 +1,5 @@
-import { times } from '../amount.ts';
-import { drawBelow } from '../fair.ts';
-import { game, invalid, readWord } from './game.ts';
+import { drawDifferent } from '../fair.ts';
+import { game, readNumbers, readWord } from '../game.ts';
 
 const NUMBERS = 40;
 const DRAWN = 10;
@@ -63,30 +62,18 @@ function pay(risk: Risk, chosen: number, hits: number): number {
 /** The numbers count from 0 to 39. */
 export const keno = game<{ risk: Risk; numbers: readonly number[] }, readonly number[]>({
   title: 'Keno',
-  path: '/_api/casino/keno/bet',
-  reply: 'kenoBet',
+  path: 'keno/bet',
   identified: false,
   fields: ['risk', 'numbers'],
-  choose(fields) {
-    const risk = readWord(fields, 'risk', RISKS);
-    const { numbers } = fields;
-    const isChoice =
-      Array.isArray(numbers) &&
-      numbers.length >= 1 &&
-      numbers.length <= 10 &&
-      new Set(numbers).size === numbers.length &&
-      numbers.every((number) => Number.isInteger(number) && number >= 0 && number < NUMBERS);
-    if (!isChoice) throw invalid('numbers', `1 to 10 different whole numbers from 0 to ${NUMBERS - 1}`);
-    return { risk, numbers };
-  },
-  draw(_, draw) {
-    const left = Array.from({ length: NUMBERS }, (_, number) => number);
-    return Array.from({ length: DRAWN }, () => left.splice(drawBelow(draw, left.length), 1)).flat();
-  },
+  choose: (fields) => ({
+    risk: readWord(fields, 'risk', RISKS),
+    numbers: readNumbers(fields, 'numbers', 10, NUMBERS),
+  }),
+  draw: (_, draw) => drawDifferent(draw, DRAWN, NUMBERS),
   settle({ risk, numbers }, drawnNumbers) {
     const hits = numbers.filter((number) => drawnNumbers.includes(number)).length;
     return {
-      multiplier: times(pay(risk, numbers.length, hits)),
+      multiplier: pay(risk, numbers.length, hits),
       state: { risk, drawnNumbers, selectedNumbers: numbers },
     };
   },

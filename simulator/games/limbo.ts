@@ -1,13 +1,11 @@
-import { times } from '../amount.ts';
-import { type Fields, game, invalid, readNumber } from './game.ts';
+import { type Fields, game, invalid, readNumber } from '../game.ts';
 
 const HIGHEST = 1_000_000;
 
 /** One target, or two that are staked together with the same amount each. */
 export const limbo = game<readonly number[], number>({
   title: 'Limbo',
-  path: '/_api/casino/limbo/bet',
-  reply: 'limboBet',
+  path: 'limbo/bet',
   identified: true,
   fields: ['multiplierTarget', 'multiplierTargets'],
   stakes: (targets) => targets.length,
@@ -21,12 +19,10 @@ export const limbo = game<readonly number[], number>({
   },
   draw: (_, draw) => Math.min(HIGHEST, Math.max(1, Math.floor(99 / (1 - draw())) / 100)),
   settle(targets, result) {
-    const paid = targets
-      .filter((target) => result >= target)
-      .reduce((sum, target) => sum + times(target), 0n);
+    const paid = targets.filter((target) => result >= target).reduce((sum, target) => sum + target, 0);
     const [multiplierTarget] = targets;
     return {
-      multiplier: paid / BigInt(targets.length),
+      multiplier: paid / targets.length,
       state: targets.length === 1 ? { result, multiplierTarget } : { result, multiplierTargets: targets },
     };
   },

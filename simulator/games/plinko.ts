@@ -1,5 +1,4 @@
-import { times } from '../amount.ts';
-import { game, readNumber, readWord } from './game.ts';
+import { game, readNumber, readWord } from '../game.ts';
 
 /** By risk, one line for each count of rows from 8 on: what the pockets pay from the edge to the middle. */
 const PAYS = {
@@ -55,7 +54,6 @@ export type Step = 'L' | 'R';
 export const plinko = game<{ risk: Risk; rows: number }, readonly Step[]>({
   title: 'Plinko',
   mutation: 'plinkoBet',
-  reply: 'plinkoBet',
   identified: true,
   fields: ['rows', 'risk'],
   choose: (fields) => ({
@@ -67,6 +65,6 @@ export const plinko = game<{ risk: Risk; rows: number }, readonly Step[]>({
     const line = PAYS[risk].trim().split('\n')[rows - FEWEST_ROWS]?.trim().split(' ') ?? [];
     const pocket = path.filter((step) => step === 'R').length;
     const fromEdge = Math.min(pocket, rows - pocket);
-    return { multiplier: times(Number(line[fromEdge])), state: { risk, rows, path } };
+    return { multiplier: Number(line[fromEdge]), state: { risk, rows, path } };
   },
 });

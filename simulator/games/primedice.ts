@@ -1,6 +1,5 @@
-import { times } from '../amount.ts';
 import { drawBelow } from '../fair.ts';
-import { game, invalid, readNumber, readWord } from './game.ts';
+import { game, invalid, readNumber, readWord } from '../game.ts';
 
 const MODES = ['rollBetween', 'rollOutside', 'rollBetweenTwo'] as const;
 
@@ -14,8 +13,7 @@ const cents = (value: number) => Math.round(value * 100);
 
 export const primedice = game<Choice, number>({
   title: 'Primedice',
-  path: '/_api/casino/primedice-x/bet',
-  reply: 'primediceXBet',
+  path: 'primedice-x/bet',
   identified: true,
   fields: ['condition', 'target1', 'target2', 'target3', 'target4'],
   choose(fields) {
@@ -47,7 +45,7 @@ export const primedice = game<Choice, number>({
     }[condition];
     const [target1, target2, target3 = null, target4 = null] = targets;
     return {
-      multiplier: won ? times(Number((9900 / count).toFixed(7))) : 0n,
+      multiplier: won ? Number((9900 / count).toFixed(7)) : 0,
       state: { result, condition, target1, target2, target3, target4 },
     };
   },

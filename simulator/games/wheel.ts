@@ -1,6 +1,5 @@
-import { times } from '../amount.ts';
 import { drawBelow } from '../fair.ts';
-import { game, invalid, readWord } from './game.ts';
+import { game, invalid, readWord } from '../game.ts';
 
 const SEGMENTS = [10, 20, 30, 40, 50];
 
@@ -26,8 +25,7 @@ const RISKS = Object.keys(PAYS) as Risk[];
 
 export const wheel = game<{ risk: Risk; segments: number }, number>({
   title: 'Wheel',
-  path: '/_api/casino/wheel/spin',
-  reply: 'wheelSpin',
+  path: 'wheel/spin',
   identified: true,
   fields: ['risk', 'segments'],
   choose(fields) {
@@ -37,7 +35,7 @@ export const wheel = game<{ risk: Risk; segments: number }, number>({
   },
   draw: ({ segments }, draw) => drawBelow(draw, segments),
   settle: ({ risk, segments }, result) => ({
-    multiplier: times(PAYS[risk](segments, result)),
+    multiplier: PAYS[risk](segments, result),
     state: { risk, segments, result },
   }),
 });

@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { timesNumber } from '../../../../simulator/amount.ts';
 import { keno } from '../../../../simulator/games/keno.ts';
 import { payoutsOf, RISKS, reaches, readTarget, targetText, togglePick } from './model.ts';
 
@@ -9,10 +8,9 @@ const upTo = (count: number) => Array.from({ length: count }, (_, number) => num
 test('each line of the payout table is what the casino pays', () => {
   for (const risk of RISKS) {
     for (let picks = 1; picks <= 10; picks++) {
-      const paid = upTo(picks + 1).map((hits) => {
-        const { multiplier } = keno.settle({ risk, numbers: upTo(picks) }, upTo(hits));
-        return timesNumber(multiplier);
-      });
+      const paid = upTo(picks + 1).map(
+        (hits) => keno.settle({ risk, numbers: upTo(picks) }, upTo(hits)).multiplier,
+      );
       assert.deepEqual(payoutsOf(risk, picks), paid, `${risk}, ${picks} picks`);
     }
   }

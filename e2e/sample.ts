@@ -1,0 +1,31 @@
+import { readFolder } from '../simulator/folder.ts';
+import type { LedgerBet } from '../simulator/ledger.ts';
+import type { PageHandle } from './page-handle.ts';
+
+/** How a test, or the practice run, plays a game. A game that only wants an amount needs no sample to be practised. */
+export interface Sample {
+  /** Does what the game wants before Start: types the amount, unless the game says otherwise. */
+  readonly begin?: (page: PageHandle, amount: string) => Promise<unknown>;
+  /** A run that a stop rule of the game's own ends. */
+  readonly stopped?: StoppedRun;
+}
+
+interface StoppedRun {
+  /** Makes the choices, the stop rule among them. */
+  readonly choose: (page: PageHandle) => Promise<unknown>;
+  /** What the casino draws: at first something that the stop rule passes over, then what it waits for. */
+  readonly miss: unknown;
+  readonly hit: unknown;
+  /** The row after its bet number, as it follows from the casino's books. */
+  readonly cells: (bet: LedgerBet) => readonly unknown[];
+}
+
+/** By the ids of the games. */
+export const SAMPLES = await readFolder<Sample>(new URL('./games/', import.meta.url));
+
+export const typeAmount = (page: PageHandle, amount: string) =>
+  page.type('.dice-basic-controls input.number', amount);
+
+/** Two ways in which rows write numbers. */
+export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;
+export const usdt = (value: unknown) => `${Number(value).toFixed(8)} USDT`;

@@ -1,0 +1,35 @@
+import { drawDifferent } from '../fair.ts';
+import { game, readNumber, readNumbers } from '../game.ts';
+
+const FIELDS = 25;
+
+interface Choice {
+  readonly minesCount: number;
+  readonly fields: readonly number[];
+}
+
+/** The fields count from 0, row by row. All that the player wants to open goes out with the bet. */
+export const mines = game<Choice, readonly number[]>({
+  title: 'Mines',
+  path: 'mines/bet',
+  identified: true,
+  fields: ['minesCount', 'fields'],
+  choose(fields) {
+    const minesCount = readNumber(fields, 'minesCount', 1, FIELDS - 1);
+    return { minesCount, fields: readNumbers(fields, 'fields', FIELDS - minesCount, FIELDS) };
+  },
+  draw: ({ minesCount }, draw) => drawDifferent(draw, minesCount, FIELDS),
+  settle({ minesCount, fields }, mined) {
+    const rounds: { field: number; payoutMultiplier: number }[] = [];
+    let worth = 0.99;
+    for (const [opened, field] of fields.entries()) {
+      // The chance that the next field is safe, once so many have been.
+      worth *= (FIELDS - opened) / (FIELDS - minesCount - opened);
+      const isSafe = !mined.includes(field);
+      rounds.push({ field, payoutMultiplier: isSafe ? worth : 0 });
+      if (!isSafe) break;
+    }
+    const multiplier = rounds.at(-1)?.payoutMultiplier ?? 0;
+    return { multiplier, state: { minesCount, mines: mined, rounds } };
+  },
+});
