@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { findGame } from '../simulator/games.ts';
 import { type Playing, startPlaying } from './application.ts';
-import { SAMPLES, typeAmount } from './sample.ts';
+import { typeAmount } from './sample.ts';
+import { SAMPLES } from './samples.ts';
 
 const MISSES = 5;
 

@@ -1,4 +1,3 @@
-import { readFolder } from '../simulator/folder.ts';
 import type { LedgerBet } from '../simulator/ledger.ts';
 import type { PageHandle } from './page-handle.ts';
 
@@ -19,9 +18,6 @@ interface StoppedRun {
   /** The row after its bet number, as it follows from the casino's books. */
   readonly cells: (bet: LedgerBet) => readonly unknown[];
 }
-
-/** By the ids of the games. */
-export const SAMPLES = await readFolder<Sample>(new URL('./games/', import.meta.url));
 
 export const typeAmount = (page: PageHandle, amount: string) =>
   page.type('.dice-basic-controls input.number', amount);

@@ -1,6 +1,9 @@
 import { readdirSync } from 'node:fs';
 
-/** What each file of a folder exports under the file's own name, by that name: to add one is to write its file. */
+/**
+ * What each file of a folder exports under the file's own name, by that name: to add one is to write its file. The
+ * files must not import the module that calls this, or both wait for each other for ever.
+ */
 export async function readFolder<T>(folder: URL): Promise<ReadonlyMap<string, T>> {
   const names = readdirSync(folder)
     .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))

@@ -1,11 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { PageHandle } from '../e2e/page-handle.ts';
+import { type Sample, typeAmount } from '../e2e/sample.ts';
 import type { Simulator } from './simulator.ts';
 
 export interface Run {
   readonly bets: number;
   readonly amount: string;
   readonly currency: string;
+  /** Does what the game wants before Start; types the amount unless given. */
+  readonly begin?: Sample['begin'];
   /** Hears of every bet that the window shows as settled, in the words of its row. */
   readonly tell: (line: string) => void;
   /** So long without a new row is too long: the run is stopped by hand. */
@@ -30,9 +33,9 @@ declare global {
   var practiceRows: Element[];
 }
 
-/** Fills in the amount and the count, presses Start and waits for the end of the run. */
+/** Does what the game wants first, fills in the count, presses Start and waits for the end of the run. */
 export async function playRun(page: PageHandle, simulator: Simulator, run: Run): Promise<Books> {
-  const { bets, amount, currency, tell, patienceMs = 10_000 } = run;
+  const { bets, amount, currency, begin = typeAmount, tell, patienceMs = 10_000 } = run;
   await page.waitFor(() => document.querySelector('#resultsBody'));
   await page.run((code) => {
     globalThis.practiceRows = [];
@@ -42,15 +45,15 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
     return vornMessages.request('vorn-stats-command', { action: 'init', currency: code });
   }, currency);
 
-  const before = simulator.ledger.totals({ currency }).bets;
-  await page.type('.dice-basic-controls input.number', amount);
+  const before = await countBoth(page, simulator, currency);
+  await begin(page, amount);
   await page.type('#betLimitInput', String(bets));
   await page.click('.dice-start-button');
 
   let told = 0;
   let quietSince = Date.now();
   while (Date.now() - quietSince < patienceMs) {
-    const booked = simulator.ledger.totals({ currency }).bets - before;
+    const booked = simulator.ledger.totals({ currency }).bets - before.casino.bets;
     const isOver = await page.run(isIdle);
     const rows = await page.run(readRows, told);
     // A row that still waits for its public number holds the later ones back.
@@ -66,16 +69,28 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
   const end = await page.text('.originals-status');
   if (!(await page.run(isIdle))) await page.click('.dice-start-button');
 
-  const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
-  const booked = simulator.ledger.totals({ currency });
+  const after = await countBoth(page, simulator, currency);
   return {
     end,
-    window: { bets: totals.bets, wagered: totals.wagered.toFixed(8), payout: totals.payout.toFixed(8) },
-    casino: {
-      bets: booked.bets,
-      wagered: Number(booked.amount).toFixed(8),
-      payout: Number(booked.payout).toFixed(8),
-    },
+    window: subtract(after.window, before.window),
+    casino: subtract(after.casino, before.casino),
+  };
+}
+
+/** What both sides have counted since they began. */
+async function countBoth(page: PageHandle, { ledger }: Simulator, currency: string) {
+  const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
+  const { bets, amount, payout } = ledger.totals({ currency });
+  return { window: totals, casino: { bets, wagered: Number(amount), payout: Number(payout) } };
+}
+
+type Count = Record<keyof Sums, number>;
+
+function subtract(after: Count, before: Count): Sums {
+  return {
+    bets: after.bets - before.bets,
+    wagered: (after.wagered - before.wagered).toFixed(8),
+    payout: (after.payout - before.payout).toFixed(8),
   };
 }
 
@@ -104,4 +119,13 @@ export function compare({ window, casino }: Books): string {
     line('Wagered', window.wagered, casino.wagered),
     line('Payout', window.payout, casino.payout),
   ].join('\n');
+}
+
+/** The comparison in one line. */
+export function summarize(books: Books): string {
+  const { end, window, casino } = books;
+  const sums = ({ bets, wagered, payout }: Sums) => `${bets} bets, ${wagered} wagered, ${payout} paid`;
+  return isRight(books)
+    ? `${sums(window)}. ${end}`
+    : `WRONG: our window has ${sums(window)}; the casino has ${sums(casino)}. ${end}`;
 }

@@ -3,12 +3,15 @@
 //   npm run practice                                         until the last window is closed
 //   npm run practice -- --game dice                          with this game's window open
 //   npm run practice -- --headless --game dice --bets 20     without a display: plays, compares the books, ends
+//   npm run practice -- --headless --game all --bets 20      every game that can be opened, a line for each
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { type Playing, startPlaying } from '../e2e/application.ts';
 import { drive, type PageHandle } from '../e2e/page-handle.ts';
+import { SAMPLES } from '../e2e/samples.ts';
+import { GAMES, type Game, getGame } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
-import { compare, isRight, playRun } from './play-run.ts';
+import { type Books, compare, isRight, playRun, type Run, summarize } from './play-run.ts';
 
 const { values } = parseArgs({
   options: {
@@ -18,11 +21,9 @@ const { values } = parseArgs({
     amount: { type: 'string', default: '1' },
   },
 });
-/** What a player must choose before a game lets him start. */
-const FIRST_CHOICE: Readonly<Record<string, string>> = { keno: '.keno-cell' };
 
 const bets = Number(values.bets ?? (values.headless ? 20 : 0));
-const game = values.game ?? (bets ? 'dice' : null);
+const wanted = values.game ?? (bets ? 'dice' : null);
 if (!Number.isInteger(bets) || bets < 0) {
   console.error('--bets takes a whole number.');
   process.exit(2);
@@ -39,14 +40,16 @@ try {
   console.log(
     `Signed in as ${play.simulator.account.name} at ${play.simulator.url}, a casino on this machine.`,
   );
-  const page = game && (await openGame(play, game));
-  if (page && bets) {
-    const choice = game && FIRST_CHOICE[game];
-    if (choice) await page.click(choice);
-    const run = { bets, amount: values.amount, currency: 'usdt', tell: console.log };
-    const books = await playRun(page, play.simulator, run);
-    console.log(`${books.end}\n\n${compare(books)}`);
-    if (!isRight(books)) process.exitCode = 1;
+  if (wanted === 'all') {
+    for (const game of GAMES) await practiseBriefly(play, game);
+  } else if (wanted) {
+    const game = getGame(wanted, 'catalog');
+    if (!game) throw new Error(`There is no game "${wanted}".`);
+    const page = await openGame(play, game);
+    if (bets) {
+      const books = await practise(play, game, page, console.log);
+      console.log(`${books.end}\n\n${compare(books)}`);
+    }
   }
   if (!values.headless) await closed;
 } catch (error) {
@@ -56,11 +59,35 @@ try {
   await play.stop();
 }
 
+/** Plays a game, if the application has it already, and says in one line what came of it. */
+async function practiseBriefly(play: Playing, game: Game): Promise<void> {
+  const page = await openGame(play, game);
+  const isPlayable = await page.waitFor(() =>
+    document.querySelector('#resultsBody') ? 'yes' : document.querySelector('.game-load-error') && 'no',
+  );
+  if (isPlayable === 'yes') {
+    const said = await practise(play, game, page, () => {}).then(summarize, String);
+    console.log(`${game.title.padEnd(22)}${said}`);
+  }
+  page.window.close();
+}
+
+async function practise(play: Playing, game: Game, page: PageHandle, tell: Run['tell']): Promise<Books> {
+  const { begin } = SAMPLES.get(game.id) ?? {};
+  const run = { bets, amount: values.amount, currency: 'usdt', begin, tell };
+  const books = await playRun(page, play.simulator, run);
+  if (!isRight(books)) process.exitCode = 1;
+  return books;
+}
+
 /** Clicks the game's card on the home screen. */
-async function openGame({ home, shell }: Playing, id: string): Promise<PageHandle> {
-  const known = shell.windows.length;
-  await home.click(`.game-card img[src$="/${id}.svg"]`);
-  const window = await until(() => shell.windows[known], `No window has opened for ${id}.`);
+async function openGame({ home, shell }: Playing, { cardId, title }: Game): Promise<PageHandle> {
+  const known = new Set(shell.windows);
+  await home.click(`.game-card[data-game="${cardId}"]`);
+  const window = await until(
+    () => shell.windows.find((one) => !known.has(one)),
+    `No window has opened for ${title}.`,
+  );
   const page = drive(window);
   await next(window.loaded);
   return page;
