@@ -12,6 +12,8 @@ export interface RhPanel {
   flushPendingPost(label: string, row: HTMLElement | null): void;
   setLastBetId(label: string): void;
   isPostEnabled(): boolean;
+  /** The rules as they stand in the card. To write them does what the player's hand would do. */
+  readonly rules: { read(): RhSettings; write(rules: RhSettings): void };
 }
 
 export interface RhPanelOptions {
@@ -59,6 +61,7 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
   return {
     evaluateBetId: (label) => evaluateBetId(controls.settings(), label),
     isPostEnabled: () => controls.post.checked,
+    rules: { read: controls.settings, write: controls.write },
     setLastBetId(label) {
       controls.lastBetId.textContent = isPublicLabel(label) ? label : '--';
     },
@@ -175,5 +178,23 @@ function createControls() {
     parityEnabled: parity.input.checked,
     parity: odd.input.checked ? 'odd' : 'even',
   });
-  return { card, settings, lastBetId, room, post: chat.input };
+  const write = (rules: RhSettings) => {
+    const boxes: [HTMLInputElement, boolean][] = [
+      [enabled, rules.enabled],
+      [contains.check, rules.containsEnabled],
+      [last3.check, rules.last3Enabled],
+      [ends.check, rules.endsEnabled],
+      [ranges.check, rules.endsRangesEnabled],
+      [parity.input, rules.parityEnabled],
+      [odd.input, rules.parity === 'odd'],
+      [even.input, rules.parity === 'even'],
+    ];
+    for (const [box, isOn] of boxes) box.checked = isOn;
+    contains.text.value = rules.contains;
+    last3.text.value = rules.last3;
+    ends.text.value = rules.ends;
+    ranges.text.value = rules.endsRanges;
+    showBody();
+  };
+  return { card, settings, write, lastBetId, room, post: chat.input };
 }

@@ -42,7 +42,7 @@ export type BetVerb = 'bet' | 'next' | 'cashout';
 
 /** The cards beside every game, and the stop sound. */
 export interface Panels {
-  readonly rhPanel: Omit<RhPanel, 'isPostEnabled'>;
+  readonly rhPanel: Omit<RhPanel, 'isPostEnabled' | 'rules'>;
   readonly betLimit: Omit<BetLimit, 'increment'>;
   readonly stopManager: Pick<StopManager, 'playSound'>;
 }

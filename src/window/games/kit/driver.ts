@@ -1,4 +1,5 @@
 import type { Json } from '../../../common/json.ts';
+import type { RhPanel } from '../../panels/rh-panel.ts';
 import type { RunState } from './run-screen.ts';
 
 /** One control of a game. To write does what the player's hand would do. */
@@ -19,6 +20,8 @@ export interface GameDriver {
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
   apply(wanted: Settings): string | null;
   read(): Settings;
+  /** The rules on the public number of a bet. */
+  readonly betIdRules: RhPanel['rules'];
 }
 
 /** The part of the driver that a loop plays. */
@@ -30,13 +33,14 @@ export interface Engine {
 export function createDriver(
   settings: Readonly<Record<string, Setting>>,
   engine: Engine,
-  state: () => RunState,
+  { state, betIdRules }: { readonly state: () => RunState; readonly betIdRules: RhPanel['rules'] },
 ): GameDriver {
   const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));
   return {
     get state() {
       return state();
     },
+    betIdRules,
     start: (stake) => engine.start(stake),
     stop: () => engine.stop(),
     read,

@@ -70,7 +70,7 @@ function gameModule(
         screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
       });
       const [{ settings = {} }, engine] = run(screen, desk);
-      return createDriver(settings, engine, () => screen.runState());
+      return createDriver(settings, engine, { state: screen.runState, betIdRules: panels.rhPanel.rules });
     },
   };
 }
