@@ -71,7 +71,12 @@ const TABLE = {
     amountId: 'blackjackAmount',
     casinoNames: ['bj'],
   },
-  flip: { title: 'Flip', bet: graphql('FlipBet', 'flipBet'), scriptName: 'coinflip' },
+  flip: {
+    title: 'Flip',
+    bet: graphql('FlipBet', 'flipBet'),
+    announcedAs: ['coinflip'],
+    scriptName: 'coinflip',
+  },
   rockpaperscissors: {
     title: 'Rock Paper Scissors',
     bet: rest('rock-paper-scissors/bet'),

@@ -1,0 +1,107 @@
+import { phrase, says } from './phrase.ts';
+import { DECORATION } from './text.ts';
+
+/** The casino's in-house games go by two names. */
+const OURS = '(originals | vizirivar) challenge';
+export const MINIMUM_BET = '(min | minimum) [.] bet [amount] [of | is] [:] [usd] $';
+
+export interface GameHeading {
+  readonly index: number;
+  /** What stands after the colon. */
+  readonly title: string;
+  /** Where its line begins in the text, and where the next one does. */
+  readonly start: number;
+  readonly end: number;
+}
+
+const HEADING = new RegExp(`^${DECORATION}game\\s*(\\d+)\\s*[:»]\\s*(\\S[^\\n]*)$`, 'gimu');
+
+/** 'Game 1: Dice' */
+export function findGameHeadings(text: string): readonly GameHeading[] {
+  return [...text.matchAll(HEADING)].map((match) => ({
+    index: Number(match[1]),
+    title: (match[2] ?? '').trim(),
+    start: match.index,
+    end: match.index + match[0].length,
+  }));
+}
+
+export function isOurChallenge(text: string): boolean {
+  return says(text, OURS, 'stake vizirivar');
+}
+
+/** Slots, trivia and daily games: the same channel announces them, too. */
+export function isOtherChallenge(text: string): boolean {
+  if (isOurChallenge(text)) return false;
+  return (
+    says(
+      text,
+      '(slot | slots | trivia | daily | daily [-] buzzer) challenge',
+      'trivia time',
+      'selected (slot | slots) games',
+      'slot [-] hunt',
+    ) || /let the show begin[\s\S]*listed 10 games below/i.test(text)
+  );
+}
+
+export interface MinimumBetReading {
+  readonly value: number | null;
+  /** The text names several amounts, or one that could be read in two ways. */
+  readonly conflict: boolean;
+}
+
+/** What a bet must at least be worth, in US dollars. */
+export function readMinimumBet(text: string): MinimumBetReading {
+  const amounts = new Set(
+    [...text.matchAll(phrase(`${MINIMUM_BET} {PRICE}`))].map(([, price]) => readPrice(price)),
+  );
+  const [value = null] = amounts;
+  if (amounts.size > 1 || amounts.has(null)) return { value: null, conflict: true };
+  return { value: value || null, conflict: false };
+}
+
+/** '0.10' and '1,000'. Not '0,10', nor '1.000', which means a thousand to half of the world. */
+function readPrice(text = ''): number | null {
+  const price = text.replace(/[.,]+$/, '').replace(/usdt?$/i, '');
+  const isPlain = /^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(price) && !/^[1-9]\d*\.\d{3}$/.test(price);
+  return isPlain ? Number(price.replaceAll(',', '')) : null;
+}
+
+const COUNTDOWN = /\b(?:begins?|starts?|starting) +in +(?:just +)?(\d+) *(min(?:ute)?s?|h(?:ou)?rs?)\b/i;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** How long after its announcement the challenge starts. */
+export function readCountdownMs(text: string): number | null {
+  const match = says(text, OURS) ? COUNTDOWN.exec(text.replace(/\s+/g, ' ')) : null;
+  if (!match) return null;
+  const ms = Number(match[1]) * (match[2]?.toLowerCase().startsWith('h') ? 60 : 1) * 60_000;
+  return ms > 0 && ms <= DAY_MS ? ms : null;
+}
+
+const OTHER_LINK = /https?:\/\/\S*(?:daily[-_]buzzer|(?:slots?|trivia)[-_]challenge)\b/i;
+const WINNERS_LINE = new RegExp(
+  `^${DECORATION}winners[ \\t]+(?:and|&)[ \\t]+prizes\\b[ \\t]*[:»-]?[ \\t]*(?:here[ \\t]*[:»-]?)?[ \\t]*` +
+    `(?:https?://\\S+)?${DECORATION}$`,
+  'imu',
+);
+
+export function hasPublishedWinners(text: string): boolean {
+  return !isOtherChallenge(text) && !OTHER_LINK.test(text) && WINNERS_LINE.test(text);
+}
+
+export function isChallengeEnded(text: string): boolean {
+  const over =
+    '(has ended | had ended | has finished | ended | finished | is [now] (over | finished | complete))';
+  if (says(text, `[the] [originals | vizirivar] challenge ${over}`)) return true;
+  if (says(text, 'challenge status : (finished | ended)')) return true;
+  const head = text.slice(0, findGameHeadings(text)[0]?.start);
+  return /^[ \t]*status\s*:\s*(?:finished|ended)\b/im.test(head);
+}
+
+export function isStartPhrase(text: string): boolean {
+  return says(
+    text,
+    'let the [originals | vizirivar] challenge begin',
+    `${OURS} (has begun | has started | [is] [now] live | (start | starts | begin | begins) now)`,
+  );
+}

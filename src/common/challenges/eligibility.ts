@@ -1,0 +1,65 @@
+import { findGameHeadings } from './announcement.ts';
+import type { ChallengeEligibility } from './challenge.ts';
+import { says } from './phrase.ts';
+
+export interface Conditions {
+  readonly eligibility: ChallengeEligibility;
+  /** When the challenge ends, in ms; null: nobody says. */
+  readonly deadline: number | null;
+  readonly reasons: readonly string[];
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** Who may take part, and until when. */
+export function readConditions(text: string, published: number): Conditions {
+  const head = text.slice(0, findGameHeadings(text)[0]?.start);
+  const excluded = /winners\s+from\s+the\s+previous\s+(\d+|two)\s+parts\s+cannot\s+participate/i.exec(
+    head,
+  )?.[1];
+  const isForVips = says(
+    head,
+    'only vip users \\( bronze vip and above \\)',
+    'vip only \\( bronze [vip] and above \\)',
+  );
+  const noRepeatedWinners = says(head, 'winners cannot be repeated across games');
+  const eligibility: ChallengeEligibility = {
+    ...(isForVips && { minimumVipLevel: 'bronze' }),
+    ...(excluded && { excludePreviousParts: excluded.toLowerCase() === 'two' ? 2 : Number(excluded) }),
+    ...(noRepeatedWinners && { noRepeatedWinners }),
+  };
+  const { deadline, isSure } = readDeadline(text, published);
+  return {
+    eligibility,
+    deadline,
+    reasons: [
+      // Whether the player has won before isn't known here.
+      ...(excluded || noRepeatedWinners ? ['eligibility-unconfirmed'] : []),
+      ...(isSure ? [] : ['deadline-unconfirmed']),
+    ],
+  };
+}
+
+const ENDS_AT = 'challenge\\s+ends?\\s+at\\b';
+const DEADLINE = new RegExp(`${ENDS_AT}\\s+(\\d{1,2})(?::(\\d{2}))?\\s*(am|pm)?\\s+utc\\b`, 'gi');
+
+function readDeadline(text: string, published: number): { deadline: number | null; isSure: boolean } {
+  const times = [...text.matchAll(DEADLINE)].map(([, hour, minute = '0', half]) =>
+    nextTime(Number(hour), Number(minute), half?.toLowerCase(), published),
+  );
+  const known = times.filter((time) => time !== null);
+  const isNamed = new RegExp(ENDS_AT, 'i').test(text);
+  return {
+    deadline: known.at(-1) ?? null,
+    isSure: known.length === times.length && new Set(known).size <= 1 && isNamed === times.length > 0,
+  };
+}
+
+/** The first moment from `published` on when clocks in UTC show this; null: they never do. */
+function nextTime(hour: number, minute: number, half: string | undefined, published: number): number | null {
+  const isOnClock = half ? hour >= 1 && hour <= 12 : hour <= 23;
+  if (!isOnClock || minute > 59) return null;
+  const fullHour = half ? (hour % 12) + (half === 'pm' ? 12 : 0) : hour;
+  const time = new Date(published).setUTCHours(fullHour, minute, 0, 0);
+  return time < published ? time + DAY_MS : time;
+}

@@ -1,0 +1,118 @@
+import type { ChallengeGoal, Hand } from '../rule.ts';
+import type { RuleReading } from './reading.ts';
+
+/** A longer name stands before the one that it contains. */
+const HANDS: readonly (readonly [name: string, hand: Hand])[] = [
+  ['royal flush', 'royalFlush'],
+  ['straight flush', 'straightFlush'],
+  ['(5 | five) of a kind', 'fiveOfAKind'],
+  ['(4 | four) of a kind', 'fourOfAKind'],
+  ['full house', 'fullHouse'],
+  ['(3 | three) of a kind', 'threeOfAKind'],
+  ['two (pairs | pair)', 'twoPair'],
+  ['one pair', 'onePair'],
+  ['jacks or better', 'jacksOrBetter'],
+  ['flush', 'flush'],
+  ['straight', 'straight'],
+  ['blackjack', 'blackjack'],
+];
+
+const NAMES: Readonly<Record<string, string>> = { ACE: 'A', KING: 'K', QUEEN: 'Q', JACK: 'J' };
+const COUNTS: Readonly<Record<string, 2 | 3 | 4>> = {
+  2: 2,
+  3: 3,
+  4: 4,
+  two: 2,
+  three: 3,
+  four: 4,
+  pair: 2,
+  trio: 3,
+};
+
+/** 'king', 'k' and "Ks" are all "K". */
+export function toCardRank(word = ''): string {
+  const rank = word.toUpperCase().replace(/['’]?S$/, '');
+  return NAMES[rank] ?? rank;
+}
+
+export function readHands(reading: RuleReading): void {
+  for (const [name, hand] of HANDS) reading.take(name, () => reading.aim('hand', hand));
+  const setRanks = ([count = '', rank]: readonly (string | undefined)[]) =>
+    setRankRule(reading, COUNTS[count.toLowerCase()] ?? 2, toCardRank(rank));
+  reading.take('[exactly] {2 | 3 | 4 | two | three | four} {RANKS}', setRanks);
+  reading.take('[a] {pair | trio} of {RANKS}', setRanks);
+
+  if (reading.game === 'videopoker' && reading.goal.hand === 'fullHouse') readFullHouse(reading);
+  deriveHand(reading);
+  if (!reading.goal.hand) return;
+  if (reading.game === 'videopoker') readAces(reading);
+  reading.take('[all] [of] {hearts | spades | diamonds | clubs}', ([suit = '']) =>
+    reading.aim('suit', suit.charAt(0).toUpperCase() as ChallengeGoal['suit']),
+  );
+  reading.take('{RANK} [-] high', ([rank]) => reading.aim('straightHigh', toCardRank(rank)));
+}
+
+function setRankRule(reading: RuleReading, count: 2 | 3 | 4, rank: string): void {
+  const { goal } = reading;
+  if (count === 4) reading.aim('hand', 'fourOfAKind');
+  const isSecondPair = count === 2 && goal.hand === 'twoPair' && goal.pairRank && goal.pairRank !== rank;
+  const field =
+    count === 4 ? 'rank' : count === 3 ? 'tripleRank' : isSecondPair ? 'secondPairRank' : 'pairRank';
+  reading.aim(field, rank);
+}
+
+/** Two ranks: the triple's first, unless either may be it. */
+function readFullHouse(reading: RuleReading): void {
+  const setRanks =
+    (field: 'tripleRanksAny' | 'fullHouseRanks') =>
+    ([one, other]: readonly (string | undefined)[]) => {
+      const ranks = [toCardRank(one), toCardRank(other)];
+      if (ranks[0] === ranks[1] || reading.goal[field]) reading.doubt('unsupported-poker-ranks');
+      else reading.aim(field, ranks);
+    };
+  const anyOrder = '(in any [particular] (order | combination) | either way)';
+  reading.take(`with {RANKS} (and | or) {RANKS} ${anyOrder}`, setRanks('tripleRanksAny'));
+  reading.take('(with | of | :) {RANKS} (and | over | full of) {RANKS}', setRanks('fullHouseRanks'));
+  const { fullHouseRanks, tripleRanksAny, rank, pairRank, tripleRank, secondPairRank } = reading.goal;
+  const isSaidTwice = (fullHouseRanks && tripleRanksAny) || rank || pairRank || tripleRank || secondPairRank;
+  if ((fullHouseRanks || tripleRanksAny) && isSaidTwice) reading.doubt('conflicting-poker-ranks');
+}
+
+/** 'three 8s' and 'a pair of queens' name a hand as well. */
+function deriveHand(reading: RuleReading): void {
+  const { goal } = reading;
+  const { pairRank, tripleRank } = goal;
+  if (tripleRank) goal.hand ??= pairRank ? 'fullHouse' : 'threeOfAKind';
+  if (pairRank) goal.hand ??= 'JQKA'.includes(pairRank) ? 'jacksOrBetter' : 'onePair';
+  // Where only one rank can be meant, it has one name.
+  if (goal.hand === 'threeOfAKind' && tripleRank) {
+    reading.aim('rank', tripleRank);
+    delete goal.tripleRank;
+  }
+  if (goal.hand === 'jacksOrBetter' && pairRank) {
+    reading.aim('rank', pairRank);
+    delete goal.pairRank;
+  }
+  if (goal.hand === 'fullHouse' && pairRank && pairRank === tripleRank) reading.doubt('conflicting-rules');
+}
+
+const WITH_ACES = "with a(?:['’]?s)?\\s*(?=and\\b|or\\b|[,!.]|$)";
+const HAND_WITH_ACES = new RegExp(
+  '\\b(?:full house|four of a kind|4 of a kind|three of a kind|3 of a kind|two pairs?|jacks or better|one pair|' +
+    `flush|straight)\\b.*\\b${WITH_ACES}`,
+  'i',
+);
+
+/** "With A" speaks of an ace here; elsewhere it is half a sentence. */
+function readAces(reading: RuleReading): void {
+  const { goal } = reading;
+  if (!HAND_WITH_ACES.test(reading.rules.replace(/\s+/g, ' '))) return;
+  if (goal.hand === 'fourOfAKind' || goal.hand === 'threeOfAKind' || goal.hand === 'jacksOrBetter') {
+    reading.aim('rank', 'A');
+    reading.take(new RegExp(`\\b${WITH_ACES}`, 'gi'));
+    return;
+  }
+  const { rank, pairRank, tripleRank, secondPairRank, fullHouseRanks = [], tripleRanksAny = [] } = goal;
+  const named = [rank, pairRank, tripleRank, secondPairRank, ...fullHouseRanks, ...tripleRanksAny];
+  if (!named.includes('A')) reading.doubt('unsupported-poker-ranks');
+}

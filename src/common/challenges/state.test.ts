@@ -1,0 +1,140 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { VerifiedChallengeState } from './challenge.ts';
+import { derive } from './derive.ts';
+import { getAutomationTarget, getConfig } from './target.ts';
+
+const CHANNEL = 'Stakelivechallenges';
+const at = (time: string) => Date.parse(`2026-01-31T${time}Z`);
+let lastId = 0;
+
+function message(time: string, text: string, more: object = {}) {
+  lastId += 1;
+  const publishedAt = new Date(at(time)).toISOString();
+  return { id: String(lastId), channel: CHANNEL, text, publishedAt, ...more };
+}
+
+const announced = message('12:00:00', 'Stake Vizirivar Challenge begins in 30 minutes! Min bet $0.10');
+const started = message(
+  '12:30:00',
+  'Let the Vizirivar Challenge begin!\nGame 1: Plinko\nHit at least 2x\nGame 2 & 3: To be revealed',
+);
+const read = (time: string, ...messages: readonly object[]) =>
+  derive(messages, '@stakeliveChallenges', at(time));
+
+test('a countdown runs until the challenge starts, and not for ever', () => {
+  const early = read('12:10:00', announced);
+  assert.equal(early.phase, 'countdown');
+  assert.equal(early.countdownTo, '2026-01-31T12:30:00.000Z');
+  assert.equal(early.countdownRemainingMs, 1_200_000);
+  assert.deepEqual([early.channel, early.minUSD], ['stakelivechallenges', 0.1]);
+  const late = read('12:45:00', announced);
+  assert.deepEqual([late.phase, late.countdownRemainingMs], ['countdown', 0]);
+  assert.deepEqual(read('19:00:00', announced).reviewReasons, ['stale-session']);
+  assert.equal(read('11:59:59', announced).phase, 'waiting');
+});
+
+test('a challenge goes from game to game', () => {
+  const full = 'Status: Finished\nWinners (5/5)';
+  const steps: readonly [phase: string, active: number | null, ...messages: object[]][] = [
+    ['active', 1],
+    ['intermission', 2, message('12:40:00', `Originals Challenge\nGame 1: Plinko\nHit at least 2x\n${full}`)],
+    ['active', 2, message('12:41:00', 'Game 2: Dice\nWin the bet')],
+    ['intermission', 3, message('12:50:00', `Game 2: Dice\nWin the bet\n${full}`)],
+    ['active', 3, message('12:51:00', 'Game 3: Keno\nHit 3 numbers')],
+    ['ended', null, message('12:59:00', `Game 3: Keno\nHit 3 numbers\n${full}`)],
+  ];
+  const messages: object[] = [announced, started];
+  for (const [phase, active, ...more] of steps) {
+    messages.push(...more);
+    const state = read('13:00:00', ...messages);
+    assert.deepEqual([state.phase, state.activeGameIndex, state.reviewReasons], [phase, active, []]);
+  }
+  const winners = message('12:55:00', 'Winners and Prizes HERE: https://example.com/winners');
+  assert.equal(read('13:00:00', announced, started, winners).phase, 'ended');
+  const slots = message('12:54:00', 'Slots challenge starts in 5 minutes');
+  assert.equal(read('13:00:00', announced, started, slots, winners).phase, 'active');
+});
+
+test('what was told stays told when an older message is edited', () => {
+  const revealed = message(
+    '12:41:00',
+    'Game 1: Plinko\nHit at least 2x\nWinners 5/5\nGame 2: Dice\nWin the bet',
+  );
+  const edited = { ...started, text: `${started.text}\nGood luck!`, editedAt: '2026-01-31T12:45:00Z' };
+  const state = read('13:00:00', announced, started, revealed, edited);
+  assert.deepEqual([state.phase, state.activeGameIndex, state.activeGame?.game], ['active', 2, 'dice']);
+});
+
+test('every doubt leaves the challenge to a person', () => {
+  const cases: readonly [reason: string, ...messages: unknown[]][] = [
+    ['invalid-snapshot', announced, { ...started, publishedAt: 'yesterday' }],
+    ['invalid-snapshot', announced, { ...announced, editedAt: '2026-01-31T11:00:00Z' }],
+    ['conflicting-minimum-bet', announced, started, message('12:31:00', 'Originals Challenge: min bet $1')],
+    ['conflicting-minimum-bet', message('12:00:00', 'Originals Challenge starts in 30 min, min bet $0,10')],
+    [
+      'eligibility-unconfirmed',
+      message(
+        '12:00:00',
+        'Originals Challenge starts in 30 min. Winners from the previous two parts cannot participate',
+      ),
+    ],
+    [
+      'deadline-unconfirmed',
+      message('12:00:00', 'Originals Challenge starts in 30 min. The challenge ends at 13 PM UTC'),
+    ],
+    [
+      'unsupported-game-count',
+      message(
+        '12:00:00',
+        'Originals Challenge starts in 30 min, played across 4 different Stake Vizirivar games',
+      ),
+    ],
+    [
+      'incomplete-game-list',
+      announced,
+      message('12:30:00', 'Let the challenge begin!\nGame 2: Dice\nWin the bet'),
+    ],
+    ['unsupported-rules', announced, message('12:30:00', 'Let the challenge begin!\nGame 1: Dice\nBe lucky')],
+  ];
+  for (const [reason, ...messages] of cases) {
+    const { phase, reviewReasons } = derive(messages, CHANNEL, at('13:00:00'));
+    assert.deepEqual(
+      [phase, reviewReasons.includes(reason)],
+      ['review', true],
+      `${reason}: ${reviewReasons}`,
+    );
+  }
+});
+
+test('the deadline is the next such hour in UTC', () => {
+  const ends = (hour: string) =>
+    read(
+      '19:10:00',
+      message('19:00:00', `Originals Challenge starts in 30 min. Challenge ends at ${hour} UTC`),
+    );
+  assert.equal(ends('6 PM').deadlineAt, '2026-02-01T18:00:00.000Z');
+  assert.equal(ends('12 AM').deadlineAt, '2026-02-01T00:00:00.000Z');
+  assert.equal(ends('21:30').deadlineAt, '2026-01-31T21:30:00.000Z');
+});
+
+test('a game is played on a state of the last 30 seconds alone', () => {
+  const now = at('13:00:00');
+  const verified = (age: number, error: string | null = null): VerifiedChallengeState => ({
+    ...read('13:00:00', announced, started),
+    updatedAt: new Date(now - age).toISOString(),
+    error,
+  });
+  const target = getAutomationTarget(verified(30_000), now);
+  assert.deepEqual([target?.index, target?.gameId, target?.config.minUSD], [1, 'plinko', 0.1]);
+  assert.equal(getAutomationTarget(verified(30_001), now), null);
+  assert.equal(getAutomationTarget(verified(-1), now), null);
+  // A feed that fails for a moment starts nothing, and stops nothing.
+  assert.equal(getAutomationTarget(verified(5000, 'network'), now), null);
+  assert.ok(getAutomationTarget(verified(5000, 'network'), now, { isPlaying: true }));
+  assert.equal(getAutomationTarget(verified(30_001, 'network'), now, { isPlaying: true }), null);
+
+  // The same rules come out of a record that has crossed a window as text.
+  const game = JSON.parse(JSON.stringify(verified(0).activeGame));
+  assert.deepEqual(getConfig({ ...game, config: null }), target?.config);
+});
