@@ -104,6 +104,23 @@ export function readWord<Word extends string>(fields: Fields, name: string, word
   return value;
 }
 
+/** A list of words, such as the sides that a player expects round by round. */
+export function readWords<Word extends string>(
+  fields: Fields,
+  name: string,
+  most: number,
+  words: readonly Word[],
+): readonly Word[] {
+  const value = fields[name];
+  const isList =
+    Array.isArray(value) &&
+    value.length >= 1 &&
+    value.length <= most &&
+    value.every((word) => words.includes(word));
+  if (!isList) throw invalid(name, `1 to ${most} of ${words.join(', ')}`);
+  return value;
+}
+
 /** Different whole numbers below `below`, in the player's order. */
 export function readNumbers(fields: Fields, name: string, most: number, below: number): readonly number[] {
   const value = fields[name];

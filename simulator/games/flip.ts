@@ -1,0 +1,23 @@
+import { game, readWords } from '../game.ts';
+
+const SIDES = ['heads', 'tails'] as const;
+type Side = (typeof SIDES)[number];
+
+export const flip = game<readonly Side[], readonly Side[]>({
+  title: 'Flip',
+  mutation: 'flipBet',
+  identified: true,
+  fields: ['guesses'],
+  choose: (fields) => readWords(fields, 'guesses', 20, SIDES),
+  draw: (guesses, draw) => guesses.map(() => (draw() < 0.5 ? 'heads' : 'tails')),
+  settle(guesses, coins) {
+    const miss = guesses.findIndex((guess, round) => guess !== coins[round]);
+    const multiplier = miss < 0 ? 0.98 * 2 ** guesses.length : 0;
+    // After a wrong guess no further coin is thrown.
+    const flips = coins.slice(0, miss < 0 ? guesses.length : miss + 1);
+    return {
+      multiplier,
+      state: { currentRound: flips.length, payoutMultiplier: multiplier, playedRounds: flips.length, flips },
+    };
+  },
+});
