@@ -26,6 +26,7 @@ export class Account {
   readonly session: string;
   readonly #balances = new Map<string, Units>();
   readonly #identifiers = new Set<string>();
+  readonly #albums = new Map<string, Set<number>>();
   readonly #openBets = new Map<string, OpenBet>();
   readonly #secret: () => string;
   #seeds: SeedPair;
@@ -54,6 +55,13 @@ export class Account {
 
   get openBets(): readonly OpenBet[] {
     return [...this.#openBets.values()];
+  }
+
+  /** What the player has gathered in a game. */
+  album(game: string): Set<number> {
+    const album = this.#albums.get(game) ?? new Set();
+    this.#albums.set(game, album);
+    return album;
   }
 
   /** Null: the bet has ended. */

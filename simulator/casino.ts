@@ -95,14 +95,15 @@ export function placeBet(
     const bet: OpenBet = { entry, single, stake: 0n, hand, draw, decided };
     return stand(casino, account, bet, game.show(hand));
   }
-  const { multiplier, state } = game.settle(choice, drawn ?? game.draw(choice, draw));
+  const result = drawn ?? game.draw(choice, draw);
+  const { multiplier, state, more } = game.settle(choice, result, account.album(id));
   const payout =
     typeof multiplier === 'number'
       ? multiply(stake, multiplier)
       : placements.reduce((sum, one, place) => sum + multiply(one, multiplier[place] ?? 0), 0n);
   account.move(currency, payout - stake);
   const payoutMultiplier = typeof multiplier === 'number' ? multiplier : ratio(payout, stake);
-  const settled = { ...entry, payout: toText(payout), payoutMultiplier, state };
+  const settled = { ...entry, payout: toText(payout), payoutMultiplier, state, more };
   casino.ledger.write(settled, stake, payout);
   return { account, entry: settled, active: false, change: payout - stake };
 }
@@ -133,13 +134,15 @@ export function continueBet(
 /** Books how a hand stands now: what was staked on top, and when it has ended what it pays. */
 function stand(casino: Casino, account: Account, bet: OpenBet, standing: Standing): PlacedBet {
   const { currency } = bet.entry;
+  const { stakes: amountMultiplier = 1 } = standing;
   const stake = stakeOf(bet.single, standing);
   const worth = multiply(bet.single, standing.pays);
   const entry: LedgerBet = {
     ...bet.entry,
     amount: toText(stake),
+    amountMultiplier,
     payout: toText(worth),
-    payoutMultiplier: standing.pays / (standing.stakes ?? 1),
+    payoutMultiplier: standing.pays / amountMultiplier,
     state: standing.state,
     at: new Date().toUTCString(),
   };

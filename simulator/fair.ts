@@ -49,3 +49,31 @@ export function secretChain(start: string): () => string {
   let count = 0;
   return () => createHmac('sha256', start).update(String(count++)).digest('hex');
 }
+
+/** Draws the values of a wheel whose fields are not all of the same width. */
+export function drawWeighted<T>(draw: Draw, fields: readonly (readonly [value: T, width: number])[]): T {
+  let left = draw() * fields.reduce((sum, [, width]) => sum + width, 0);
+  const field = fields.find(([, width]) => {
+    left -= width;
+    return left < 0;
+  });
+  return (field ?? (fields.at(-1) as readonly [T, number]))[0];
+}
+
+/**
+ * Widths for a wheel of which only the values are known: the higher a value, the rarer, and so that `mean` comes back
+ * on the average.
+ */
+export function widthsFor(values: readonly number[], mean: number): readonly (readonly [number, number])[] {
+  const wheel = (steepness: number) => values.map((value) => [value, (value + 0.05) ** -steepness] as const);
+  const meanOf = (fields: readonly (readonly [number, number])[]) =>
+    fields.reduce((sum, [value, width]) => sum + value * width, 0) /
+    fields.reduce((sum, [, width]) => sum + width, 0);
+  let [flat, steep] = [-20, 20];
+  for (let halving = 0; halving < 60; halving++) {
+    const middle = (flat + steep) / 2;
+    if (meanOf(wheel(middle)) > mean) flat = middle;
+    else steep = middle;
+  }
+  return wheel(steep);
+}

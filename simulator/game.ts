@@ -32,13 +32,16 @@ interface Opening<Choice> {
 export interface Game<Choice = unknown, Drawn = unknown> extends Opening<Choice> {
   /** What chance decides, and what a test may decide in its place. */
   draw(choice: Choice, draw: Draw): Drawn;
-  settle(choice: Choice, drawn: Drawn): Settled;
+  /** `album` is what the player has gathered in this game so far; a game may add to it. */
+  settle(choice: Choice, drawn: Drawn, album?: Set<number>): Settled;
 }
 
 export interface Settled {
   /** What is paid for each unit of the stake; one for each placement where there are several. */
   readonly multiplier: number | readonly number[];
   readonly state: Fields;
+  /** What the reply holds beside the state. */
+  readonly more?: Fields;
 }
 
 /**
@@ -132,6 +135,14 @@ export function readNumbers(fields: Fields, name: string, most: number, below: n
     value.every((number) => Number.isInteger(number) && number >= 0 && number < below);
   if (!isChoice) throw invalid(name, `1 to ${most} different whole numbers from 0 to ${below - 1}`);
   return value;
+}
+
+/**
+ * A name for a part of a reply that nobody outside knows the name of. It is another at each start, so that no client
+ * comes to rely on it.
+ */
+export function someName(): string {
+  return `x${Math.random().toString(36).slice(2, 9)}`;
 }
 
 export function invalid(name: string, wanted: string): Refusal {

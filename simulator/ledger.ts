@@ -16,6 +16,8 @@ export interface LedgerBet {
   readonly payoutMultiplier: number;
   readonly identifier: string | null;
   readonly state: Readonly<Record<string, unknown>>;
+  /** What the reply holds beside the state. */
+  readonly more?: Readonly<Record<string, unknown>>;
   readonly at: string;
 }
 

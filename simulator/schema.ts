@@ -100,6 +100,7 @@ export function describeBet({ account, entry, active }: PlacedBet): Fields {
     payoutMultiplier: entry.payoutMultiplier,
     updatedAt: entry.at,
     user: { __typename: 'User', id: account.id, name: account.name, preferenceHideBets: false },
+    ...entry.more,
     state: { __typename: `CasinoGame${game[0]?.toUpperCase()}${game.slice(1)}`, ...entry.state },
   };
 }

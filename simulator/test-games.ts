@@ -16,7 +16,16 @@ export function shareOf(id: string, fields: Fields, bets = 40_000): number {
   return paid / bets;
 }
 
-export type Case = readonly [id: string, fields: Fields, drawn: unknown, multiplier: number, state?: Fields];
+/** Without what floating point adds in the last places. */
+const cut = (value: number) => Number(value.toPrecision(12));
+
+export type Case = readonly [
+  id: string,
+  fields: Fields,
+  drawn: unknown,
+  multiplier: number | readonly number[],
+  state?: Fields,
+];
 
 /** Each case: what the game pays for a choice when chance has decided so, and what it tells of it. */
 export function testCases(cases: readonly Case[]): void {
@@ -24,7 +33,8 @@ export function testCases(cases: readonly Case[]): void {
     test(`${id} ${JSON.stringify(fields)} pays ${multiplier} on ${JSON.stringify(drawn)}`, () => {
       const game = findGame(id) as Game;
       const settled = game.settle(game.choose(fields), drawn);
-      assert.ok(Math.abs(Number(settled.multiplier) - multiplier) < 1e-9, String(settled.multiplier));
+      const [paid, expected] = [settled.multiplier, multiplier].map((one) => [one].flat());
+      assert.deepEqual(paid?.map(cut), expected?.map(cut));
       for (const [name, value] of Object.entries(state ?? {})) assert.deepEqual(settled.state[name], value);
     });
   }

@@ -1,0 +1,88 @@
+import { drawWeighted, widthsFor } from '../fair.ts';
+import { handGame } from '../game.ts';
+import { Refusal } from '../refusal.ts';
+
+const REGULAR = widthsFor([0, 0.2, 0.5, 1, 3, 10, 100], 0.736);
+const FREE = widthsFor([0, 0.2, 0.5, 1, 3, 10, 100], 1.2);
+const SYMBOLS = ['sword', 'fan', 'lantern', 'helmet', 'mask'];
+
+/** The free spins that a first spin opens, and how often it does. */
+const OPENED: readonly (readonly [Opened, number])[] = [
+  [null, 0.943],
+  [{ type: 'bonus', spins: 5 }, 0.017],
+  [{ type: 'special', spins: 3 }, 0.04],
+];
+
+type Opened = { readonly type: 'bonus' | 'special'; readonly spins: number } | null;
+
+interface Spin {
+  /** What it brings, in stakes. */
+  readonly regular: number;
+  /** What it brings where it is a free spin. */
+  readonly free: number;
+  /** What it opens as a first spin. */
+  readonly opens: Opened;
+}
+
+interface Round {
+  readonly type: 'regular' | 'bonus' | 'special';
+  readonly data: { readonly view: readonly (readonly string[])[] };
+}
+
+interface Hand {
+  readonly opened: Opened;
+  readonly left: number;
+  readonly worth: number;
+  readonly rounds: readonly Round[];
+}
+
+/** A slot whose free spins are asked for one by one. A player may have many bets waiting for theirs. */
+export const samurai = handGame<null, Spin, Hand>({
+  title: 'Blue Samurai',
+  path: 'slots-samurai/bet',
+  identified: true,
+  fields: [],
+  manyOpen: true,
+  choose: () => null,
+  draw: (draw) => ({
+    regular: drawWeighted(draw, REGULAR),
+    free: drawWeighted(draw, FREE),
+    opens: drawWeighted(draw, OPENED),
+  }),
+  open(_, next) {
+    const { opens, regular } = next();
+    const scatters = opens?.type === 'bonus' ? 3 : 0;
+    return {
+      opened: opens,
+      left: opens?.spins ?? 0,
+      worth: regular,
+      rounds: [{ type: 'regular', data: { view: viewOf(regular, scatters) } }],
+    };
+  },
+  steps: {
+    'slots-samurai/next': {
+      fields: [],
+      identifier: 'own',
+      play(hand, _, next) {
+        if (!hand.opened) throw new Refusal('notFound', 'There are no spins left.');
+        const { free } = next();
+        const round: Round = { type: hand.opened.type, data: { view: viewOf(free, 0) } };
+        return { ...hand, left: hand.left - 1, worth: hand.worth + free, rounds: [...hand.rounds, round] };
+      },
+    },
+  },
+  show({ opened, left, worth, rounds }) {
+    const nextSpinType = opened && left > 0 ? opened.type : 'complete';
+    return { active: left > 0, pays: worth, state: { rounds, nextSpinType } };
+  },
+});
+
+/** Five reels of three symbols; the scatters lie on the first ones. */
+function viewOf(worth: number, scatters: number): readonly (readonly string[])[] {
+  const symbol = (place: number) => SYMBOLS[Math.round(worth * 10 + place * 3) % SYMBOLS.length] ?? 'mask';
+  return Array.from({ length: 5 }, (_, reel) =>
+    Array.from({ length: 3 }, (_, row) =>
+      row === 1 && reel < scatters ? 'scatter' : symbol(reel * 3 + row),
+    ),
+  );
+}
