@@ -3,6 +3,7 @@ import { toText, toUnits, type Units } from './amount.ts';
 import type { OpenBet } from './casino.ts';
 import { CURRENCIES } from './currencies.ts';
 import type { SeedPair } from './fair.ts';
+import type { LedgerBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
 
 export interface AccountOptions {
@@ -27,6 +28,8 @@ export class Account {
   readonly #balances = new Map<string, Units>();
   readonly #identifiers = new Set<string>();
   readonly #albums = new Map<string, Set<number>>();
+  /** The bets that wait for the end of a round of crash or slide. */
+  readonly liveBets = new Map<string, LedgerBet>();
   readonly #openBets = new Map<string, OpenBet>();
   readonly #secret: () => string;
   #seeds: SeedPair;

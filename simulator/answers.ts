@@ -7,8 +7,10 @@ import { execute, readOperation } from './graphql/execute.ts';
 import type { LiveSocket } from './live.ts';
 import type { Misbehaviour, Moods } from './misbehaviour.ts';
 import { Refusal } from './refusal.ts';
-import { describeBalance, describeBet, describeHouseBet, mutations, queries } from './schema.ts';
+import type { Rounds } from './rounds/rounds.ts';
+import { describeBet, mutations, queries } from './schema.ts';
 import { answerPage, wallPage } from './site.ts';
+import { APART_MS, publishBalance, publishBet } from './telling.ts';
 
 export interface SeenRequest {
   readonly method: string;
@@ -29,13 +31,18 @@ export interface Desk {
   readonly casino: Casino;
   readonly moods: Moods;
   readonly live: LiveSocket;
+  readonly rounds: Rounds;
 }
 
 const BETS = '/_api/casino/';
-const GRAPHQL_PATHS = ['/_api/graphql', '/_api/v1/graphql'];
+/** By the root field of the mutation, whose game it bets on. */
+const BET_MUTATIONS: ReadonlyMap<string, string> = new Map([
+  ...[...GAMES].flatMap(([id, { mutation }]): [string, string][] => (mutation ? [[mutation, id]] : [])),
+  ['multiplayerCrashBet', 'crash'],
+  ['slideBets', 'slide'],
+]);
 
-/** How far a house bet keeps from the reply to its bet, so that every road leaves the two in their order. */
-const APART_MS = 40;
+const GRAPHQL_PATHS = ['/_api/graphql', '/_api/v1/graphql'];
 
 /** Answers a request, or leaves it waiting, or cuts its line. */
 export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | 'nothing' | 'cut'> {
@@ -65,11 +72,9 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
 async function announce({ desk: { live }, placed, mood }: Deed): Promise<void> {
   const { houseBet = 'after' } = mood;
   const publish = () => {
-    for (const bet of placed) if (!bet.active) live.publish('houseBets', describeHouseBet(bet));
+    for (const bet of placed) if (!bet.active || !mood.silent) publishBet(live, bet);
   };
-  for (const bet of placed.filter(({ change }) => change !== 0n)) {
-    live.publish('availableBalances', describeBalance(bet), { account: bet.account });
-  }
+  for (const bet of placed) publishBalance(live, bet);
   if (houseBet === 'before') {
     publish();
     await pause(APART_MS);
@@ -106,22 +111,23 @@ function answerBet(deed: Deed, { id, reply, step }: Route): Fields {
 function answerGraphql(deed: Deed): Fields {
   const { desk, request } = deed;
   const operation = readOperation(readBody(request));
-  const games = [...GAMES].flatMap(([id, { mutation }]) =>
-    operation.fields.some((field) => field.name === mutation) ? [id] : [],
-  );
+  const games = operation.fields.flatMap(({ name }) => BET_MUTATIONS.get(name) ?? []);
   deed.mood = desk.moods.take([operation.name, request.path, ...games], games.length > 0);
   if (isWithheld(deed.mood)) return {};
   const account = signedIn(desk.casino, request);
-  if (operation.kind === 'query') return execute(operation, queries(desk.casino, account));
+  const { casino, rounds } = desk;
+  if (operation.kind === 'query') {
+    return execute(operation, { ...queries(casino, account), ...rounds.queries });
+  }
   if (operation.kind === 'subscription') throw new Refusal('graphQL', 'Subscriptions need the live socket.');
-  return execute(
-    operation,
-    mutations(
+  return execute(operation, {
+    ...mutations(
       account,
-      (id, fields) => tell(deed, placeBet(desk.casino, account, id, fields, deed.mood.drawn)),
+      (id, fields) => tell(deed, placeBet(casino, account, id, fields, deed.mood.drawn)),
       (chatId, message) => desk.live.publish('chatMessages', message, { chatId }),
     ),
-  );
+    ...rounds.mutations(account, deed.mood, (bet) => tell(deed, bet)),
+  });
 }
 
 function tell({ placed }: Deed, bet: PlacedBet): Fields {

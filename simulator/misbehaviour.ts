@@ -20,6 +20,12 @@ export interface Misbehaviour {
   readonly houseBet?: 'before' | 'after' | 'never' | number;
   /** What takes the place of chance. */
   readonly drawn?: unknown;
+  /** Crash and slide: the feed of the rounds never tells of the bet, and its player has to ask. */
+  readonly silent?: boolean;
+  /** Crash and slide: the bet is taken, but into the next round. */
+  readonly nextRound?: boolean;
+  /** Slide: only so many bets of the batch are taken. */
+  readonly accepted?: number;
 }
 
 export interface Moods {

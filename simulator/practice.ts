@@ -29,7 +29,11 @@ if (!Number.isInteger(bets) || bets < 0) {
   process.exit(2);
 }
 
-const play = await startPlaying({ headless: values.headless });
+const play = await startPlaying({
+  headless: values.headless,
+  // Nobody looks on, so nobody needs the rounds of crash and slide at their true length.
+  simulator: { pace: values.headless ? 10 : 1 },
+});
 const closed = next(play.shell.allWindowsClosed);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => play.stop().finally(() => process.exit(130)));

@@ -9,15 +9,27 @@ import { findGame, GAMES, nameInReplies } from './games.ts';
 import type { Resolvers } from './graphql/execute.ts';
 import type { LedgerBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
+import { activeBets, describeLiveBet, isLiveGame, LIVE_GAMES, roundExamples } from './rounds/describe.ts';
 
-export function queries({ accounts }: Casino, account: Account): Resolvers {
+export function queries({ accounts, ledger }: Casino, account: Account): Resolvers {
   return {
     user: {
       args: ['name'],
       resolve({ name }) {
         const asked = name ? accounts.find((one) => one.name === name) : account;
-        return asked ? describeAccount(asked) : null;
+        if (!asked) return null;
+        /** The latest first. */
+        const houseBetList = ({ limit = 10, offset = 0 }: { limit?: number; offset?: number }) =>
+          ledger.bets
+            .filter(({ user }) => user === asked.name)
+            .reverse()
+            .slice(offset, offset + limit)
+            .map((entry) => describeHouseBet({ account: asked, entry, active: false, change: 0n }));
+        return { ...describeAccount(asked), houseBetList };
       },
+    },
+    activeSlideBets: {
+      resolve: () => activeBets(account, (entry) => describeOpen(account, entry)).activeSlideBets(),
     },
     currencyConfiguration: { resolve: () => currencyConfiguration },
   };
@@ -81,12 +93,20 @@ export function describeAccount(account: Account): Fields {
       seedHash: sealed(seeds.serverSeed),
       nonce,
     },
-    activeCasinoBets: openBets.map(({ entry }) => describeBet({ account, entry, active: true, change: 0n })),
+    activeCasinoBets: openBets.map(({ entry }) => describeOpen(account, entry)),
+    ...activeBets(account, (entry) => describeOpen(account, entry)),
   };
 }
 
+const describeOpen = (account: Account, entry: LedgerBet) =>
+  describeBet({ account, entry, active: true, change: 0n });
+
 /** A bet as the reply to its player holds it. */
 export function describeBet({ account, entry, active }: PlacedBet): Fields {
+  const user = { __typename: 'User', id: account.id, name: account.name, preferenceHideBets: false };
+  if (isLiveGame(entry.game)) {
+    return describeLiveBet(entry, { ...user, ...activeBets(account, (open) => describeOpen(account, open)) });
+  }
   const game = nameInReplies(findGame(entry.game));
   return {
     __typename: 'CasinoBet',
@@ -99,7 +119,7 @@ export function describeBet({ account, entry, active }: PlacedBet): Fields {
     payout: Number(entry.payout),
     payoutMultiplier: entry.payoutMultiplier,
     updatedAt: entry.at,
-    user: { __typename: 'User', id: account.id, name: account.name, preferenceHideBets: false },
+    user,
     ...entry.more,
     state: { __typename: `CasinoGame${game[0]?.toUpperCase()}${game.slice(1)}`, ...entry.state },
   };
@@ -109,11 +129,12 @@ export function describeBet({ account, entry, active }: PlacedBet): Fields {
 export function describeHouseBet(placed: PlacedBet): Fields {
   const { id, iid, game } = placed.entry;
   const { game: _, state: __, ...bet } = describeBet(placed);
+  const { title } = isLiveGame(game) ? LIVE_GAMES[game] : findGame(game);
   return {
     __typename: 'Bet',
     id,
     iid,
-    game: { __typename: 'Game', name: findGame(game).title, icon: game },
+    game: { __typename: 'Game', name: title, icon: game },
     bet,
   };
 }
@@ -160,5 +181,8 @@ export function feedExamples(account: Account) {
     houseBets: describeHouseBet(placed),
     availableBalances: describeBalance(placed),
     chatMessages: describeMessage(account, ''),
+    ...roundExamples((game) =>
+      describeOpen(account, { ...entry, game, state: { gameId: '', cashoutAt: 2, result: '' } }),
+    ),
   };
 }

@@ -23,6 +23,7 @@ import { readCertificate } from './certificate.ts';
 import type { Ledger } from './ledger.ts';
 import { createLiveSocket, type Feed } from './live.ts';
 import { createMoods, type Misbehaviour, reverseOrder } from './misbehaviour.ts';
+import { openRounds, type Rounds } from './rounds/rounds.ts';
 import { feedExamples } from './schema.ts';
 
 export interface SimulatorOptions {
@@ -31,6 +32,8 @@ export interface SimulatorOptions {
   readonly accounts?: readonly AccountOptions[];
   /** The same text gives the same results again. */
   readonly seed?: string;
+  /** How many times as fast as at the true casino the rounds of crash and slide are; 1 unless given. */
+  readonly pace?: number;
   /** Keeps the certificate from one start to the next. */
   readonly folder?: string;
 }
@@ -48,6 +51,8 @@ export interface Simulator {
   readonly accounts: readonly Account[];
   readonly ledger: Ledger;
   readonly casino: Casino;
+  /** The rounds that are played for everybody: `rounds.crash.decide(1.5, 20)`, `rounds.slide.pace = 50`. */
+  readonly rounds: Rounds;
   /** The latest requests, oldest first, handshakes of live sockets included. */
   readonly requests: readonly SeenRequest[];
   readonly liveConnections: number;
@@ -80,6 +85,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     (token) => casino.accounts.find((one) => one.token === token),
     feedExamples(account),
   );
+  const rounds = openRounds(casino, live, options.pace ?? 1);
   const requests: SeenRequest[] = [];
   const sockets = new Set<Socket>();
 
@@ -97,7 +103,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     try {
       const seen = { ...describeRequest(request), body: await readBody(request) };
       remember(seen);
-      const answer = await answerRequest({ casino, moods, live }, seen);
+      const answer = await answerRequest({ casino, moods, live, rounds }, seen);
       if (answer === 'cut') cutLine(request);
       else if (answer !== 'nothing') send(response, answer);
     } catch (error) {
@@ -127,6 +133,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     accounts: casino.accounts,
     ledger: casino.ledger,
     casino,
+    rounds,
     requests,
     get liveConnections() {
       return live.connections;
@@ -139,6 +146,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     dropSockets: live.drop,
     stop: () =>
       new Promise((resolve) => {
+        rounds.stop();
         server.close(() => resolve());
         live.drop();
         for (const socket of sockets) socket.destroy();

@@ -8,7 +8,7 @@ export interface Operation extends Document {
   readonly fields: readonly Field[];
 }
 
-/** What a root field takes and gives. The value is complete; the request picks from it. */
+/** What a root field takes and gives. The value is complete; the request picks from it, and functions in it get their arguments. */
 export interface Resolver {
   readonly args?: readonly string[];
   resolve(args: Fields): unknown;
@@ -18,9 +18,9 @@ export type Resolvers = Readonly<Record<string, Resolver>>;
 
 export function readOperation({ query, operationName, variables }: Fields): Operation {
   if (typeof query !== 'string') throw fault('Must provide query string.');
-  const values = variables ?? {};
-  if (typeof values !== 'object') throw fault('Variables must be provided as an object.');
+  if (typeof (variables ?? {}) !== 'object') throw fault('Variables must be provided as an object.');
   const document = readDocument(query);
+  const values = { ...Object.fromEntries(document.defaults), ...(variables as Fields) };
   if (operationName && operationName !== document.name) {
     throw fault(`Unknown operation named "${operationName}".`);
   }
@@ -29,10 +29,10 @@ export function readOperation({ query, operationName, variables }: Fields): Oper
   }
   for (const [name, type] of document.variables) {
     if (!document.usedVariables.has(name)) throw fault(`Variable "$${name}" is never used.`);
-    checkVariable(name, type, (values as Fields)[name]);
+    checkVariable(name, type, values[name]);
   }
   const fields = document.selections.flatMap((selection) => ('name' in selection ? [selection] : []));
-  return { ...document, values: values as Fields, fields };
+  return { ...document, values, fields };
 }
 
 const SCALARS: ReadonlyMap<string, (value: unknown) => boolean> = new Map([
@@ -58,8 +58,9 @@ function checkVariable(name: string, type: string, value: unknown): void {
 
 /** Works the root fields out, one after the other. */
 export function execute(operation: Operation, resolvers: Resolvers): Fields {
+  const asked = operation.fields.filter((field) => field.isAsked(operation.values));
   return Object.fromEntries(
-    operation.fields.map((field) => {
+    asked.map((field) => {
       const resolver = Object.hasOwn(resolvers, field.name) ? resolvers[field.name] : undefined;
       if (!resolver) throw fault(`Cannot query field "${field.name}" on type "${operation.kind}".`);
       const strange = [...field.args.keys()].find((name) => !resolver.args?.includes(name));
@@ -91,7 +92,10 @@ function pick(operation: Operation, selections: readonly Selection[], value: Fie
       if (!Object.hasOwn(value, selection.name)) {
         throw fault(`Cannot query field "${selection.name}" on type "${value.__typename}".`);
       }
-      picked[selection.alias] = cut(operation, selection, value[selection.name]);
+      if (!selection.isAsked(operation.values)) continue;
+      const found = value[selection.name];
+      const given = typeof found === 'function' ? found(readArgs(operation, selection)) : found;
+      picked[selection.alias] = cut(operation, selection, given);
       continue;
     }
     const part = 'fragment' in selection ? operation.fragments.get(selection.fragment) : selection;

@@ -9,6 +9,8 @@ export interface Field {
   readonly name: string;
   readonly alias: string;
   readonly args: ReadonlyMap<string, Value>;
+  /** What `@include` and `@skip` say. */
+  readonly isAsked: (variables: Fields) => boolean;
   /** Null: a leaf. */
   readonly selections: readonly Selection[] | null;
 }
@@ -24,6 +26,7 @@ export interface Document {
   readonly name: string;
   /** The declared variables with their types. */
   readonly variables: ReadonlyMap<string, string>;
+  readonly defaults: ReadonlyMap<string, unknown>;
   readonly usedVariables: ReadonlySet<string>;
   readonly selections: readonly Selection[];
   readonly fragments: ReadonlyMap<string, { readonly on: string; readonly selections: readonly Selection[] }>;
@@ -50,6 +53,7 @@ export function readDocument(text: string): Document {
   const tokens = tokenize(text);
   let place = 0;
   const usedVariables = new Set<string>();
+  const defaults = new Map<string, unknown>();
   const fragments = new Map<string, { on: string; selections: readonly Selection[] }>();
   let operation: Pick<Document, 'kind' | 'name' | 'variables' | 'selections'> | null = null;
 
@@ -111,6 +115,17 @@ export function readDocument(text: string): Document {
     return listUntil('}', readSelection);
   };
 
+  function* readConditions() {
+    while (takeIf('@')) {
+      const directive = takeName();
+      if (directive !== 'include' && directive !== 'skip') throw fault(`Unknown directive "@${directive}".`);
+      take('(');
+      const [, condition] = readNamed(readValue);
+      take(')');
+      yield (variables: Fields) => condition(variables) === (directive === 'include');
+    }
+  }
+
   const readSelection = (): Selection => {
     if (takeIf('...')) {
       if (takeIf('on')) return { on: takeName(), selections: readSelections() };
@@ -119,12 +134,16 @@ export function readDocument(text: string): Document {
     const alias = takeName();
     const name = takeIf(':') ? takeName() : alias;
     const args = new Map(takeIf('(') ? listUntil(')', () => readNamed(readValue)) : []);
-    return { name, alias, args, selections: isNext('{') ? readSelections() : null };
+    const conditions = [...readConditions()];
+    const isAsked = (variables: Fields) => conditions.every((holds) => holds(variables));
+    return { name, alias, args, isAsked, selections: isNext('{') ? readSelections() : null };
   };
 
   const readVariable = () => {
     take('$');
-    return readNamed(readType);
+    const [name, type] = readNamed(readType);
+    if (takeIf('=')) defaults.set(name, readValue()({}));
+    return [name, type] as const;
   };
 
   while (next() !== undefined) {
@@ -141,5 +160,5 @@ export function readDocument(text: string): Document {
     } else throw fault(`Syntax Error: Unexpected ${kind}.`);
   }
   if (!operation) throw fault('Syntax Error: There is no operation.');
-  return { ...operation, usedVariables, fragments };
+  return { ...operation, defaults, usedVariables, fragments };
 }

@@ -1,0 +1,191 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Account } from '../accounts.ts';
+import { multiply, toText, type Units } from '../amount.ts';
+import type { Casino, PlacedBet } from '../casino.ts';
+import { readCurrency, readStake } from '../currencies.ts';
+import { type Draw, drawNumbers } from '../fair.ts';
+import { type Fields, readNumber } from '../game.ts';
+import type { LedgerBet } from '../ledger.ts';
+import type { Misbehaviour } from '../misbehaviour.ts';
+
+/** A bet in a round that the casino plays for everybody at once. */
+export interface LiveBet {
+  readonly account: Account;
+  entry: LedgerBet;
+  readonly stake: Units;
+  readonly cashoutAt: number;
+  readonly mood: Misbehaviour;
+}
+
+export interface Round {
+  readonly id: string;
+  readonly startTime: string;
+  status: string;
+  /** When the status began, and when it ends. */
+  timestamp: string;
+  until: number;
+  /** By now; at the end the result. */
+  multiplier: number;
+  elapsed: number;
+  readonly bets: LiveBet[];
+}
+
+/** Whom the table tells what happens at it. */
+export interface Crier {
+  round(round: Round): void;
+  ended(bet: PlacedBet, mood: Misbehaviour): void;
+}
+
+const HIGHEST_TARGET = 1_000_000;
+const REMEMBERED_ROUNDS = 30;
+
+/** Plays one round after another. */
+export class RoundTable {
+  /** How many times as fast as at the true casino. */
+  pace: number;
+  round: Round = openRound();
+  /** The rounds that were, the latest first. */
+  readonly history: Round[] = [];
+  readonly #game: string;
+  readonly #casino: Casino;
+  readonly #crier: Crier;
+  readonly #draw: Draw;
+  readonly #decided: number[] = [];
+  readonly #closing = new AbortController();
+  #next: Round = this.round;
+
+  constructor(game: string, casino: Casino, pace: number, crier: Crier) {
+    this.#game = game;
+    this.#casino = casino;
+    this.pace = pace;
+    this.#crier = crier;
+    this.#draw = drawNumbers({ serverSeedId: '', serverSeed: randomUUID(), clientSeed: game }, 0);
+  }
+
+  /** The results of the next rounds, in the place of chance. */
+  decide(...multipliers: readonly number[]): void {
+    this.#decided.push(...multipliers);
+  }
+
+  async run(play: (result: number) => Promise<void>): Promise<void> {
+    try {
+      while (true) {
+        this.round = this.#next;
+        this.#next = openRound();
+        await play(this.#decided.shift() ?? Math.max(1, Math.floor(99 / (1 - this.#draw())) / 100));
+        this.history.unshift(this.round);
+        this.history.splice(REMEMBERED_ROUNDS);
+      }
+    } catch (error) {
+      if (!this.#closing.signal.aborted) throw error;
+    }
+  }
+
+  stop(): void {
+    this.#closing.abort();
+  }
+
+  /** Tells everybody how the round stands, and waits for as long as that lasts. */
+  async phase(status: string, ms: number, shortest = 0): Promise<void> {
+    const lasts = Math.max(shortest, ms / this.pace);
+    const timestamp = new Date().toISOString();
+    Object.assign(this.round, { status, timestamp, until: Date.now() + lasts });
+    this.#crier.round(this.round);
+    await this.wait(lasts);
+  }
+
+  wait(ms: number): Promise<void> {
+    return pause(ms, undefined, { signal: this.#closing.signal, ref: false });
+  }
+
+  /** Takes bets into this round; those that come late, into the next. A wrong one among them refuses all. */
+  place(
+    account: Account,
+    { currency: code, bets }: { readonly currency: unknown; readonly bets: readonly Fields[] },
+    identifier: string | null,
+    mood: Misbehaviour,
+  ): readonly PlacedBet[] {
+    const currency = readCurrency(code);
+    const wishes = bets.map((fields) => readWish(fields, currency));
+    account.check(
+      currency,
+      wishes.reduce((sum, { stake }) => sum + stake, 0n),
+    );
+    return wishes.slice(0, mood.accepted).map((wish) => this.#take(account, wish, identifier, mood));
+  }
+
+  #take(account: Account, wish: Wish, identifier: string | null, mood: Misbehaviour): PlacedBet {
+    const { currency, stake, cashoutAt } = wish;
+    account.move(currency, -stake);
+    const isLate = mood.nextRound || this.round.status !== 'starting';
+    const round = isLate ? this.#next : this.round;
+    const entry: LedgerBet = {
+      id: randomUUID(),
+      iid: `house:${this.#casino.nextBetNumber++}`,
+      game: this.#game,
+      user: account.name,
+      currency,
+      amount: toText(stake),
+      amountMultiplier: 1,
+      payout: '0',
+      payoutMultiplier: 0,
+      identifier,
+      state: { gameId: round.id, cashoutAt, result: 'pending' },
+      at: new Date().toUTCString(),
+    };
+    round.bets.push({ account, entry, stake, cashoutAt, mood });
+    account.liveBets.set(entry.id, entry);
+    return { account, entry, active: true, change: -stake };
+  }
+
+  /** Ends the open bets that `isOver` names: at their own target, or with nothing. */
+  settle(result: 'autocashout' | 'busted', isOver: (bet: LiveBet) => boolean): void {
+    const open = this.round.bets.filter(({ entry }) => entry.state.result === 'pending');
+    for (const bet of open.filter(isOver)) {
+      const { account, entry, stake, cashoutAt, mood } = bet;
+      const payoutMultiplier = result === 'busted' ? 0 : cashoutAt;
+      const payout = multiply(stake, payoutMultiplier);
+      const at = new Date().toUTCString();
+      bet.entry = {
+        ...entry,
+        payout: toText(payout),
+        payoutMultiplier,
+        state: { ...entry.state, result },
+        at,
+      };
+      account.liveBets.delete(entry.id);
+      account.move(entry.currency, payout);
+      this.#casino.ledger.write(bet.entry, stake, payout);
+      this.#crier.ended({ account, entry: bet.entry, active: false, change: payout }, mood);
+    }
+  }
+}
+
+interface Wish {
+  readonly currency: string;
+  readonly stake: Units;
+  readonly cashoutAt: number;
+}
+
+function readWish(fields: Fields, currency: string): Wish {
+  return {
+    currency,
+    stake: readStake(fields.amount, currency),
+    cashoutAt: readNumber(fields, 'cashoutAt', 1.01, HIGHEST_TARGET, 8),
+  };
+}
+
+export function openRound(): Round {
+  const now = new Date().toISOString();
+  return {
+    id: randomUUID(),
+    startTime: now,
+    status: 'starting',
+    timestamp: now,
+    until: 0,
+    multiplier: 1,
+    elapsed: 0,
+    bets: [],
+  };
+}
