@@ -21,6 +21,8 @@ interface Opening<Choice> {
   readonly identified: boolean;
   /** What the request may have besides amount, currency and identifier. */
   readonly fields: readonly string[];
+  /** What a client may send in them. Every game is tried with its own example. */
+  readonly example: Fields;
   choose(fields: Fields): Choice;
   /** How many times the amount is staked; once unless the game says otherwise. */
   stakes?(choice: Choice): number;

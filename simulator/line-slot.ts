@@ -28,6 +28,7 @@ export function lineSlot(names: Pick<Game, 'title' | 'path' | 'mutation'>): Game
     ...names,
     identified: true,
     fields: ['lines'],
+    example: { lines: 10 },
     choose: (fields) => readNumber(fields, 'lines', 1, 20),
     draw(_, draw) {
       const scatters = drawWeighted(draw, SCATTERED);

@@ -11,6 +11,7 @@ export const baccarat = game<Stakes, readonly Card[]>({
   path: 'baccarat/bet',
   identified: true,
   fields: CHOICES,
+  example: { tie: 0, player: 1, banker: 0 },
   choose: ({ tie, player, banker }) => ({ tie, player, banker }),
   placements: (stakes) => CHOICES.map((choice) => stakes[choice]),
   draw: (_, draw) => Array.from({ length: 6 }, () => drawCard(draw)),

@@ -24,6 +24,7 @@ export const bars = game<Choice, readonly number[]>({
   path: 'bars/bet',
   identified: true,
   fields: ['difficulty', 'tiles'],
+  example: { difficulty: 'easy', tiles: [3] },
   choose: (fields) => ({
     difficulty: readWord(fields, 'difficulty', namesOf(PAYS)),
     tiles: readNumbers(fields, 'tiles', 5, TILES),

@@ -25,6 +25,7 @@ export const blackjack = handGame<null, Card, Round>({
   path: 'blackjack/bet',
   identified: true,
   fields: [],
+  example: {},
   choose: () => null,
   draw: drawCard,
   open(_, next) {

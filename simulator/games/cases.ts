@@ -22,6 +22,7 @@ export const cases = game<keyof typeof PAYS, number>({
   path: 'cases/bet',
   identified: true,
   fields: ['difficulty'],
+  example: { difficulty: 'easy' },
   choose: (fields) => readWord(fields, 'difficulty', namesOf(PAYS)),
   draw: (difficulty, draw) =>
     drawWeighted(

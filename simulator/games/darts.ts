@@ -21,6 +21,7 @@ export const darts = game<keyof typeof PAYS, Throw>({
   path: 'darts/bet',
   identified: true,
   fields: ['difficulty'],
+  example: { difficulty: 'easy' },
   choose: (fields) => readWord(fields, 'difficulty', namesOf(PAYS)),
   draw: (difficulty, draw) => ({
     multiplier: drawWeighted(draw, widthsFor(PAYS[difficulty], 0.98)),

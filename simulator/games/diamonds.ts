@@ -21,6 +21,7 @@ export const diamonds = game<null, readonly Color[]>({
   path: 'diamonds/bet',
   identified: false,
   fields: [],
+  example: {},
   choose: () => null,
   draw: (_, draw) => Array.from({ length: 5 }, () => COLORS[drawBelow(draw, COLORS.length)] ?? 'blue'),
   settle(_, hand) {

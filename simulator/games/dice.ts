@@ -6,6 +6,7 @@ export const dice = game<{ target: number; condition: 'above' | 'below' }, numbe
   path: 'dice/roll',
   identified: true,
   fields: ['target', 'condition'],
+  example: { target: 50.5, condition: 'above' },
   choose: (fields) => ({
     target: readNumber(fields, 'target', 0.01, 99.99, 2),
     condition: readWord(fields, 'condition', ['above', 'below']),

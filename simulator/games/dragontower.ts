@@ -26,6 +26,7 @@ export const dragontower = game<Choice, readonly (readonly number[])[]>({
   path: 'dragon-tower/bet',
   identified: true,
   fields: ['difficulty', 'eggs'],
+  example: { difficulty: 'easy', eggs: [0] },
   choose(fields) {
     const difficulty = readWord(fields, 'difficulty', namesOf(PAYS));
     const { eggs } = fields;

@@ -9,6 +9,7 @@ export const drill = game<{ pick: number; target: number }, readonly number[]>({
   path: 'drill/bet',
   identified: true,
   fields: ['pick', 'target'],
+  example: { pick: 1, target: 2 },
   choose: (fields) => ({
     pick: readNumber(fields, 'pick', 1, DRILLS.length),
     target: readNumber(fields, 'target', 1.01, HIGHEST, 2),

@@ -8,6 +8,7 @@ export const flip = game<readonly Side[], readonly Side[]>({
   mutation: 'flipBet',
   identified: true,
   fields: ['guesses'],
+  example: { guesses: ['heads'] },
   choose: (fields) => readWords(fields, 'guesses', 20, SIDES),
   draw: (guesses, draw) => guesses.map(() => (draw() < 0.5 ? 'heads' : 'tails')),
   settle(guesses, coins) {

@@ -38,6 +38,7 @@ export const hilo = handGame<Card, Card, Hand>({
   path: 'hilo/bet',
   identified: true,
   fields: ['startCard'],
+  example: { startCard: { rank: 'A', suit: 'S' } },
   choose: ({ startCard }) => readCard(startCard, 'startCard'),
   draw: drawCard,
   open: (startCard) => ({ startCard, rounds: [], worth: 0, active: true }),

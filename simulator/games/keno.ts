@@ -65,6 +65,7 @@ export const keno = game<{ risk: Risk; numbers: readonly number[] }, readonly nu
   path: 'keno/bet',
   identified: false,
   fields: ['risk', 'numbers'],
+  example: { risk: 'low', numbers: [1] },
   choose: (fields) => ({
     risk: readWord(fields, 'risk', RISKS),
     numbers: readNumbers(fields, 'numbers', 10, NUMBERS),

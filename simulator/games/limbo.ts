@@ -8,6 +8,7 @@ export const limbo = game<readonly number[], number>({
   path: 'limbo/bet',
   identified: true,
   fields: ['multiplierTarget', 'multiplierTargets'],
+  example: { multiplierTarget: 2 },
   stakes: (targets) => targets.length,
   choose(fields) {
     if (fields.multiplierTargets === undefined) return [readTarget(fields, 'multiplierTarget')];

@@ -14,6 +14,7 @@ export const mines = game<Choice, readonly number[]>({
   path: 'mines/bet',
   identified: true,
   fields: ['minesCount', 'fields'],
+  example: { minesCount: 3, fields: [1] },
   choose(fields) {
     const minesCount = readNumber(fields, 'minesCount', 1, FIELDS - 1);
     return { minesCount, fields: readNumbers(fields, 'fields', FIELDS - minesCount, FIELDS) };

@@ -15,6 +15,7 @@ export const moles = game<Choice, readonly (readonly number[])[]>({
   path: 'moles/autobet',
   identified: true,
   fields: ['molesCount', 'picks'],
+  example: { molesCount: 1, picks: [1] },
   choose(fields) {
     const { picks } = fields;
     const isPlan =

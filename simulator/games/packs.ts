@@ -21,6 +21,7 @@ export const packs = game<null, readonly Card[]>({
   path: 'packs/bet',
   identified: true,
   fields: [],
+  example: {},
   choose: () => null,
   draw: (_, draw) =>
     Array.from({ length: SIZE }, () => {

@@ -56,6 +56,7 @@ export const plinko = game<{ risk: Risk; rows: number }, readonly Step[]>({
   mutation: 'plinkoBet',
   identified: true,
   fields: ['rows', 'risk'],
+  example: { rows: 8, risk: 'low' },
   choose: (fields) => ({
     rows: readNumber(fields, 'rows', FEWEST_ROWS, 16),
     risk: readWord(fields, 'risk', RISKS),

@@ -16,6 +16,7 @@ export const primedice = game<Choice, number>({
   path: 'primedice-x/bet',
   identified: true,
   fields: ['condition', 'target1', 'target2', 'target3', 'target4'],
+  example: { condition: 'rollOutside', target1: 25, target2: 75 },
   choose(fields) {
     const condition = readWord(fields, 'condition', MODES);
     const names = ['target1', 'target2', 'target3', 'target4'];

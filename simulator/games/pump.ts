@@ -17,6 +17,7 @@ export const pump = game<{ difficulty: keyof typeof PAYS; round: number }, numbe
   path: 'pump/bet',
   identified: true,
   fields: ['round', 'difficulty'],
+  example: { difficulty: 'easy', round: 1 },
   choose(fields) {
     const difficulty = readWord(fields, 'difficulty', namesOf(PAYS));
     return { difficulty, round: readNumber(fields, 'round', 1, PAYS[difficulty].length) };

@@ -13,6 +13,7 @@ export const rockpaperscissors = game<readonly Hand[], readonly Hand[]>({
   path: 'rock-paper-scissors/bet',
   identified: true,
   fields: ['guesses'],
+  example: { guesses: ['rock'] },
   choose: (fields) => readWords(fields, 'guesses', 20, HANDS),
   draw: (guesses, draw) => guesses.map(() => HANDS[drawBelow(draw, 3)] ?? 'rock'),
   settle(guesses, hands) {

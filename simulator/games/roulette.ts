@@ -45,6 +45,7 @@ export const roulette = game<readonly Placement[], number>({
   path: 'roulette/bet',
   identified: true,
   fields: GROUPS,
+  example: { colors: [{ value: 'colorRed', amount: 1 }] },
   choose(fields) {
     const placements = GROUPS.flatMap((group) => readGroup(fields, group));
     if (placements.length === 0) throw invalid('numbers', 'there, or another group: nothing is staked');

@@ -42,6 +42,7 @@ export const samurai = handGame<null, Spin, Hand>({
   path: 'slots-samurai/bet',
   identified: true,
   fields: [],
+  example: {},
   manyOpen: true,
   choose: () => null,
   draw: (draw) => ({

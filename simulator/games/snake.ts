@@ -23,6 +23,7 @@ export const snake = game<{ difficulty: keyof typeof TILES; rollCount: number },
   path: 'snakes/bet',
   identified: true,
   fields: ['difficulty', 'rollCount'],
+  example: { difficulty: 'easy', rollCount: 1 },
   choose: (fields) => ({
     difficulty: readWord(fields, 'difficulty', namesOf(TILES)),
     rollCount: readNumber(fields, 'rollCount', 1, 5),

@@ -30,6 +30,7 @@ export const tarot = game<Difficulty, readonly [Card, Card, Card]>({
   path: 'tarot/bet',
   identified: true,
   fields: ['difficulty'],
+  example: { difficulty: 'easy' },
   choose: (fields) => readWord(fields, 'difficulty', namesOf(SIDES)),
   draw: (difficulty, draw) => [
     drawCard(draw, SIDES[difficulty], SIDE_MEAN),

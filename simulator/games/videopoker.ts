@@ -13,6 +13,7 @@ export const videopoker = handGame<null, Card, Hand>({
   path: 'video-poker/bet',
   identified: false,
   fields: [],
+  example: {},
   choose: () => null,
   draw: drawCard,
   open(_, next) {

@@ -28,6 +28,7 @@ export const wheel = game<{ risk: Risk; segments: number }, number>({
   path: 'wheel/spin',
   identified: true,
   fields: ['risk', 'segments'],
+  example: { risk: 'low', segments: 10 },
   choose(fields) {
     const segments = SEGMENTS.find((count) => count === fields.segments);
     if (segments === undefined) throw invalid('segments', `one of ${SEGMENTS.join(', ')}`);
