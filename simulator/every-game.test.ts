@@ -59,6 +59,7 @@ for (const id of GAMES.keys()) {
       assert.equal(simulator.ledger.find(told)?.iid, iid);
       assert.equal(simulator.ledger.find(told)?.game, id);
     }
+    simulator.misbehave({ on: id, houseBet: 'never' });
     const { json } = await place(id);
     assert.equal(json.errors, undefined, JSON.stringify(json));
     feed.close();
