@@ -25,8 +25,11 @@ export interface Books {
 
 interface Sums {
   readonly bets: number;
+  /** The results that the window lists; the casino expects one for each bet. */
+  readonly rows: number;
   readonly wagered: string;
   readonly payout: string;
+  readonly balance: string;
 }
 
 declare global {
@@ -35,7 +38,7 @@ declare global {
 
 /** Does what the game wants first, fills in the count, presses Start and waits for the end of the run. */
 export async function playRun(page: PageHandle, simulator: Simulator, run: Run): Promise<Books> {
-  const { bets, amount, currency, begin = typeAmount, tell, patienceMs = 10_000 } = run;
+  const { bets, amount, currency, begin = typeAmount, tell, patienceMs = 20_000 } = run;
   await page.waitFor(() => document.querySelector('#resultsBody'));
   await page.run((code) => {
     globalThis.practiceRows = [];
@@ -57,7 +60,7 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
     const isOver = await page.run(isIdle);
     const rows = await page.run(readRows, told);
     // A row that still waits for its public number holds the later ones back.
-    const unnumbered = rows.findIndex((row) => !row.startsWith('casino:'));
+    const unnumbered = rows.findIndex((row) => !/^(casino|house):/.test(row));
     const ready = unnumbered < 0 ? rows : rows.slice(0, unnumbered);
     for (const row of ready) tell(row);
     told += ready.length;
@@ -65,16 +68,39 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
     if (isOver && told >= booked && booked > 0) break;
     await pause(50);
   }
-  for (const row of await page.run(readRows, told)) tell(row);
+  for (const row of await page.run(readRows, told)) {
+    tell(row);
+    told += 1;
+  }
   const end = await page.text('.originals-status');
   if (!(await page.run(isIdle))) await page.click('.dice-start-button');
 
+  const balance = Number(simulator.account.balanceText(currency)).toFixed(8);
   const after = await countBoth(page, simulator, currency);
+  const played = subtract(after.casino, before.casino);
   return {
     end,
-    window: subtract(after.window, before.window),
-    casino: subtract(after.casino, before.casino),
+    window: {
+      ...subtract(after.window, before.window),
+      rows: told,
+      balance: await readBalance(page, currency, balance),
+    },
+    casino: { ...played, rows: played.bets, balance },
   };
+}
+
+/** What the window believes the player to have. The last change may still be on its way. */
+async function readBalance(page: PageHandle, currency: string, expected: string): Promise<string> {
+  let shown = '';
+  for (let patience = 40; patience && shown !== expected; patience--) {
+    const amount = await page.run((code) => {
+      const { balances = [] } = VornGameWallet?.snapshot() ?? {};
+      return balances.find(({ available }) => available.currency === code)?.available.amount;
+    }, currency);
+    shown = Number(amount).toFixed(8);
+    if (shown !== expected) await pause(50);
+  }
+  return shown;
 }
 
 /** What both sides have counted since they began. */
@@ -84,9 +110,9 @@ async function countBoth(page: PageHandle, { ledger }: Simulator, currency: stri
   return { window: totals, casino: { bets, wagered: Number(amount), payout: Number(payout) } };
 }
 
-type Count = Record<keyof Sums, number>;
+type Count = Record<'bets' | 'wagered' | 'payout', number>;
 
-function subtract(after: Count, before: Count): Sums {
+function subtract(after: Count, before: Count): Pick<Sums, keyof Count> {
   return {
     bets: after.bets - before.bets,
     wagered: (after.wagered - before.wagered).toFixed(8),
@@ -116,16 +142,19 @@ export function compare({ window, casino }: Books): string {
   return [
     line('', 'our window', "casino's ledger"),
     line('Bets', window.bets, casino.bets),
+    line('Rows', window.rows, casino.rows),
     line('Wagered', window.wagered, casino.wagered),
     line('Payout', window.payout, casino.payout),
+    line('Balance', window.balance, casino.balance),
   ].join('\n');
 }
 
 /** The comparison in one line. */
 export function summarize(books: Books): string {
   const { end, window, casino } = books;
-  const sums = ({ bets, wagered, payout }: Sums) => `${bets} bets, ${wagered} wagered, ${payout} paid`;
+  const sums = ({ bets, rows, wagered, payout, balance }: Sums) =>
+    `${bets} bets in ${rows} rows, ${wagered} wagered, ${payout} paid, a balance of ${balance}`;
   return isRight(books)
-    ? `${sums(window)}. ${end}`
+    ? `${window.bets} bets, ${window.wagered} wagered, ${window.payout} paid. ${end}`
     : `WRONG: our window has ${sums(window)}; the casino has ${sums(casino)}. ${end}`;
 }

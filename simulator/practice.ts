@@ -45,7 +45,10 @@ try {
     `Signed in as ${play.simulator.account.name} at ${play.simulator.url}, a casino on this machine.`,
   );
   if (wanted === 'all') {
-    for (const game of GAMES) await practiseBriefly(play, game);
+    const ids = await play.home.run(() =>
+      [...document.querySelectorAll<HTMLElement>('.game-card:enabled')].map((card) => card.dataset.game),
+    );
+    for (const game of GAMES.filter(({ cardId }) => ids.includes(cardId))) await practiseBriefly(play, game);
   } else if (wanted) {
     const game = getGame(wanted, 'catalog');
     if (!game) throw new Error(`There is no game "${wanted}".`);
@@ -63,16 +66,14 @@ try {
   await play.stop();
 }
 
-/** Plays a game, if the application has it already, and says in one line what came of it. */
+/** Plays a game, and says in one line what came of it. */
 async function practiseBriefly(play: Playing, game: Game): Promise<void> {
   const page = await openGame(play, game);
-  const isPlayable = await page.waitFor(() =>
-    document.querySelector('#resultsBody') ? 'yes' : document.querySelector('.game-load-error') && 'no',
-  );
-  if (isPlayable === 'yes') {
-    const said = await practise(play, game, page, () => {}).then(summarize, String);
-    console.log(`${game.title.padEnd(22)}${said}`);
-  }
+  const said = await practise(play, game, page, () => {}).then(summarize, (error) => {
+    process.exitCode = 1;
+    return String(error);
+  });
+  console.log(`${game.title.padEnd(22)}${said}`);
   page.window.close();
 }
 

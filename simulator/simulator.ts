@@ -8,6 +8,9 @@
  *
  *   simulator.fix('dice', 77.5);                                       the next roll
  *   simulator.fix('hilo', [{ rank: '9', suit: 'S' }, ...]);            the next cards of a hand
+ *   simulator.rounds.crash.decide(1.5, 20);                            the next rounds; slide has its own
+ *   simulator.account.openBets                                         hands that wait for the player's next step
+ *
  *   simulator.misbehave({ answer: 500, booked: true });                placed, and its player does not know
  *   simulator.misbehave({ on: 'UserBalances', answer: 403, times: 2 });
  *   simulator.misbehave({ houseBet: 'before', times: Infinity });      'after', 'never' or milliseconds

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Card, RANKS, SUITS } from './cards.ts';
-import { type Casino, continueBet, openCasino, placeBet } from './casino.ts';
-import type { Fields } from './game.ts';
-import { worthOf } from './games/videopoker.ts';
-import { ROUTES } from './games.ts';
-import { testCases, testRefusals } from './test-games.ts';
+import { type Card, RANKS, SUITS } from '../cards.ts';
+import { type Casino, continueBet, openCasino, placeBet } from '../casino.ts';
+import type { Fields } from '../game.ts';
+import { ROUTES } from '../games.ts';
+import { testCases, testRefusals } from '../test-games.ts';
+import { worthOf } from './videopoker.ts';
 
 /** "AS 10H" as cards. */
 const cards = (text: string) =>

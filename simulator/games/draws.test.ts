@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { openCasino, placeBet } from './casino.ts';
-import { testCases, testRefusals, testShares } from './test-games.ts';
+import { openCasino, placeBet } from '../casino.ts';
+import { testCases, testRefusals, testShares } from '../test-games.ts';
 
 const card = (multiplier: number, id = 1) => ({ id, multiplier });
 const board = Array.from({ length: 30 }, (_, tile) => (tile === 2 ? 9 : 1.5));

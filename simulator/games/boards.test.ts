@@ -1,4 +1,4 @@
-import { testCases, testRefusals, testShares } from './test-games.ts';
+import { testCases, testRefusals, testShares } from '../test-games.ts';
 
 const rows = (tiles: readonly number[]) => Array.from({ length: 9 }, () => tiles);
 

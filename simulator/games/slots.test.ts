@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { continueBet, openCasino, placeBet } from './casino.ts';
-import { ROUTES } from './games.ts';
-import { testCases, testRefusals, testShares } from './test-games.ts';
+import { continueBet, openCasino, placeBet } from '../casino.ts';
+import { ROUTES } from '../games.ts';
+import { testCases, testRefusals, testShares } from '../test-games.ts';
 
 const spins = [
   { lines: 0.5, scatters: 3 },
