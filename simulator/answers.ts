@@ -54,7 +54,9 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
   let answer: Answer;
   try {
     if (request.method !== 'POST') throw new Refusal('method', 'Only POST is answered here.');
-    answer = json(200, route ? answerBet(deed, route) : { data: answerGraphql(deed) });
+    const reply = route ? answerBet(deed, route) : { data: answerGraphql(deed) };
+    const { answer: complaint } = deed.mood;
+    answer = json(200, typeof complaint === 'object' ? { errors: [complaint], ...reply } : reply);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const errors = [{ errorType: error.errorType, message: error.message }];
@@ -137,8 +139,9 @@ function tell({ placed }: Deed, bet: PlacedBet): Fields {
 
 /** An answer that the casino withholds leaves no trace in its books unless the test says so. */
 function isWithheld({ answer, booked }: Misbehaviour): boolean {
+  if (answer === undefined || booked) return false;
   if (typeof answer === 'object') throw new Refusal(answer.errorType, answer.message, answer.status);
-  return answer !== undefined && !booked;
+  return true;
 }
 
 function readBody({ headers, body }: SeenRequest): Fields {

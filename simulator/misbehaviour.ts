@@ -14,7 +14,7 @@ export interface Misbehaviour {
     | 'nothing'
     | 'cut'
     | { readonly errorType: string; readonly message: string; readonly status?: number };
-  /** With `answer`: the bet is placed all the same, and only its player is left in the dark. */
+  /** With `answer`: the bet is placed all the same, and only its player is left in the dark. A refusal comes beside it. */
   readonly booked?: boolean;
   /** When the feed shows the bet: before the reply, after it (the rule), so many milliseconds later, or never. */
   readonly houseBet?: 'before' | 'after' | 'never' | number;

@@ -48,23 +48,20 @@ export function describeRound(
   const { id, startTime, status, timestamp, until, multiplier, elapsed, bets } = round;
   const isOver = status === 'crash' || status === 'result';
   const told = bets.filter(({ mood }) => !mood.silent);
-  const stranger = describeLiveBet(
-    {
-      id: `stranger-${id}`,
-      iid: '',
-      game,
-      user: STRANGER.name,
-      currency: 'btc',
-      amount: '0.001',
-      amountMultiplier: 1,
-      payout: '0',
-      payoutMultiplier: 0,
-      identifier: null,
-      state: { gameId: id, cashoutAt: 1_000_000, result: isOver ? 'busted' : 'pending' },
-      at: startTime,
-    },
-    STRANGER,
-  );
+  const stranger = {
+    __typename: LIVE_GAMES[game].bet,
+    id: `stranger-${id}`,
+    user: STRANGER,
+    amount: 0.001,
+    currency: 'btc',
+    payout: 0,
+    payoutMultiplier: 0,
+    updatedAt: startTime,
+    createdAt: startTime,
+    gameId: id,
+    cashoutAt: 1_000_000,
+    result: isOver ? 'busted' : 'pending',
+  };
   const list = (isOut: boolean) =>
     told
       .filter(({ entry }) => (entry.state.result === 'autocashout') === isOut)

@@ -84,10 +84,16 @@ test('a second bet is refused, a late one belongs to the next round, and a silen
   await bet(1.01);
   const open = (await own()).user.activeCrashBet;
   assert.notEqual(open.gameId, simulator.rounds.crash.round.id);
-  assert.equal((await bet(2)).errors[0].errorType, 'parallelCasinoBet');
+  const refused = await bet(2);
+  assert.deepEqual([refused.errors[0].errorType, refused.data], ['parallelCasinoBet', null]);
   await event('crash', { status: 'crash', id: open.gameId });
+  const both = { errorType: 'unknown', message: 'Something went wrong.' };
+  simulator.misbehave({ on: 'crash', answer: both, booked: true });
+  const { errors, data } = await bet(1.01);
+  assert.deepEqual([errors, data.multiplayerCrashBet.result], [[both], 'pending']);
+  await event('crash', { status: 'crash', id: data.multiplayerCrashBet.gameId });
   const { user } = await own();
-  assert.equal(user.houseBetList[0].bet.id, open.id);
+  assert.equal(user.houseBetList[1].bet.id, open.id);
   assert.ok(!feed.messages.some(({ payload }) => payload?.data?.crash?.event.id === open.id));
 });
 
