@@ -5,6 +5,7 @@ import { readDecimal } from './decimal.ts';
 import { cryptoValue, fiatValue, formatMoney, type MoneyContext, resolveAmount } from './stake.ts';
 import {
   formatAmount,
+  formatRowAmount,
   minimumBet,
   quoteStake,
   raiseToMinimumBet,
@@ -189,4 +190,7 @@ test('an amount is shown in fiat, or in its own currency when there is no rate',
   assert.equal(formatAmount(0.5, walletOf('btc', 'EUR')), '27000.00 EUR');
   assert.equal(formatAmount(0.5, walletOf('btc', 'GBP')), '0.50000000 BTC');
   assert.equal(formatAmount(1.5, walletOf('btc'), 'eur'), '1.50 EUR');
+  assert.equal(formatRowAmount(0.004, walletOf('eur'), 'eur'), '0.00400000 EUR');
+  assert.equal(formatRowAmount(0.0000001, walletOf('btc', 'EUR'), 'btc'), '0.00540 EUR');
+  assert.equal(formatRowAmount(0.5, walletOf('btc', 'EUR'), 'btc'), '27000.00 EUR');
 });

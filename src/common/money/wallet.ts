@@ -68,6 +68,14 @@ export function formatAmount(amount: number, wallet: Wallet, currency = wallet.s
   return `${amount.toFixed(places)} ${currency.toUpperCase()}`;
 }
 
+/** The same for a result row, where even the smallest bet must be told from nothing. */
+export function formatRowAmount(amount: number, wallet: Wallet, currency: string): string {
+  const shown = wallet.displayFiat ? toDisplayUnit(amount, wallet, currency) : null;
+  if (shown === null) return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
+  const places = shown !== 0 && Math.abs(shown) < 0.01 ? 5 : 2;
+  return `${shown.toFixed(places)} ${wallet.fiatCurrency.toUpperCase()}`;
+}
+
 /** The text of an amount in an input: at most 8 decimals and no idle zeros. */
 export function formatAmountInput(value: number): string {
   return Number.isFinite(value) ? trimZeros(value.toFixed(8)) : '0';

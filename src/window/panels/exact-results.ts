@@ -1,5 +1,6 @@
 import { parseRoll, toCents } from '../../common/rolls.ts';
 import { element } from '../dom.ts';
+import { followTyping, refuse, typedText } from '../typing.ts';
 
 /** Exact rolls to stop on, one field each. */
 export interface ExactResultsPanel {
@@ -40,7 +41,8 @@ export function createExactResultsPanel(options: ExactResultsOptions = {}): Exac
       'aria-label': 'Exact result',
       value,
     });
-    input.addEventListener('input', () => validate());
+    followTyping(input);
+    input.addEventListener('change', () => validate());
     const actions = element('div', { class: 'vorn-exact-result-actions' });
     root.append(element('div', { class: 'vorn-exact-result-row' }, input, actions));
     return input;
@@ -85,23 +87,22 @@ export function createExactResultsPanel(options: ExactResultsOptions = {}): Exac
 
   function getValues(): number[] | null {
     const values = inputs()
-      .filter((input) => input.value.trim())
-      .map((input) => parseRoll(input.value));
+      .map(typedText)
+      .filter((text) => text.trim())
+      .map(parseRoll);
     if (values.length === 0 || values.includes(null)) return null;
     return [...new Set(values as number[])];
   }
 
   function validate(focus = false): boolean {
     const all = inputs();
-    const isEmpty = all.every((input) => !input.value.trim());
-    const wrong = all.filter((input, i) =>
-      input.value.trim() ? parseRoll(input.value) === null : i === 0 && isEmpty,
-    );
+    const texts = all.map((input) => typedText(input).trim());
+    const isEmpty = texts.every((text) => !text);
+    const wrong = all.filter((_, i) => (texts[i] ? parseRoll(texts[i]) === null : i === 0 && isEmpty));
     for (const input of all) {
       const isWrong = enabled && wrong.includes(input);
       input.setCustomValidity(isWrong ? WRONG : '');
-      input.title = isWrong ? WRONG : '';
-      input.setAttribute('aria-invalid', String(isWrong));
+      refuse(input, isWrong ? WRONG : '');
     }
     if (focus && enabled) wrong[0]?.focus();
     return !enabled || wrong.length === 0;

@@ -1,7 +1,7 @@
 import { getRateFor } from '../../common/money/currencies.ts';
 import {
-  formatAmount,
   formatAmountInput,
+  formatRowAmount,
   quoteStake,
   raiseToMinimumBet,
   toBetCurrency,
@@ -31,7 +31,7 @@ export function displayUnit(wallet: PlayerWallet) {
       const own = { ...wallet.view, selectedCurrency: currency, displayFiat: false };
       return toDisplayUnit(amount, wallet.view, currency) ?? convertTypedAmount(amount, own, wallet.view);
     },
-    formatMoneyCell: (amount: number, currency: string) => formatAmount(amount, wallet.view, currency),
+    formatMoneyCell: (amount: number, currency: string) => formatRowAmount(amount, wallet.view, currency),
     formatProfit(profit: number) {
       const amount = formatAmountInput(Number(Math.abs(profit).toFixed(wallet.view.displayFiat ? 2 : 8)));
       const sign = amount === '0' ? '' : profit > 0 ? '+' : '-';

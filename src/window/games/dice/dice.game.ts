@@ -1,14 +1,24 @@
 import { isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
+import { refuse, typedText, writeField } from '../../typing.ts';
 import { createExactRule } from '../kit/exact-rule.ts';
-import { checkBox, field, numberInput } from '../kit/fields.ts';
+import { checkBox, field, heldControls, numberInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
-import { readLeading } from '../kit/numbers.ts';
+import { readWhole } from '../kit/numbers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
 import { allRules } from '../kit/stop-rules.ts';
-import { beats, type Condition, type DiceChoices, multiplierOf, rollMultiplier, targetFor } from './model.ts';
+import {
+  beats,
+  type Condition,
+  type DiceChoices,
+  MULTIPLIERS,
+  multiplierOf,
+  paysAtLeast,
+  rollMultiplier,
+  targetFor,
+} from './model.ts';
 import { createDiceSlider } from './slider.ts';
 
 interface DiceResult extends Outcome {
@@ -19,6 +29,7 @@ interface DiceResult extends Outcome {
 export const game = intervalGame<DiceChoices, DiceResult>({
   id: 'dice',
   columns: ['Bet ID', 'Bet Size', 'Roll', 'Multiplier', 'Payout'],
+  gridClass: 'dice-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
   identifierPieces: 1,
   missingPayout: 'zero',
@@ -31,24 +42,34 @@ export const game = intervalGame<DiceChoices, DiceResult>({
     const slider = createDiceSlider();
     screen.stage.append(history.element, slider.element);
 
-    const multiplier = numberInput({ step: 0.0001, min: 0.99, value: 1.0102 });
-    const showMultiplier = () => {
-      multiplier.value = multiplierOf(slider.choices()).toFixed(4);
+    const multiplier = numberInput({
+      step: 0.0001,
+      min: MULTIPLIERS.lowest,
+      max: MULTIPLIERS.highest,
+      value: 1.0102,
+    });
+    const showMultiplier = () => writeField(multiplier, multiplierOf(slider.choices()).toFixed(4));
+    const followSlider = () => {
+      refuse(multiplier, '');
+      showMultiplier();
     };
     const conditions = conditionButtons((condition) => {
       slider.set({ condition });
-      showMultiplier();
+      followSlider();
     });
     multiplier.addEventListener('change', () => {
-      slider.set({ target: targetFor(readLeading(multiplier.value), slider.choices().condition) });
+      const wanted = readWhole(typedText(multiplier));
+      if (Number.isFinite(wanted)) slider.set({ target: targetFor(wanted, slider.choices().condition) });
       showMultiplier();
     });
-    slider.moved.listen(showMultiplier);
+    slider.moved.listen(followSlider);
     showMultiplier();
 
     const stopOnTarget = checkBox('stopOnTargetCheck', 'Stop on target multiplier');
     const exact = createExactRule('stopOnResultCheck', 'stopOnResultValue');
-    screen.addControl(field('Target', multiplier), conditions);
+    const times = element('span', { class: 'amount-unit', title: 'times the stake' }, '×');
+    const held = heldControls(field('Target', multiplier, times), conditions);
+    screen.addControl(held);
     screen.addStopRule(stopOnTarget.row, exact.row);
 
     return {
@@ -82,29 +103,30 @@ export const game = intervalGame<DiceChoices, DiceResult>({
       row: ({ amount, payout, multiplier: paid, currency, roll, condition, side }) => ({
         cells: [
           unit.formatMoneyCell(amount, currency),
-          `${roll.toFixed(2)} (${times(rollMultiplier(roll, condition))})`,
-          side === 'win' ? times(paid) : '-',
+          `${roll.toFixed(2)} (${timesCell(rollMultiplier(roll, condition))})`,
+          side === 'win' ? timesCell(paid) : '-',
           unit.formatMoneyCell(payout, currency),
         ],
         data: { payoutMultiplier: String(paid), rollResult: String(roll), isWin: side === 'win' ? '1' : '0' },
       }),
-      localRule: ({ side, roll, multiplier: paid }) =>
+      localRule: ({ side, roll, multiplier: paid }, choices) =>
         allRules(
-          {
-            enabled: stopOnTarget.input.checked,
-            matched: side === 'win' && paid >= readLeading(multiplier.value),
-          },
+          { enabled: stopOnTarget.input.checked, matched: side === 'win' && paysAtLeast(paid, choices) },
           { enabled: exact.isOn(), matched: exact.results.matches(roll) },
         ),
       draw({ roll, side }) {
         history.add(roll.toFixed(2), side === 'win');
         slider.showRoll(roll, side === 'win');
       },
+      running(isRunning) {
+        held.disabled = isRunning;
+        slider.lock(isRunning);
+      },
     };
   },
 });
 
-const times = (multiplier: number) => (multiplier > 0 ? `${multiplier.toFixed(2)}x` : '-');
+const timesCell = (multiplier: number) => (multiplier > 0 ? `${multiplier.toFixed(2)}x` : '-');
 
 function conditionButtons(choose: (condition: Condition) => void): HTMLElement {
   const buttons = (['below', 'above'] as const).map((value) => {

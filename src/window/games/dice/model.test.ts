@@ -1,6 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { beats, type Condition, chanceOf, multiplierOf, rollMultiplier, targetFor } from './model.ts';
+import {
+  beats,
+  type Condition,
+  chanceOf,
+  multiplierOf,
+  paysAtLeast,
+  rollMultiplier,
+  targetFor,
+} from './model.ts';
 
 test('target, chance and multiplier belong together', () => {
   const cases: [number, Condition, string, string][] = [
@@ -29,6 +37,21 @@ test('a typed multiplier moves the target, within what can be bet', () => {
   ];
   for (const [multiplier, condition, target] of cases) {
     assert.equal(targetFor(multiplier, condition), target, `${multiplier} ${condition}`);
+  }
+});
+
+test('a bet that pays its target reaches it, at whichever decimal the casino rounds', () => {
+  const choices = { target: 2, condition: 'above' } as const;
+  const cases = {
+    '1.0102': true,
+    [99 / 98]: true,
+    '1.01': true,
+    '1.0101': true,
+    '1.0001': false,
+    '0': false,
+  };
+  for (const [paid, reaches] of Object.entries(cases)) {
+    assert.equal(paysAtLeast(Number(paid), choices), reaches, paid);
   }
 });
 

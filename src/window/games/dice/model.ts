@@ -8,6 +8,7 @@ export interface DiceChoices {
 /** The casino keeps one percent. */
 const RETURN = 99;
 const MAX_SHOWN_MULTIPLIER = 4500;
+export const MULTIPLIERS = { lowest: 0.99, highest: 9900 };
 
 const within = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 const toHundredths = (value: number) => Math.round(value * 100) / 100;
@@ -17,7 +18,7 @@ export function clampDiceTarget(target: number): number {
 }
 
 function clampDiceMultiplier(multiplier: number): number {
-  return Number.isFinite(multiplier) ? within(multiplier, 0.99, 9900) : 1.0102;
+  return Number.isFinite(multiplier) ? within(multiplier, MULTIPLIERS.lowest, MULTIPLIERS.highest) : 1.0102;
 }
 
 /** The chance to win, in percent. */
@@ -38,6 +39,11 @@ export function targetFor(multiplier: number, condition: Condition): number {
 /** A roll on the target itself loses. */
 export function beats(roll: number, { target, condition }: DiceChoices): boolean {
   return condition === 'above' ? roll > target : roll < target;
+}
+
+/** Compared by the chance, in hundredths: the casino may pay a multiplier that it has rounded. */
+export function paysAtLeast(paid: number, choices: DiceChoices): boolean {
+  return paid > 0 && Math.round((100 * RETURN) / paid) <= Math.round(100 * chanceOf(choices));
 }
 
 /** What a bet would have paid that just reached this roll; 0 for a roll that no bet can reach. */

@@ -9,6 +9,7 @@ export interface DiceSlider {
   choices(): DiceChoices;
   set(change: Partial<DiceChoices>): void;
   showRoll(roll: number, won: boolean): void;
+  lock(isLocked: boolean): void;
 }
 
 /** The bar from 0 to 100 with its winning side, the target's thumb and the marker of the last roll. */
@@ -77,6 +78,9 @@ export function createDiceSlider(): DiceSlider {
       condition = change.condition ?? condition;
       if (change.target !== undefined) input.value = clampDiceTarget(change.target).toFixed(2);
       render();
+    },
+    lock(isLocked) {
+      input.disabled = isLocked;
     },
     showRoll(roll, won) {
       marker.textContent = roll.toFixed(2);

@@ -1,3 +1,4 @@
+import { outcomeOf } from '../../../common/outcome.ts';
 import { element } from '../../dom.ts';
 
 export interface PayoutTable {
@@ -27,7 +28,9 @@ export function createPayoutTable(choose: (hits: number) => void): PayoutTable {
       }),
     );
     hitsRow.replaceChildren(
-      ...line.map((_, hits) => element('span', { class: 'keno-hit-cell number' }, `${hits}x`)),
+      ...line.map((_, hits) =>
+        element('span', { class: 'keno-hit-cell number' }, `${hits} ${hits === 1 ? 'hit' : 'hits'}`),
+      ),
     );
   }
 
@@ -38,9 +41,10 @@ export function createPayoutTable(choose: (hits: number) => void): PayoutTable {
         line = payouts;
         build();
       }
-      for (const [i, cell] of [...payoutRow.children].entries()) {
+      for (const [i, cell] of payoutRow.querySelectorAll('button').entries()) {
         cell.classList.toggle('active', i === targetHits);
-        cell.classList.toggle('won', i === hits && payouts[i]! > 0);
+        if (i === hits) cell.dataset.outcome = outcomeOf(1, payouts[i]!);
+        else delete cell.dataset.outcome;
       }
       for (const [i, cell] of [...hitsRow.children].entries()) cell.classList.toggle('active', i === hits);
     },

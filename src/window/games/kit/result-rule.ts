@@ -1,6 +1,6 @@
 import { parseAmountText } from '../../../common/money/wallet.ts';
 import { element } from '../../dom.ts';
-import { typedText } from '../../typing.ts';
+import { refuse, typedText } from '../../typing.ts';
 import { checkBox, numberInput, selectInput } from './fields.ts';
 
 /** A stop rule on the multiplier that the casino drew. */
@@ -59,7 +59,8 @@ export function createResultRule(game: string): ResultRuleControls {
   });
   const validate = (focus = false) => {
     const isFine = isSound(read());
-    for (const input of [min, max]) input.setAttribute('aria-invalid', String(!isFine));
+    refuse(min, isFine ? '' : 'No result can meet this.');
+    max.setAttribute('aria-invalid', String(!isFine));
     if (!isFine && focus) min.focus();
     return isFine;
   };
@@ -71,7 +72,6 @@ export function createResultRule(game: string): ResultRuleControls {
     validate();
   };
   root.addEventListener('change', syncResultRuleControls);
-  root.addEventListener('input', () => validate());
   syncResultRuleControls();
   return { element: root, read, validate };
 }

@@ -33,7 +33,7 @@ export function createTargets(): LimboTargets {
     syncExtraTargetControls();
     changed.emit();
   });
-  for (const { input } of [primary, extra]) input.addEventListener('input', () => changed.emit());
+  for (const { input } of [primary, extra]) input.addEventListener('change', () => changed.emit());
   syncExtraTargetControls();
 
   const hasExtra = () => extraBet.input.checked;
@@ -49,15 +49,17 @@ export function createTargets(): LimboTargets {
 }
 
 function targetField(id: string, caption: string, value: number) {
-  const input = numberInput({ id, value, min: 1.01, step: 0.01 });
+  const refusal = (target: number) => (isTarget(target) ? '' : 'Must be greater than 1.');
+  const input = numberInput({ id, value, step: 0.01, refusal });
+  // Where challenge runs look for the smallest target that the casino usually offers.
+  input.min = '1.01';
   const hint = element('div', { class: 'dice-bet-hint' });
   const read = () => parseAmountText(typedText(input));
   const showChance = () => {
     const target = read();
-    input.setAttribute('aria-invalid', String(!isTarget(target)));
-    hint.textContent = isTarget(target) ? `Win chance ${winChance(target)}` : 'Must be greater than 1.';
+    hint.textContent = isTarget(target) ? `Win chance ${winChance(target)}` : '';
   };
-  input.addEventListener('input', showChance);
+  input.addEventListener('change', showChance);
   showChance();
   return { input, read, row: field(caption, input, hint) };
 }

@@ -1,3 +1,4 @@
+import { outcomeOf } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/arrow-keys.ts';
@@ -43,9 +44,11 @@ export function createPlinkoStage(): PlinkoStage {
     bins.replaceChildren(...tiles);
   };
 
-  const record = (multiplier: number) => history.add(formatMultiplier(multiplier), multiplier >= 1);
+  const record = (multiplier: number) =>
+    history.add(formatMultiplier(multiplier), multiplier === 1 ? null : multiplier > 1);
   const land = (bin: number, multiplier: number) => {
     for (const [i, tile] of tiles.entries()) tile.classList.toggle('hit', i === bin);
+    tiles[bin]!.dataset.outcome = outcomeOf(1, multiplier);
     tiles[bin]!.animate({ translate: ['0 0', '0 7px', '0 0'] }, 180);
     record(multiplier);
   };

@@ -1,4 +1,5 @@
 import { element } from '../../dom.ts';
+import { followTyping, refuse } from '../../typing.ts';
 import { field, selectInput } from '../kit/fields.ts';
 import { createRangeBoard, type RangeBoard } from './board.ts';
 import {
@@ -58,7 +59,7 @@ export function createRanges(): Ranges {
     }
     multiplier.value = target.value = String(range.multiplier);
     chance.value = range.chance.toFixed(4);
-    for (const input of inputs) input.removeAttribute('aria-invalid');
+    for (const input of inputs) refuse(input, '');
     board.show(range);
     return true;
   }
@@ -71,7 +72,7 @@ export function createRanges(): Ranges {
 
   const onEdit = (input: HTMLInputElement, read: () => unknown) =>
     input.addEventListener('change', () => {
-      if (!show(read())) input.setAttribute('aria-invalid', 'true');
+      if (!show(read())) refuse(input, 'No range can be played with this.');
     });
   for (const input of targets) onEdit(input, typedTargets);
   for (const input of [multiplier, target]) onEdit(input, () => withMultiplier(range, input.value));
@@ -108,9 +109,8 @@ export function createRanges(): Ranges {
   };
 }
 
-/** A text field, since a comma must do as well as a point. */
 function decimalInput(id: string, label?: string): HTMLInputElement {
-  return element('input', {
+  const input = element('input', {
     id,
     type: 'text',
     class: 'input number',
@@ -118,4 +118,6 @@ function decimalInput(id: string, label?: string): HTMLInputElement {
     autocomplete: 'off',
     'aria-label': label,
   });
+  followTyping(input);
+  return input;
 }
