@@ -1,0 +1,77 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+
+const AMOUNT = '.dice-basic-controls input[step="0.00000001"]';
+/** Longer than some bets take: a half-typed number would be among them. */
+const BETWEEN_KEYS_MS = 250;
+
+/** Lets the game go on until the player stops it. */
+const GAMES: Readonly<Record<string, (page: PageHandle) => Promise<unknown>>> = {
+  dice: async () => {},
+  keno: (page) => page.click('.keno-cell[data-value="7"]').then(() => clear(page, '#kenoTargetStop')),
+  limbo: (page) => clear(page, '#limboStopOnHit'),
+  plinko: async () => {},
+  primedice: async () => {},
+  wheel: async () => {},
+};
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying();
+  await play.signIn();
+});
+after(() => play.stop());
+
+const clear = (page: PageHandle, box: string) =>
+  page.waitFor((selector) => {
+    const input = document.querySelector<HTMLInputElement>(selector);
+    if (input?.checked) input.click();
+    return input;
+  }, box);
+
+async function typeSlowly(page: PageHandle, selector: string, keys: string): Promise<void> {
+  await page.click(selector);
+  await page.run((field) => document.querySelector<HTMLInputElement>(field)!.select(), selector);
+  for (const key of keys) {
+    await page.press(key);
+    await pause(BETWEEN_KEYS_MS);
+  }
+}
+
+for (const [game, prepare] of Object.entries(GAMES)) {
+  test(`${game}: what is typed over a running stake is bet when it is whole`, async () => {
+    const stakes = () =>
+      play.simulator.ledger.bets.filter((bet) => bet.game === game).map(({ amount }) => Number(amount));
+    const stakesBecome = async (amount: number) => {
+      for (let patience = 100; stakes().at(-1) !== amount; patience--) {
+        assert.ok(patience, `${amount} is never bet: ${stakes()}`);
+        await pause(50);
+      }
+    };
+    const page = await play.openGame(game);
+    await prepare(page);
+    await typeSlowly(page, AMOUNT, '0,5');
+    await page.click('.dice-start-button');
+    await stakesBecome(0.5);
+    await typeSlowly(page, AMOUNT, '25');
+    await page.press('Enter');
+    await stakesBecome(25);
+    await typeSlowly(page, '#betLimitInput', '100');
+    await page.press('Enter');
+    assert.equal(
+      await page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run),
+      'running',
+    );
+    await typeSlowly(page, AMOUNT, '1');
+    await page.click('.dice-start-button');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    assert.deepEqual([...new Set(stakes())].slice(0, 2), [0.5, 25]);
+    assert.ok(
+      stakes().every((stake) => [0.5, 25, 1].includes(stake)),
+      String(stakes()),
+    );
+  });
+}
