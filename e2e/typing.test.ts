@@ -90,6 +90,21 @@ test('what was written meanwhile shows when the player leaves a field that he on
   assert.deepEqual(await commits(), []);
 });
 
+test('a look at another window takes no half-typed number', async () => {
+  await selectAll();
+  await press('2');
+  // A browser without a display always says that it has the focus.
+  await page.run(() => {
+    document.hasFocus = () => false;
+    document.querySelector('#amount')!.dispatchEvent(new FocusEvent('blur'));
+    document.hasFocus = () => true;
+  });
+  assert.deepEqual([await standsFor(), await commits()], ['10', []]);
+  await press('5');
+  await page.click('#elsewhere');
+  assert.deepEqual(await commits(), ['25']);
+});
+
 test('a number that was typed again counts, though another was written meanwhile', async () => {
   await selectAll();
   await press('10');

@@ -24,9 +24,15 @@ export function followTyping(input: HTMLInputElement): void {
     // The only way to put text where the caret is: a number field doesn't tell its place.
     document.execCommand('insertText', false, withPoint(data));
   });
-  input.addEventListener('change', () => drafts.delete(input));
+  // Who looks at another window has not left the field, though the browser tells a change and a blur then.
+  const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
+  input.addEventListener('change', (event) => {
+    if (event.isTrusted && isOnlyAway()) event.stopImmediatePropagation();
+    else drafts.delete(input);
+  });
   input.addEventListener('blur', () => {
     const draft = drafts.get(input);
+    if (draft?.isTyped && isOnlyAway()) return;
     drafts.delete(input);
     if (!draft || draft.text === shownText(input)) return;
     // The browser tells no change to what stood there before, though another value was written meanwhile.
@@ -57,8 +63,9 @@ export function typedText(input: Control): string {
 
 /** Writes a value that the program has changed. It shows when the player has left the field. */
 export function writeField(input: HTMLInputElement, text: string): void {
-  if (input.matches(':focus')) {
-    drafts.set(input, { text, isTyped: drafts.get(input)?.isTyped ?? false });
+  const isTyped = drafts.get(input)?.isTyped ?? false;
+  if (isTyped || input.matches(':focus')) {
+    drafts.set(input, { text, isTyped });
   } else if (input.value !== text) input.value = text;
 }
 
