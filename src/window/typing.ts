@@ -13,16 +13,11 @@ const refusals = new WeakMap<Control, HTMLElement>();
 
 /**
  * Gives a field to the player while he types in it: what he types counts when he presses Enter or leaves the
- * field, never half-typed, and nothing is written below his hands. "0,5" becomes "0.5" as he types it.
+ * field, never half-typed, and nothing is written below his hands.
  */
 export function followTyping(input: HTMLInputElement): void {
-  input.addEventListener('beforeinput', (event) => {
+  input.addEventListener('beforeinput', () => {
     drafts.set(input, { text: typedText(input), isTyped: true });
-    const { data } = event;
-    if (!data?.includes(',')) return;
-    event.preventDefault();
-    // The only way to put text where the caret is: a number field doesn't tell its place.
-    document.execCommand('insertText', false, withPoint(data));
   });
   // Who looks at another window has not left the field, though the browser tells a change and a blur then.
   const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
@@ -41,6 +36,17 @@ export function followTyping(input: HTMLInputElement): void {
   });
   input.addEventListener('keydown', ({ key, isComposing }) => {
     if (key === 'Enter' && !isComposing) input.blur();
+  });
+}
+
+/** The same for a field that holds a number: "0,5" becomes "0.5" as he types it. */
+export function followNumber(input: HTMLInputElement): void {
+  followTyping(input);
+  input.addEventListener('beforeinput', (event) => {
+    if (!event.data?.includes(',')) return;
+    event.preventDefault();
+    // The only way to put text where the caret is: a number field doesn't tell its place.
+    document.execCommand('insertText', false, withPoint(event.data));
   });
 }
 

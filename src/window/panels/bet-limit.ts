@@ -1,4 +1,5 @@
 import { element } from '../dom.ts';
+import { followTyping } from '../typing.ts';
 
 export interface BetLimit {
   /** Takes the field's number for a new run. */
@@ -28,6 +29,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     inputmode: 'numeric',
     value: '0',
   });
+  followTyping(input);
   const state = element('span', { class: 'bet-limit-state muted' });
   container.append(
     element(

@@ -1,6 +1,6 @@
 import { parseRoll, toCents } from '../../common/rolls.ts';
 import { element } from '../dom.ts';
-import { followTyping, refuse, typedText } from '../typing.ts';
+import { followNumber, refuse, typedText } from '../typing.ts';
 
 /** Exact rolls to stop on, one field each. */
 export interface ExactResultsPanel {
@@ -41,7 +41,7 @@ export function createExactResultsPanel(options: ExactResultsOptions = {}): Exac
       'aria-label': 'Exact result',
       value,
     });
-    followTyping(input);
+    followNumber(input);
     input.addEventListener('change', () => validate());
     const actions = element('div', { class: 'vorn-exact-result-actions' });
     root.append(element('div', { class: 'vorn-exact-result-row' }, input, actions));

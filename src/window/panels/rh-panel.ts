@@ -1,6 +1,7 @@
 import type { GameParams } from '../../common/session.ts';
 import { HttpService } from '../casino/http-service.ts';
 import { element } from '../dom.ts';
+import { followTyping, typedText } from '../typing.ts';
 import { CHAT_ROOMS, DEFAULT_ROOM } from './chat-rooms.ts';
 import { type BetIdEvaluation, evaluateBetId, isPublicLabel, type RhSettings } from './rh-rules.ts';
 
@@ -100,6 +101,7 @@ function createControls() {
       placeholder,
       'aria-label': caption,
     });
+    followTyping(text);
     const marker = element(
       'span',
       { class: 'rh-help', 'data-tooltip': help, tabindex: 0, 'aria-label': help },
@@ -168,13 +170,13 @@ function createControls() {
   const settings = (): RhSettings => ({
     enabled: enabled.checked,
     containsEnabled: contains.check.checked,
-    contains: contains.text.value,
+    contains: typedText(contains.text),
     last3Enabled: last3.check.checked,
-    last3: last3.text.value,
+    last3: typedText(last3.text),
     endsEnabled: ends.check.checked,
-    ends: ends.text.value,
+    ends: typedText(ends.text),
     endsRangesEnabled: ranges.check.checked,
-    endsRanges: ranges.text.value,
+    endsRanges: typedText(ranges.text),
     parityEnabled: parity.input.checked,
     parity: odd.input.checked ? 'odd' : 'even',
   });

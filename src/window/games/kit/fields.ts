@@ -1,5 +1,5 @@
 import { element } from '../../dom.ts';
-import { followTyping, refuse, typedText } from '../../typing.ts';
+import { followNumber, refuse, typedText } from '../../typing.ts';
 import { readWhole } from './numbers.ts';
 
 /** A captioned control, and room for a hint below it. */
@@ -29,7 +29,7 @@ export interface NumberOptions {
 export function numberInput(options: NumberOptions): HTMLInputElement {
   const { value = 0, step = 'any', isOptional, refusal, ...rest } = options;
   const input = element('input', { type: 'number', class: 'input number', value, step, ...rest });
-  followTyping(input);
+  followNumber(input);
   input.addEventListener('change', () => refuse(input, refusalOf(typedText(input), options)));
   return input;
 }

@@ -1,5 +1,5 @@
 import { element } from '../../dom.ts';
-import { followTyping, refuse } from '../../typing.ts';
+import { followNumber, refuse } from '../../typing.ts';
 import { field, selectInput } from '../kit/fields.ts';
 import { createRangeBoard, type RangeBoard } from './board.ts';
 import {
@@ -118,6 +118,6 @@ function decimalInput(id: string, label?: string): HTMLInputElement {
     autocomplete: 'off',
     'aria-label': label,
   });
-  followTyping(input);
+  followNumber(input);
   return input;
 }
