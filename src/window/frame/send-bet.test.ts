@@ -13,7 +13,7 @@ test('a player without a result reads whether his bet was placed', async () => {
   const noFunds = '{"errors":[{"errorType":"insufficientBalance","message":"No funds"}]}';
   const page = '<!DOCTYPE html><p>Are you there?';
   const cases: [what: string, reply: () => unknown, told: RegExp][] = [
-    ['refused with a reason', () => replyWith(400, noFunds), /^The casino refused /],
+    ['refused with a reason', () => replyWith(400, noFunds), /^The casino refused .*No funds/],
     ['refused with a good status', () => replyWith(200, noFunds), /^The casino refused .*No funds/],
     ['refused with a page', () => replyWith(403, page), /^The casino refused .*a person is there/],
     ['refused with a sentence', () => replyWith(429, 'Too many requests'), /^The casino refused .*429/],

@@ -14,18 +14,9 @@ export function betSender(params: Readonly<GameParams>, casinoOrigin: string) {
   return async (gameId: string, body: object, verb: BetVerb = 'bet'): Promise<CasinoAnswer> => {
     const transport = getGame(gameId)?.[verb];
     if (!transport) throw stakeRequestNotSent(`The casino knows no "${verb}" in this game.`);
-    const { kind, path } = transport;
-    if (kind === 'graphql') {
-      const text = await stakeGraphqlRequest(origin + path, params.accessToken, body as GraphqlBody);
-      return { ok: true, status: 200, body: readReply(text) };
-    }
-    const response = await stakeFetch(origin + path, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', 'x-access-token': params.accessToken },
-      body: JSON.stringify(body),
-    });
-    const { ok, status } = response;
-    const text = await response.text();
+    const address = origin + transport.path;
+    const ask = transport.kind === 'graphql' ? askGraphql : askRest;
+    const { ok, status, text } = await ask(address, params.accessToken, body);
     try {
       return { ok, status, body: readReply(text) };
     } catch (error) {
@@ -33,4 +24,33 @@ export function betSender(params: Readonly<GameParams>, casinoOrigin: string) {
       throw ok ? error : new HttpError(status, text);
     }
   };
+}
+
+interface Reply {
+  readonly ok: boolean;
+  readonly status: number;
+  readonly text: string;
+}
+
+async function askRest(address: string, accessToken: string, body: object): Promise<Reply> {
+  const response = await stakeFetch(address, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', 'x-access-token': accessToken },
+    body: JSON.stringify(body),
+  });
+  return { ok: response.ok, status: response.status, text: await response.text() };
+}
+
+async function askGraphql(address: string, accessToken: string, body: object): Promise<Reply> {
+  try {
+    return {
+      ok: true,
+      status: 200,
+      text: await stakeGraphqlRequest(address, accessToken, body as GraphqlBody),
+    };
+  } catch (error) {
+    // What the casino says with a refusal is worth more to the player than its number.
+    if (error instanceof HttpError) return { ok: false, status: error.status, text: error.responseBody };
+    throw error;
+  }
 }
