@@ -2,6 +2,7 @@ import { isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
+import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { createExactRule } from '../kit/exact-rule.ts';
 import { checkBox, field, heldControls, numberInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
@@ -53,10 +54,11 @@ export const game = intervalGame<DiceChoices, DiceResult>({
       refuse(multiplier, '');
       showMultiplier();
     };
-    const conditions = conditionButtons((condition) => {
-      slider.set({ condition });
+    const move = (change: Partial<DiceChoices>) => {
+      slider.set(change);
       followSlider();
-    });
+    };
+    const conditions = conditionButtons((condition) => move({ condition }));
     multiplier.addEventListener('change', () => {
       const wanted = readWhole(typedText(multiplier));
       if (Number.isFinite(wanted)) slider.set({ target: targetFor(wanted, slider.choices().condition) });
@@ -68,11 +70,21 @@ export const game = intervalGame<DiceChoices, DiceResult>({
     const stopOnTarget = checkBox('stopOnTargetCheck', 'Stop on target multiplier');
     const exact = createExactRule('stopOnResultCheck', 'stopOnResultValue');
     const times = element('span', { class: 'amount-unit', title: 'times the stake' }, '×');
-    const held = heldControls(field('Target', multiplier, times), conditions);
+    const held = heldControls(field('Target', multiplier, times), conditions.element);
     screen.addControl(held);
     screen.addStopRule(stopOnTarget.row, exact.row);
 
     return {
+      settings: {
+        condition: {
+          read: () => slider.choices().condition,
+          write: (condition) => conditions.press(condition === 'below' ? 'below' : 'above'),
+        },
+        multiplier: numberSetting(multiplier),
+        target: { read: () => slider.choices().target, write: (target) => move({ target: Number(target) }) },
+        stopOnTarget: checkSetting(stopOnTarget.input),
+        stopOnExact: checkSetting(exact.input),
+      },
       mayStart: () => exact.results.validate(true),
       choices: slider.choices,
       request: ({ target, condition }, { identifier, amount, currency }) => ({
@@ -97,7 +109,6 @@ export const game = intervalGame<DiceChoices, DiceResult>({
           roll,
           condition,
           side: beats(roll, settled) ? 'win' : 'loss',
-          look: paid >= 1 ? 'win' : 'loss',
         };
       },
       row: ({ amount, payout, multiplier: paid, currency, roll, condition, side }) => ({
@@ -128,7 +139,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
 
 const timesCell = (multiplier: number) => (multiplier > 0 ? `${multiplier.toFixed(2)}x` : '-');
 
-function conditionButtons(choose: (condition: Condition) => void): HTMLElement {
+function conditionButtons(choose: (condition: Condition) => void) {
   const buttons = (['below', 'above'] as const).map((value) => {
     const caption = value === 'below' ? 'Below' : 'Above';
     const button = element(
@@ -150,10 +161,11 @@ function conditionButtons(choose: (condition: Condition) => void): HTMLElement {
   const [below, above] = buttons;
   above!.classList.add('active');
   above!.setAttribute('aria-pressed', 'true');
-  return element(
+  const row = element(
     'div',
     { class: 'dice-condition' },
     element('span', { class: 'label' }, 'Condition'),
     element('div', { class: 'segmented' }, below!, above!),
   );
+  return { element: row, press };
 }

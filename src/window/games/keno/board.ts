@@ -12,6 +12,8 @@ export interface KenoBoard {
   readonly picked: Signal<void>;
   /** In the order in which they were picked. */
   picks(): readonly number[];
+  /** Clicks on these numbers alone. */
+  pick(numbers: readonly number[]): void;
   /** Lights up a draw against the picks of this moment. */
   show(drawn: readonly number[]): void;
 }
@@ -27,13 +29,13 @@ export function createKenoBoard(): KenoBoard {
       String(i + 1),
     ),
   );
-  const press = (index: number) => {
-    const next = togglePick(picks, index + 1);
+  const change = (next: readonly number[]) => {
     if (next === picks) return;
     picks = next;
     paintKenoBoard([]);
     picked.emit();
   };
+  const press = (index: number) => change(togglePick(picks, index + 1));
 
   function paintKenoBoard(drawn: readonly number[]): void {
     for (const [i, cell] of cells.entries()) {
@@ -51,6 +53,7 @@ export function createKenoBoard(): KenoBoard {
     element: createButtonBoard({ class: 'keno-board', label: 'Numbers', columns: COLUMNS, cells, press }),
     picked,
     picks: () => picks,
+    pick: (numbers) => change(numbers.filter((number) => cells[number - 1]).reduce(togglePick, [])),
     show: paintKenoBoard,
   };
 }

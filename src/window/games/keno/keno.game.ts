@@ -1,5 +1,6 @@
-import { isRecord } from '../../../common/json.ts';
+import { isRecord, type Json } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
+import { textSetting } from '../kit/driver.ts';
 import { field, selectInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -62,6 +63,11 @@ export const game = intervalGame<KenoChoices, KenoResult>({
     changeLine();
 
     return {
+      settings: {
+        risk: textSetting(risk),
+        numbers: { read: () => [...board.picks()], write: (numbers) => board.pick(readPicks(numbers)) },
+        ...target.settings,
+      },
       choices: () => (board.picks().length > 0 ? choices() : null),
       request: ({ risk, picks }, { amount, currency }) => ({
         risk,
@@ -82,7 +88,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
           hits: picks.filter((number) => drawn.includes(number)).length,
           target: target.read(),
           side: basics.payout > basics.amount ? 'win' : 'loss',
-          look: basics.multiplier >= 1 ? 'win' : 'loss',
         };
       },
       row: ({ picks, drawn, hits, risk, multiplier, payout, currency, target }) => ({
@@ -109,6 +114,10 @@ export const game = intervalGame<KenoChoices, KenoResult>({
     };
   },
 });
+
+function readPicks(numbers: Json): readonly number[] {
+  return Array.isArray(numbers) ? numbers.map(Number) : [];
+}
 
 /** The casino counts from 0 to 39, the board from 1 to 40. */
 function readNumbers(value: unknown): readonly number[] {

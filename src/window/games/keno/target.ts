@@ -1,5 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
+import { checkSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { checkBox, exclusive, field, selectInput } from '../kit/fields.ts';
 import type { LocalRule } from '../kit/game.ts';
 import { reaches, readTarget, type Target, targetText } from './model.ts';
@@ -7,6 +8,7 @@ import { reaches, readTarget, type Target, targetText } from './model.ts';
 export interface KenoTarget {
   readonly row: HTMLElement;
   readonly changed: Signal<void>;
+  readonly settings: Readonly<Record<string, Setting>>;
   /** Another line of the payout table: the target stays if the line has it, else it becomes the highest. */
   offer(payouts: readonly number[]): void;
   choose(hits: number): void;
@@ -40,6 +42,11 @@ export function createTarget(): KenoTarget {
       element('div', { class: 'keno-target-controls' }, orBetter.row, exactly.row),
     ),
     changed,
+    settings: {
+      target: textSetting(select),
+      stopAtTarget: checkSetting(orBetter.input),
+      stopExactTarget: checkSetting(exactly.input),
+    },
     offer(payouts) {
       const before = select.value;
       const options = payouts.slice(1).map((multiplier, i) => {

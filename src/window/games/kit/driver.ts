@@ -64,10 +64,10 @@ function commit(control: Control): void {
   for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
 }
 
-/** A number field or a select of numbers. */
+/** A number field or a select of numbers. What the field refuses is no value. */
 export function numberSetting(control: Control): Setting {
   return {
-    read: () => (control.value === '' ? null : Number(control.value)),
+    read: () => (control.value === '' || control.ariaInvalid === 'true' ? null : Number(control.value)),
     write(value) {
       control.value = String(value ?? '');
       commit(control);

@@ -4,6 +4,7 @@ import { checkBox } from './fields.ts';
 
 export interface ExactRule {
   readonly row: HTMLElement;
+  readonly input: HTMLInputElement;
   readonly results: ExactResultsPanel;
   isOn(): boolean;
 }
@@ -18,6 +19,7 @@ export function createExactRule(boxId: string, firstInputId: string): ExactRule 
   });
   return {
     row: element('div', { class: 'dice-stop-row' }, row, results.element),
+    input,
     results,
     isOn: () => input.checked,
   };

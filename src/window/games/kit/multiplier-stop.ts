@@ -1,6 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { refuse, typedText } from '../../typing.ts';
+import { checkSetting, numberSetting, type Setting } from './driver.ts';
 import { checkBox, exclusive, field, numberInput } from './fields.ts';
 import { formatTimes, isSameMultiplier, isSoundRule, type MultiplierRule } from './multipliers.ts';
 import { readWhole } from './numbers.ts';
@@ -15,6 +16,7 @@ export interface MultiplierStopOptions {
 export interface MultiplierStop {
   readonly rows: readonly HTMLElement[];
   readonly changed: Signal<void>;
+  readonly settings: Readonly<Record<string, Setting>>;
   rule(): MultiplierRule;
   /** Makes a multiplier the target, as if the player had typed it. Whether the run stops there is his to tick. */
   aim(multiplier: number): void;
@@ -41,6 +43,11 @@ export function createMultiplierStop({ ids, captions, select }: MultiplierStopOp
   return {
     rows: [field(captions?.target ?? 'Stop', target), exact.row, minimum.row],
     changed,
+    settings: {
+      stopMultiplier: numberSetting(target),
+      stopExact: checkSetting(exact.input),
+      stopMinimum: checkSetting(minimum.input),
+    },
     rule,
     aim(multiplier) {
       target.value = String(multiplier);

@@ -23,6 +23,8 @@ export function matchesResult(result: number, { mode, min, max }: ResultRule): b
 
 export interface ResultRuleControls {
   readonly element: HTMLElement;
+  /** The box that switches the rule on. */
+  readonly input: HTMLInputElement;
   read(): ResultRule;
   /** Marks the numbers while they can't be met; with `focus` they take the focus. */
   validate(focus?: boolean): boolean;
@@ -73,5 +75,5 @@ export function createResultRule(game: string): ResultRuleControls {
   };
   root.addEventListener('change', syncResultRuleControls);
   syncResultRuleControls();
-  return { element: root, read, validate };
+  return { element: root, input: box.input, read, validate };
 }

@@ -1,4 +1,5 @@
 import { element } from '../../dom.ts';
+import { checkSetting } from '../kit/driver.ts';
 import { checkBox } from '../kit/fields.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -64,6 +65,11 @@ export const game = intervalGame<LimboChoices, LimboResult>({
     showTargets();
 
     return {
+      settings: {
+        ...targets.settings,
+        stopOnTarget: checkSetting(stopOnHit.input),
+        stopOnResult: checkSetting(resultRule.input),
+      },
       mayStart() {
         if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'error');
         else if (!resultRule.validate(true)) screen.say('No result can meet "Stop on result".', 'error');

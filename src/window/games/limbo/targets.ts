@@ -2,12 +2,14 @@ import { parseAmountText } from '../../../common/money/wallet.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
+import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
 import { checkBox, field, numberInput } from '../kit/fields.ts';
 import { isTarget, winChance } from './model.ts';
 
 export interface LimboTargets {
   readonly rows: readonly HTMLElement[];
   readonly changed: Signal<void>;
+  readonly settings: Readonly<Record<string, Setting>>;
   hasExtra(): boolean;
   /** The target of the next bet, or its two; null while one of them can't be played. */
   read(): readonly number[] | null;
@@ -40,6 +42,11 @@ export function createTargets(): LimboTargets {
   return {
     rows,
     changed,
+    settings: {
+      multiplier: numberSetting(primary.input),
+      extraBet: checkSetting(extraBet.input),
+      extraMultiplier: numberSetting(extra.input),
+    },
     hasExtra,
     read() {
       const targets = (hasExtra() ? [primary, extra] : [primary]).map(({ read }) => read());

@@ -1,5 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
+import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { checkBox, field, selectInput } from '../kit/fields.ts';
 import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, RISKS, type Risk } from './paytables.ts';
@@ -14,6 +15,7 @@ export interface PlinkoControls {
   readonly rows: readonly HTMLElement[];
   readonly stopRows: readonly HTMLElement[];
   readonly changed: Signal<void>;
+  readonly settings: Readonly<Record<string, Setting>>;
   read(): PlinkoChoices;
   stopsOnTarget(): boolean;
   /** Makes a bin the target of the stop rule. */
@@ -74,6 +76,12 @@ export function createPlinkoControls(): PlinkoControls {
       element('div', { class: 'plinko-side' }, useSide.row, side),
     ],
     changed,
+    settings: {
+      risk: textSetting(risk),
+      rows: numberSetting(rows),
+      target: numberSetting(target),
+      stopOnTarget: checkSetting(stopOnTarget.input),
+    },
     read: () => ({
       risk: risk.value as Risk,
       rows: Number(rows.value),

@@ -60,6 +60,7 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
     showBoard();
 
     return {
+      settings: controls.settings,
       choices: controls.read,
       request: ({ rows, risk }, { currency, amount, identifier }) => ({
         query: PLINKO_BET,

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
+import { checkSetting } from '../kit/driver.ts';
 import { createExactRule } from '../kit/exact-rule.ts';
 import { checkBox } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
@@ -59,6 +60,11 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
     screen.addStopRule(stopOnTarget.row, exact.row);
 
     return {
+      settings: {
+        ...ranges.settings,
+        stopOnTarget: checkSetting(stopOnTarget.input),
+        stopOnExact: checkSetting(exact.input),
+      },
       choices() {
         const range = ranges.read();
         if (!range || !exact.results.validate(true)) return null;

@@ -1,5 +1,6 @@
 import { element } from '../../dom.ts';
 import { followNumber, refuse } from '../../typing.ts';
+import { numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { field, selectInput } from '../kit/fields.ts';
 import { createRangeBoard, type RangeBoard } from './board.ts';
 import {
@@ -15,6 +16,7 @@ import {
 export interface Ranges {
   readonly stage: readonly HTMLElement[];
   readonly controls: readonly HTMLElement[];
+  readonly settings: Readonly<Record<string, Setting>>;
   /** The ranges that the board shows; null while a field holds something else that can't be played. */
   read(): PrimediceAnalysis | null;
   readonly showRoll: RangeBoard['showRoll'];
@@ -104,6 +106,11 @@ export function createRanges(): Ranges {
       ),
     ],
     controls: [field('Condition', mode), field('Target', target)],
+    settings: {
+      condition: textSetting(mode),
+      ...Object.fromEntries(targets.map((input, i) => [`target${i + 1}`, numberSetting(input)])),
+      multiplier: numberSetting(target),
+    },
     read: () => (inputs.some((input) => input.ariaInvalid === 'true') ? null : range),
     showRoll: board.showRoll,
   };

@@ -1,10 +1,12 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { field, selectInput } from '../kit/fields.ts';
 import { getConfig, risks, segmentCounts, type WheelConfig } from './model.ts';
 
 export interface WheelControls {
   readonly rows: readonly HTMLElement[];
   readonly changed: Signal<void>;
+  readonly settings: Readonly<Record<string, Setting>>;
   config(): WheelConfig;
 }
 
@@ -22,6 +24,7 @@ export function createWheelControls(): WheelControls {
   return {
     rows: [field('Difficulty', risk), field('Segments', segments)],
     changed,
+    settings: { risk: textSetting(risk), segments: numberSetting(segments) },
     config: () => getConfig(risk.value, Number(segments.value))!,
   };
 }

@@ -52,6 +52,7 @@ export const game = generationGame<WheelChoices, WheelResult>({
     stage.rest(controls.config());
 
     return {
+      settings: { ...controls.settings, ...stop.settings },
       choices() {
         const stopRule = stop.rule();
         return isSoundRule(stopRule) ? { config: controls.config(), stopRule } : null;

@@ -1,0 +1,62 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import type { Json } from '../src/common/json.ts';
+import type { GameDriver } from '../src/window/games/kit/driver.ts';
+import { closeBrowser, openPage } from './harness.ts';
+
+declare global {
+  var driver: GameDriver;
+}
+
+/** What a challenge run or a script sets, and the setting that can't be had as wanted; null: all can. */
+const WANTED: Readonly<Record<string, readonly [settings: Record<string, Json>, refused: string | null][]>> =
+  {
+    dice: [
+      [{ condition: 'below', multiplier: 3, stopOnTarget: true }, null],
+      [{ condition: 'above', multiplier: 7 }, 'multiplier'],
+      [{ target: 98.5 }, null],
+    ],
+    keno: [
+      [{ risk: 'high', numbers: [40, 1, 2] }, null],
+      [{ numbers: [1, 41] }, 'numbers'],
+      [{ numbers: [5, 6], stopAtTarget: false }, null],
+    ],
+    limbo: [
+      [{ multiplier: 1.5, extraBet: true, extraMultiplier: 100 }, null],
+      [{ stopOnTarget: false, stopOnResult: true }, null],
+    ],
+    plinko: [
+      [{ risk: 'expert', rows: 8 }, null],
+      [{ rows: 17 }, 'rows'],
+    ],
+    primedice: [
+      [{ condition: 'rollBetweenTwo', target1: 80, target2: 85, target3: 90, target4: 95 }, null],
+      [{ condition: 'rollOutside', target1: 10, target2: 20.005 }, 'target2'],
+    ],
+    wheel: [
+      [{ risk: 'medium', segments: 50, stopMultiplier: 5, stopExact: true }, null],
+      [{ stopMinimum: true, stopExact: false }, null],
+      [{ speed: 1 }, 'speed'],
+    ],
+  };
+
+after(closeBrowser);
+
+for (const [game, cases] of Object.entries(WANTED)) {
+  test(`${game} is set by name, and tells which setting it can't take`, async () => {
+    const page = await openPage({
+      html: '<main></main>',
+      script: `
+        import { game } from './src/window/games/${game}/${game}.game.ts';
+        import { sit } from './src/window/games/kit/test-table.ts';
+        globalThis.driver = game.mount(document.querySelector('main'), sit().desk);`,
+    });
+    for (const [settings, refused] of cases) {
+      assert.equal(
+        await page.run((wanted) => driver.apply(wanted), settings),
+        refused,
+        JSON.stringify(settings),
+      );
+    }
+  });
+}
