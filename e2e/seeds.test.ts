@@ -66,20 +66,27 @@ test('a new seed comes between two bets of a running game, never during one', as
 
   await dice.waitFor(() => document.querySelector('[data-run]')?.getAttribute('data-run') === 'idle');
   assert.ok(simulator.ledger.totals({ currency: 'usdt' }).bets >= BETS);
-  assert.equal(await dice.run(() => VornSeedState!.get().pending), 0);
+  await dice.waitFor(() => VornSeedState!.get().pending === 0);
 });
 
-test('a bet whose window was reloaded has an unknown result, and no reset waits for it', async () => {
+test('the bet of a window that was reloaded or has crashed ends all the same, and a reset waits for it alone', async () => {
   const { simulator } = play;
   simulator.behave();
-  simulator.misbehave({ on: 'dice', times: Infinity, delayMs: 500 });
-  const dice = await play.openGame('dice');
   const beside = await play.openGame('limbo');
-  await startBetting(dice);
-  await beside.waitFor(() => VornSeedState!.get().pending > 0);
-  // The page may be gone before it can answer.
-  await dice.run(() => location.reload()).catch(() => {});
-  const start = Date.now();
-  assert.equal(await resetSeed(beside), 'SEED_UNCERTAIN');
-  assert.ok(Date.now() - start < 10_000);
+  for (const leave of [
+    (page: PageHandle) => page.run(() => location.reload()),
+    (page: PageHandle) => page.window.navigate('chrome://crash'),
+  ]) {
+    simulator.misbehave({ on: 'dice', times: Infinity, delayMs: 500 });
+    const dice = await play.openGame('dice');
+    await startBetting(dice);
+    await beside.waitFor(() => VornSeedState!.get().pending > 0);
+    const seed = simulator.account.seeds.clientSeed;
+    // The page may be gone before it can answer.
+    await leave(dice).catch(() => {});
+    const start = Date.now();
+    assert.deepEqual(await resetSeed(beside), { pending: 0, active: 0 });
+    assert.ok(Date.now() - start < 5000);
+    assert.notEqual(simulator.account.seeds.clientSeed, seed);
+  }
 });

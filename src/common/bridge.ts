@@ -1,4 +1,5 @@
 import type { Json } from './json.ts';
+import type { SeedHold } from './seeds.ts';
 
 /** A casino request on its way from a window to the hidden casino page. */
 export interface BridgeFetchRequest {
@@ -10,6 +11,7 @@ export interface BridgeFetchRequest {
   };
   /** Used only from 1 to 30000; otherwise the request has no time limit. */
   readonly timeoutMs?: number;
+  readonly seed?: SeedHold | undefined;
 }
 
 export interface GraphqlBody {
@@ -23,6 +25,7 @@ export interface BridgeGraphqlRequest {
   readonly accessToken?: string;
   readonly requestBody: GraphqlBody;
   readonly timeoutMs?: number;
+  readonly seed?: SeedHold | undefined;
 }
 
 export interface BridgeReply {

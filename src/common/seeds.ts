@@ -31,6 +31,15 @@ export interface SeedReservation {
   readonly game: string;
 }
 
+/** What a bet request carries along, so that the seed is held for it on its way. */
+export interface SeedHold extends SeedReservation {
+  /** It goes on with an open bet, under the lease that the bet has. */
+  readonly goesOn?: boolean;
+}
+
+/** The `code` of a bet that has to wait for a new seed. Nothing has left the application. */
+export const SEED_HELD = 'SEED_HELD';
+
 /** Permission for one bet request. While it is held, the account's seed stays as it is. */
 export interface SeedLeaseTicket {
   readonly leaseId: string;
@@ -43,18 +52,11 @@ export interface SeedBetInfo {
   readonly settled?: boolean;
 }
 
-/** What became of a request that brought no bet. Without a word about it, the bet may have been placed. */
-export interface SeedFailureInfo {
-  readonly sent?: boolean;
-  readonly definiteRejection?: boolean;
-}
-
 export type SeedCommand =
   | { readonly op: 'bind'; readonly params: SeedBinding }
   | { readonly op: 'get' }
   | { readonly op: 'reserve'; readonly request: SeedReservation }
-  | { readonly op: 'complete'; readonly leaseId: string | null; readonly info: SeedBetInfo }
-  | { readonly op: 'fail'; readonly leaseId: string; readonly info: SeedFailureInfo }
+  | { readonly op: 'release'; readonly leaseId: string }
   | { readonly op: 'reset' }
   | { readonly op: 'dispose' };
 

@@ -33,7 +33,7 @@ export function startApplication(shell: Shell, { settings }: Start): Application
   shell.rewriteHeaders(casinoHeaders(authorization, settings));
   const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization });
   const seeds = installSeedStateHost({ hub, execute: bridge.executeGraphQL });
-  answerWindowRequests({ hub, bridge, stats });
+  answerWindowRequests({ hub, bridge, stats, seeds });
   const bindSeeds = (window: ShellWindow, account: Partial<CasinoAuth>) => {
     // A window without a valid account is told so when it asks for its seeds.
     seeds.bindAuth(window, account).catch(() => {});

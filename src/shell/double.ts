@@ -88,6 +88,7 @@ export class WindowDouble implements ShellWindow {
   readonly navigated = new Emitter<string>();
   readonly loaded = new Emitter();
   readonly failed = new Emitter<LoadFailure>();
+  readonly crashed = new Emitter();
   readonly closed = new Emitter();
   readonly options: WindowOptions;
   url: string;

@@ -57,6 +57,8 @@ export interface ShellPage {
   /** A document has finished loading, at every load and reload. */
   readonly loaded: Signal<void>;
   readonly failed: Signal<LoadFailure>;
+  /** The page's process has gone (crashed or killed). A window may load again; a hidden page is of no more use. */
+  readonly crashed: Signal<void>;
   readonly closed: Signal<void>;
 
   /** Fails when the browser refuses the address; the end of the load is told by the signals. */
@@ -90,8 +92,6 @@ export interface HiddenPageOptions {
 /** A page of a site without a window. It keeps its full pace and carries the profile's cookies. */
 export interface HiddenPage extends ShellPage {
   readonly isLoading: boolean;
-  /** The page's process has gone (crashed or killed); the handle is of no more use. */
-  readonly crashed: Signal<void>;
   readonly notices: Signal<unknown>;
 }
 

@@ -1,5 +1,7 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
 import type { Hub } from '../hub.ts';
+import type { SeedStateHost } from '../seeds/host.ts';
 import type { CasinoBridge } from './bridge.ts';
 
 type WindowRequest = BridgeFetchRequest | BridgeGraphqlRequest;
@@ -15,19 +17,29 @@ export interface WindowRequestsOptions<T> {
   readonly hub: Pick<Hub, 'answer'>;
   readonly bridge: Pick<CasinoBridge, 'runCasinoRequest' | 'executeGraphQL'>;
   readonly stats: RequestObserver<T>;
+  /** Keep the seed of a bet as it is until its reply. */
+  readonly seeds: Pick<SeedStateHost, 'hold'>;
 }
 
 /** Carries the casino requests of the windows, each past all who must know of it. */
-export function answerWindowRequests<T>({ hub, bridge, stats }: WindowRequestsOptions<T>): void {
-  const carry = async (request: WindowRequest, send: () => Promise<BridgeReply>): Promise<BridgeReply> => {
+export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowRequestsOptions<T>): void {
+  const count = async (request: WindowRequest, send: () => Promise<BridgeReply>): Promise<BridgeReply> => {
     const ticket = attempt(() => stats.capture(request));
     const reply = await send();
     if (ticket) attempt(() => stats.observe(ticket, reply.body, reply));
     return reply;
   };
+  const carry = (from: ShellWindow, request: WindowRequest, send: () => Promise<BridgeReply>) => {
+    const { seed } = request;
+    return seed ? seeds.hold(from, seed, () => count(request, send)) : count(request, send);
+  };
 
-  hub.answer('stake-request', (request) => carry(request, () => bridge.runCasinoRequest(request)));
-  hub.answer('stake-graphql-request', (request) => carry(request, () => bridge.executeGraphQL(request)));
+  hub.answer('stake-request', (request, from) =>
+    carry(from, request, () => bridge.runCasinoRequest(request)),
+  );
+  hub.answer('stake-graphql-request', (request, from) =>
+    carry(from, request, () => bridge.executeGraphQL(request)),
+  );
 }
 
 /** The statistics are a bystander: their failure changes nothing for a bet. */

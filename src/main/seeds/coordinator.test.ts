@@ -4,6 +4,7 @@ import { test } from 'node:test';
 import { ManualClock } from '../../common/clock.ts';
 import type { SeedBetInfo } from '../../common/seeds.ts';
 import { type SeedCoordinatorOptions, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
+import { SeedError } from './error.ts';
 
 /** A casino where every login is a player of its own, unless `players` says otherwise. */
 class Casino {
@@ -71,30 +72,64 @@ test('a lease lives from the request to the end of its bet', async () => {
   await seeds.complete('w1', 'unknown', { settled: true });
   assert.equal(notices, 1);
 
-  const open = await seeds.complete('w1', leaseId, { id: 'b1', active: true });
-  assert.deepEqual([open.pending, open.active], [0, 1]);
+  const state = () => [seeds.get('w1').pending, seeds.get('w1').active];
+  await seeds.complete('w1', leaseId, { id: 'b1', active: true });
+  assert.deepEqual(state(), [0, 1]);
   // A request that goes on with the bet has no lease of its own.
-  const over = await seeds.complete('w1', null, { id: 'b1', settled: true });
-  assert.deepEqual([over.pending, over.active], [0, 0]);
+  await seeds.complete('w1', null, { id: 'b1', settled: true });
+  assert.deepEqual(state(), [0, 0]);
 
-  for (const [info, pending] of [
-    [{ sent: false }, 0],
-    [{ definiteRejection: true }, 0],
-    [{}, 1],
+  for (const [fate, pending] of [
+    ['not sent', 0],
+    ['refused', 0],
+    ['uncertain', 1],
   ] as const) {
-    assert.equal((await seeds.fail('w1', await bet('w1', JSON.stringify(info)), info)).pending, pending);
+    await seeds.fail('w1', await bet('w1', fate), fate);
+    assert.deepEqual(state(), [pending, 0], fate);
   }
   assert.match(seeds.get('w1').error ?? '', /unknown result/);
 });
 
-test('any number of bets without a result hold up a reset, but no further bet', async () => {
-  const { seeds, bet } = await setUp();
-  for (let i = 0; i < 600; i++) await seeds.fail('w1', await bet('w1', `lost ${i}`), {});
+test('bets without a result hold up a reset while the casino lists an open bet, and never a further bet', async () => {
+  const { casino, seeds, bet } = await setUp();
+  for (let i = 0; i < 600; i++) await seeds.fail('w1', await bet('w1', `lost ${i}`), 'uncertain');
+  casino.activeBets = ['one of them'];
   await assert.rejects(seeds.reset('w1'), { code: 'SEED_UNCERTAIN' });
   const unanswered = Array.from({ length: 600 }, (_, i) => bet('w1', `open ${i}`));
   const refused = (await Promise.allSettled(unanswered)).filter(({ status }) => status === 'rejected');
   assert.equal(refused.length, 600 - 511);
-  await assert.rejects(seeds.reset('w1'), { code: 'SEED_UNCERTAIN' });
+
+  const later = await setUp();
+  await later.seeds.fail('w1', await later.bet('w1', 'lost'), 'uncertain');
+  assert.deepEqual((await later.seeds.reset('w1')).pending, 0);
+  assert.equal(later.casino.mutations.length, 1);
+});
+
+test('a bet that leaves now is turned away while the seed changes, and let through once it has waited', async () => {
+  const { casino, clock, seeds } = await setUp();
+  const request = { requestId: 'r1', game: 'dice' };
+  let waiting: Promise<unknown> = Promise.resolve();
+  casino.before = async ({ operation }) => {
+    if (operation !== 'RotateSeedPair') return;
+    await assert.rejects(seeds.hold('w1', request), { code: 'SEED_HELD' });
+    waiting = seeds.reserve('w1', request);
+  };
+  await seeds.reset('w1');
+  await waiting;
+  casino.before = () => {};
+
+  // The next reset waits for this very bet: so the bet must not wait for the reset.
+  await seeds.bind('w2', login('ann'));
+  const reset = seeds.reset('w2');
+  await clock.pass(10);
+  const { leaseId } = await seeds.hold('w1', request);
+  // Its window may close: the reply is read all the same.
+  await seeds.detach('w1');
+  await clock.pass(10);
+  assert.deepEqual([casino.mutations.length, seeds.get('w2').pending], [1, 1]);
+  await seeds.complete('w1', leaseId, { id: 'b1', settled: true });
+  assert.equal((await reset).pending, 0);
+  assert.equal(casino.mutations.length, 2);
 });
 
 test('a bet that a window placed with its former login is still settled there', async () => {
@@ -102,10 +137,7 @@ test('a bet that a window placed with its former login is still settled there', 
   const leaseId = await bet('w1', 'r1');
   await seeds.bind('w2', login('ann'));
   await seeds.bind('w1', login('bob'));
-  await assert.rejects(
-    seeds.complete('w1', leaseId, { id: 'b1', settled: true }),
-    /This activity lease belongs to a previous account\./,
-  );
+  await seeds.complete('w1', leaseId, { id: 'b1', settled: true });
   assert.equal(seeds.get('w2').pending, 0);
 });
 
@@ -134,11 +166,44 @@ test('a new seed whose answer was lost is looked up, and never sent a second tim
 
   casino.before = failOn('RotateSeedPair');
   await assert.rejects(seeds.reset('w1'), { code: 'SEED_RESET_UNCONFIRMED' });
-  await assert.rejects(seeds.reset('w1'), /The previous seed reset is unconfirmed/);
-  assert.equal(casino.mutations.length, 2);
   casino.clientSeed = casino.mutations[1]!;
   assert.equal((await seeds.reset('w1')).error, null);
   assert.equal(casino.mutations.length, 2);
+
+  await assert.rejects(seeds.reset('w1'), { code: 'SEED_RESET_UNCONFIRMED' });
+  await assert.rejects(seeds.reset('w1'), /The previous seed reset is unconfirmed/);
+  assert.equal(casino.mutations.length, 3);
+  // The player knows now; he is not kept from new seeds for ever.
+  casino.before = () => {};
+  assert.equal((await seeds.reset('w1')).error, null);
+  assert.deepEqual(casino.mutations.slice(3), [casino.clientSeed]);
+});
+
+test('a new seed that the casino refuses is forgotten', async () => {
+  const { casino, seeds } = await setUp();
+  const answer = casino.execute;
+  const refusing = await setUp({
+    execute: async (request) =>
+      request.operation === 'RotateSeedPair' && casino.mutations.push('refused') === 1
+        ? { errors: [{ errorType: 'activeBets', message: 'Finish your open bets.' }], data: null }
+        : answer(request),
+  });
+  await assert.rejects(refusing.seeds.reset('w1'), { code: 'SEED_REFUSED' });
+  assert.equal((await refusing.seeds.reset('w1')).error, null);
+  assert.equal((await seeds.reset('w1')).error, null);
+});
+
+test('a login that the casino rejects is skipped, unless it is the one that wants a new seed', async () => {
+  const { casino, seeds, bet } = await setUp();
+  await seeds.bind('w2', login('expired'));
+  await bet('w2', 'r1');
+  casino.before = ({ auth }) => {
+    if (auth.accountKey === 'expired') throw new SeedError('Who is this?', 'SEED_LOGIN_REJECTED');
+  };
+  assert.equal((await seeds.reset('w1')).error, null);
+  await assert.rejects(seeds.reset('w2'), { code: 'SEED_LOGIN_REJECTED' });
+  casino.before = failOn('UserSeedPair');
+  await assert.rejects(seeds.reset('w1'), /The network is down/);
 });
 
 test('a reset waits for open bets, but not for one that no window will end', async () => {
@@ -161,18 +226,14 @@ test('a reset waits for open bets, but not for one that no window will end', asy
   await clock.pass(120_000);
   await endless;
 
-  await bet('w1', 'r3');
-  const abandoned = assert.rejects(seeds.reset('w1'), { code: 'SEED_UNCERTAIN' });
-  await clock.pass(0);
+  // The hand of a closed window can only be finished at the casino.
   await seeds.bind('w2', login('ann'));
   await seeds.detach('w1');
-  await abandoned;
-  // The hand of the closed window can only be finished at the casino.
   casino.activeBets = ['b2'];
   await assert.rejects(seeds.reset('w2'), { code: 'SEED_FOREIGN_HAND' });
   casino.activeBets = [];
-  await assert.rejects(seeds.reset('w2'), { code: 'SEED_UNCERTAIN' });
-  assert.equal(casino.mutations.length, 1);
+  assert.equal((await seeds.reset('w2')).error, null);
+  assert.equal(casino.mutations.length, 2);
 });
 
 test('a hand that ends while the casino is asked does not stand in the way of the reset', async () => {
@@ -272,6 +333,7 @@ test('what a reset needs to know outlives the application', async () => {
   await bet('w1', 'r1');
 
   const revived = await setUp({ restore: saved.at(-1) });
+  revived.casino.activeBets = ['of the last time'];
   await assert.rejects(revived.seeds.reset('w1'), { code: 'SEED_UNCERTAIN' });
   const [account] = revived.seeds.exportState().accounts;
   assert.deepEqual(account?.rotationAttempt, { seed: casino.mutations[0] });

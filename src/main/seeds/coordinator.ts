@@ -1,8 +1,9 @@
 import { type Clock, systemClock } from '../../common/clock.ts';
+import type { Fate } from '../../common/fate.ts';
 import {
   EMPTY_SNAPSHOT,
+  SEED_HELD,
   type SeedBetInfo,
-  type SeedFailureInfo,
   type SeedLeaseTicket,
   type SeedReservation,
   type SeedSnapshot,
@@ -19,7 +20,15 @@ import {
 } from './accounts.ts';
 import { type RandomBytes, randomSeed } from './client-seed.ts';
 import { SeedError } from './error.ts';
-import { completeLease, detachLeases, failLease, findLease, takeBack, takeLease } from './leases.ts';
+import {
+  completeLease,
+  detachLeases,
+  failLease,
+  findLease,
+  knownTicket,
+  takeBack,
+  takeLease,
+} from './leases.ts';
 import { type Reset, resetSeed } from './reset.ts';
 import { exportState, restoreState, type SeedExport } from './saved-state.ts';
 import { isIdText, QUERY, ROTATE, type SeedOperation, type SeedPair, userData } from './seed-pair.ts';
@@ -139,6 +148,26 @@ function create(options: SeedCoordinatorOptions) {
     return null;
   }
 
+  /** Nothing may come between the look at the resets and this. */
+  async function lease(
+    account: SeedAccount,
+    owner: string,
+    request: SeedReservation,
+  ): Promise<SeedLeaseTicket> {
+    if (!isIdText(request.requestId) || !isIdText(request.game)) {
+      throw new SeedError('A bet needs a request id and a game.');
+    }
+    const { ticket, isNew } = takeLease(account, owner, request, newLeaseId);
+    if (isNew) {
+      await seeds.notifySeedChange(account).catch((error) => {
+        takeBack(account, ticket);
+        seeds.changes.emit();
+        throw error;
+      });
+    }
+    return ticket;
+  }
+
   return Object.freeze({
     async bind(owner: string, auth: SeedAccountAuth): Promise<SeedSnapshot> {
       seeds.assertAlive();
@@ -156,50 +185,43 @@ function create(options: SeedCoordinatorOptions) {
       for (;;) {
         seeds.assertAlive();
         const account = accountOf(accounts, owner);
-        if (!isIdText(request.requestId) || !isIdText(request.game)) {
-          throw new SeedError('A bet needs a request id and a game.');
-        }
-        const wait = obstacle(account);
-        if (wait) {
-          await wait;
-          continue;
-        }
-        // Nothing may come between the look at the resets and the lease.
-        const { ticket, isNew } = takeLease(account, owner, request, newLeaseId);
-        if (isNew) {
-          await seeds.notifySeedChange(account).catch((error) => {
-            takeBack(account, ticket);
-            seeds.changes.emit();
-            throw error;
-          });
-        }
-        return ticket;
+        // A reset waits for the leases that are out: who has one must not wait for the reset.
+        const wait = knownTicket(account, owner, request.requestId) ? null : obstacle(account);
+        if (!wait) return lease(account, owner, request);
+        await wait;
       }
     },
 
-    /** A reply has named the bet. */
-    async complete(owner: string, leaseId: string | null, info: SeedBetInfo): Promise<SeedSnapshot> {
+    /** The same for a bet that leaves at once or not at all. Its end is told whether or not its window lives. */
+    async hold(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
       seeds.assertAlive();
-      const own = accountOf(accounts, owner);
+      const account = accountOf(accounts, owner);
+      if (!knownTicket(account, owner, request.requestId) && obstacle(account)) {
+        throw new SeedError('The bet has to wait for a new seed.', SEED_HELD);
+      }
+      const ticket = await lease(account, owner, request);
+      const held = account.leases.get(ticket.leaseId);
+      if (held) held.isCarried = true;
+      return ticket;
+    },
+
+    /** A reply has named the bet. Without a lease id the bet's own id finds the window's lease. */
+    async complete(owner: string, leaseId: string | null, info: SeedBetInfo): Promise<void> {
+      seeds.assertAlive();
       const id = isIdText(info.id) ? info.id : undefined;
       const held = findLease(accounts, owner, leaseId, id);
-      if (!held && leaseId !== null) return snapshotOf(own);
-      if (held) completeLease(held, { ...info, id });
-      const snapshot = await seeds.notifySeedChange(held?.account ?? own);
-      if (held && held.account !== own) {
-        throw new SeedError('This activity lease belongs to a previous account.', 'SEED_PREVIOUS_ACCOUNT');
-      }
-      return snapshot;
+      if (!held) return;
+      completeLease(held, { ...info, id });
+      await seeds.notifySeedChange(held.account);
     },
 
     /** The request has brought no bet that anybody could read. */
-    async fail(owner: string, leaseId: string, info: SeedFailureInfo): Promise<SeedSnapshot> {
+    async fail(owner: string, leaseId: string, fate: Exclude<Fate, 'answered'>): Promise<void> {
       seeds.assertAlive();
       const held = findLease(accounts, owner, leaseId);
-      if (!held) return snapshotOf(accountOf(accounts, owner));
-      failLease(held, info);
+      if (!held) return;
+      failLease(held, fate);
       await seeds.notifySeedChange(held.account);
-      return snapshotOf(accountOf(accounts, owner));
     },
 
     async reset(owner: string): Promise<SeedSnapshot> {

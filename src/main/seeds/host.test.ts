@@ -100,11 +100,88 @@ test('every window of an account hears of a change, each under its own binding',
   first.end();
   await clock.pass(1000);
   assert.equal(updates(second).length, 2);
-  // The bet of the closed window may have been placed: nobody may forget it.
-  await assert.rejects(ask(second, 'reset'), { code: 'SEED_UNCERTAIN' });
-  await assert.rejects(ask(second, 'complete', { leaseId, info: { settled: true } }), {
-    code: 'SEED_INVALID_OWNER',
-  });
+  await assert.rejects(ask(second, 'release', { leaseId }), { code: 'SEED_INVALID_OWNER' });
+});
+
+const settled = { id: 'b1', active: false, amount: 1, payout: 0, payoutMultiplier: 0, currency: 'btc' };
+const spins = { id: 'b1', active: false, state: { nextSpinType: 'Bonus' } };
+
+const REPLIES: [
+  what: string,
+  left: [pending: number, active: number],
+  body: unknown,
+  status?: number,
+  game?: string,
+][] = [
+  ['settled', [0, 0], { diceRoll: settled }],
+  ['open', [0, 1], { diceRoll: { id: 'b1', active: true } }],
+  ['free spins are left', [0, 1], { slotsSamuraiBet: spins }, 200, 'samurai'],
+  ['too many requests', [0, 0], '', 429],
+  ['refused', [0, 0], { errors: [{ errorType: 'insufficientBalance' }] }, 400],
+  ['refused with a good status', [0, 0], { errors: [{ message: 'no' }] }],
+  ['a server error', [1, 0], { errors: [{ message: 'oops' }] }, 500],
+  ['no status', [1, 0], '', 0],
+  ['an empty answer', [1, 0], {}],
+  ['a web page', [1, 0], '<html>'],
+  ['a list', [1, 0], []],
+  ['a bet beside an error', [1, 0], { data: { diceRoll: settled }, errors: [{ message: 'late' }] }],
+];
+
+test('the reply to a bet decides what becomes of its lease, without a further message', async () => {
+  for (const [what, left, body, status = 200, game = 'dice'] of REPLIES) {
+    const { host, open } = setUp();
+    const page = open();
+    await host.bindAuth(page, binding('one'));
+    const state = () => {
+      const { pending, active } = host.service.get(`window:${page.id}`);
+      return [pending, active];
+    };
+    const text = typeof body === 'string' ? body : JSON.stringify(body);
+    const reply = { ok: status === 200, status, statusText: '', url: '', headers: {}, body: text };
+    const answer = await host.hold(page, { requestId: 'r1', game }, async () => {
+      assert.deepEqual(state(), [1, 0]);
+      return reply;
+    });
+    assert.equal(answer, reply);
+    assert.deepEqual(state(), left, what);
+
+    // The hand is played to its end, under the lease that it has.
+    if (left[1] === 0) continue;
+    const end = { ...reply, body: JSON.stringify({ diceRoll: settled }) };
+    await host.hold(page, { requestId: 'r2', game: 'dice', goesOn: true }, async () => end);
+    assert.deepEqual(state(), [0, 0], what);
+  }
+});
+
+test('an open hand waits for its window, but not for one that has crashed', async () => {
+  const { host, open } = setUp();
+  const page = open();
+  const beside = open();
+  for (const window of [page, beside]) await host.bindAuth(window, binding('one'));
+  const hand = JSON.stringify({ blackjackBet: { id: 'b1', active: true } });
+  const reply = { ok: true, status: 200, statusText: '', url: '', headers: {}, body: hand };
+  await host.hold(page, { requestId: 'r1', game: 'blackjack' }, async () => reply);
+  page.crashed.emit();
+  // The casino lists no open bet any more.
+  assert.equal((await host.service.reset(`window:${beside.id}`)).active, 0);
+});
+
+test('a bet that fails on its way leaves a lease only when it may have arrived', async () => {
+  for (const [code, pending] of [
+    ['REQUEST_NOT_SENT', 0],
+    ['', 1],
+  ] as const) {
+    const { host, open } = setUp();
+    const page = open();
+    const failure = Object.assign(new Error('No way.'), { code });
+    const bet = () => host.hold(page, { requestId: 'r1', game: 'dice' }, () => Promise.reject(failure));
+    await assert.rejects(bet, { code: 'SEED_HELD' }, 'nobody has said whose bet it is');
+    await host.bindAuth(page, binding('one'));
+    await assert.rejects(bet, failure);
+    assert.equal(host.service.get(`window:${page.id}`).pending, pending);
+    const nameless = host.hold(page, { requestId: '', game: 'dice' }, () => assert.fail('It was sent.'));
+    await assert.rejects(nameless, { code: 'REQUEST_NOT_SENT' });
+  }
 });
 
 test('a window whose login has joined another account still hears of it after it binds again', async () => {

@@ -1,13 +1,22 @@
 import { randomBytes } from 'node:crypto';
-import type { BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
+import { type BridgeGraphqlRequest, type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
 import { type Fields, isRecord } from '../../common/json.ts';
-import type { SeedReply, SeedSnapshot } from '../../common/seeds.ts';
+import {
+  SEED_HELD,
+  type SeedHold,
+  type SeedReply,
+  type SeedReservation,
+  type SeedSnapshot,
+} from '../../common/seeds.ts';
+import { readBody } from '../../common/statistics/bet-request.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 import { type AccountRecord, normalizeAuth } from './auth.ts';
 import { type SeedCoordinator, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
 import { SeedError } from './error.ts';
+import { readOutcome, type SeedOutcome } from './outcome.ts';
+import { refusalOf } from './seed-pair.ts';
 
 export interface SeedStateHostOptions {
   readonly hub: Pick<Hub, 'answer'>;
@@ -21,6 +30,11 @@ export interface SeedStateHost {
   /** Binds a window to the casino account that it plays with. */
   bindAuth(page: ShellWindow, account: AccountRecord): Promise<SeedSnapshot>;
   handle(page: ShellWindow, request: unknown): Promise<SeedReply>;
+  /**
+   * Sends a bet of the window while the seed of its account is held in place. Fails with `SEED_HELD`, and sends
+   * nothing, while the seed changes.
+   */
+  hold(page: ShellWindow, seed: SeedHold, send: () => Promise<BridgeReply>): Promise<BridgeReply>;
   dispose(): void;
 }
 
@@ -73,10 +87,17 @@ export function installSeedStateHost({
     const auth = normalizeAuth(account);
     if (page.isClosed) throw new SeedError('The window has closed.');
     const owner = ownerKey(page);
-    const stopWatching =
-      pages.get(owner)?.stopWatching ?? page.closed.listen(() => void forget(owner).catch(() => {}));
+    const stopWatching = pages.get(owner)?.stopWatching ?? watch(page, () => forget(owner));
     pages.set(owner, { sender: page, key: auth.accountKey, bindingId: auth.bindingId, stopWatching });
     return service.bind(owner, auth);
+  }
+
+  /** Nobody plays on in a page that has crashed, just as in one that has closed. */
+  function watch(page: ShellWindow, leave: () => Promise<void>): () => void {
+    const ears = [page.closed, page.crashed].map((gone) => gone.listen(() => void leave().catch(() => {})));
+    return () => {
+      for (const stop of ears) stop();
+    };
   }
 
   function forget(owner: string): Promise<void> {
@@ -97,7 +118,6 @@ export function installSeedStateHost({
     }
     if (!pages.has(owner)) throw new Error('Bind an account before using seed state.');
 
-    const info = fieldsOf(request.info);
     switch (request.op) {
       case 'get':
         return service.get(owner);
@@ -105,17 +125,9 @@ export function installSeedStateHost({
         const { requestId, game } = fieldsOf(request.request);
         return service.reserve(owner, { requestId: textOf(requestId), game: textOf(game) });
       }
-      case 'complete':
-        return service.complete(owner, textOf(request.leaseId) || null, {
-          id: textOf(info.id),
-          active: info.active === true,
-          settled: info.settled === true,
-        });
-      case 'fail':
-        return service.fail(owner, textOf(request.leaseId), {
-          sent: info.sent !== false,
-          definiteRejection: info.definiteRejection === true,
-        });
+      case 'release':
+        await service.fail(owner, textOf(request.leaseId), 'not sent');
+        return null;
       case 'reset':
         return service.reset(owner);
       default:
@@ -123,8 +135,46 @@ export function installSeedStateHost({
     }
   }
 
+  async function hold(
+    page: ShellWindow,
+    { requestId, game, goesOn }: SeedHold,
+    send: () => Promise<BridgeReply>,
+  ): Promise<BridgeReply> {
+    const owner = ownerKey(page);
+    const leaseId = goesOn ? null : await takeLease(owner, { requestId, game });
+    try {
+      const reply = await send();
+      endLease(owner, leaseId, readOutcome(reply, game));
+      return reply;
+    } catch (error) {
+      const neverLeft = isRecord(error) && error.code === REQUEST_NOT_SENT;
+      endLease(owner, leaseId, neverLeft ? 'not sent' : 'uncertain');
+      throw error;
+    }
+  }
+
+  /** It ends at once. The windows hear of it later, and the bet waits for none of them. */
+  function endLease(owner: string, leaseId: string | null, outcome: SeedOutcome): void {
+    const told =
+      typeof outcome === 'object'
+        ? service.complete(owner, leaseId, outcome)
+        : service.fail(owner, leaseId ?? '', outcome);
+    told.catch(() => {});
+  }
+
+  async function takeLease(owner: string, request: SeedReservation): Promise<string> {
+    try {
+      // A window that has just loaded may not have said whose it is.
+      if (!pages.has(owner)) throw new SeedError('The account of the bet is not known yet.', SEED_HELD);
+      return (await service.hold(owner, request)).leaseId;
+    } catch (error) {
+      if (isRecord(error) && error.code === SEED_HELD) throw error;
+      throw Object.assign(error as Error, { code: REQUEST_NOT_SENT });
+    }
+  }
+
   hub.answer('vorn-seed-command', (request, page) => handle(page, request));
-  return { service, bindAuth, handle, dispose: () => service.dispose() };
+  return { service, bindAuth, handle, hold, dispose: () => service.dispose() };
 }
 
 async function runSeedRequest(
@@ -137,8 +187,12 @@ async function runSeedRequest(
     timeoutMs: operation === 'RotateSeedPair' ? 30_000 : 10_000,
     requestBody: { operationName: operation, query, variables },
   });
-  if (reply?.ok !== true) throw new SeedError(`The casino answered the seed request with ${reply?.status}.`);
-  return JSON.parse(reply.body);
+  if (reply.ok) return JSON.parse(reply.body);
+  const { status, body } = reply;
+  throw new SeedError(
+    `The casino answered the seed request with ${status}.`,
+    refusalOf(readBody(body), status),
+  );
 }
 
 function fieldsOf(value: unknown): Fields {

@@ -1,5 +1,6 @@
-import type { SeedBetInfo, SeedFailureInfo, SeedLeaseTicket, SeedReservation } from '../../common/seeds.ts';
-import { type Accounts, accountOf, allAccounts, type SeedAccount } from './accounts.ts';
+import type { Fate } from '../../common/fate.ts';
+import type { SeedBetInfo, SeedLeaseTicket, SeedReservation } from '../../common/seeds.ts';
+import { type Accounts, allAccounts, type SeedAccount } from './accounts.ts';
 import { SeedError } from './error.ts';
 import type { SeedPair } from './seed-pair.ts';
 
@@ -13,12 +14,24 @@ export interface SeedLease {
   phase: 'pending' | 'active' | 'uncertain';
   /** The casino's name of the bet, once a reply has told it. */
   id: string | null;
-  /** The window has gone, and nobody will settle the lease. */
+  /** The request has left, and we learn of its reply whether or not its window is still there. */
+  isCarried?: boolean;
+  /** The window has gone, and nobody will play on with the bet. */
   detached?: boolean;
   restored?: boolean;
 }
 
 const MAX_LEASES = 512;
+
+/** The lease that a request has already. */
+export function knownTicket(
+  { requests, leases }: SeedAccount,
+  owner: string,
+  requestId: string,
+): SeedLeaseTicket | undefined {
+  const ticket = requests.get(`${owner}:${requestId}`);
+  return ticket && leases.has(ticket.leaseId) ? ticket : undefined;
+}
 
 export function takeLease(
   account: SeedAccount,
@@ -27,7 +40,7 @@ export function takeLease(
   newId: () => string,
 ): { readonly ticket: SeedLeaseTicket; readonly isNew: boolean } {
   const requestKey = `${owner}:${requestId}`;
-  const known = account.requests.get(requestKey);
+  const known = knownTicket(account, owner, requestId);
   if (known) return { ticket: known, isNew: false };
   if (account.leases.size >= MAX_LEASES && !makeRoom(account)) {
     throw new SeedError('Too many bets of this account are unanswered.', 'SEED_PENDING_LIMIT');
@@ -39,9 +52,9 @@ export function takeLease(
 }
 
 /** Bets of unknown result hold up a reset, not other bets; and one of them holds it up as well as many. */
-function makeRoom({ leases }: SeedAccount): boolean {
-  const [oldest, another] = [...leases.values()].filter(({ phase }) => phase === 'uncertain');
-  return another !== undefined && leases.delete(oldest!.leaseId);
+function makeRoom(account: SeedAccount): boolean {
+  const [oldest, another] = uncertainLeases(account);
+  return another !== undefined && account.leases.delete(oldest!.leaseId);
 }
 
 export function takeBack(account: SeedAccount, { leaseId }: SeedLeaseTicket): void {
@@ -65,8 +78,7 @@ export function findLease(
   leaseId: string | null,
   betId?: string,
 ): HeldLease | undefined {
-  const own = accountOf(accounts, owner);
-  for (const account of new Set([own, ...allAccounts(accounts)])) {
+  for (const account of allAccounts(accounts)) {
     const lease =
       leaseId === null
         ? [...account.leases.values()].find((held) => held.owner === owner && held.id === betId)
@@ -90,8 +102,8 @@ export function completeLease({ account, lease }: HeldLease, info: SeedBetInfo):
   }
 }
 
-export function failLease({ account, lease }: HeldLease, info: SeedFailureInfo): void {
-  if (info.sent === false || info.definiteRejection === true) {
+export function failLease({ account, lease }: HeldLease, fate: Exclude<Fate, 'answered'>): void {
+  if (fate !== 'uncertain') {
     account.leases.delete(lease.leaseId);
   } else {
     lease.phase = 'uncertain';
@@ -99,11 +111,11 @@ export function failLease({ account, lease }: HeldLease, info: SeedFailureInfo):
   }
 }
 
-/** The window has gone: no reply to its requests will ever be read. */
+/** The window has gone. */
 export function detachLeases(account: SeedAccount, owner: string): boolean {
   const leases = [...account.leases.values()].filter((lease) => lease.owner === owner);
   for (const lease of leases) {
-    if (lease.phase === 'pending') lease.phase = 'uncertain';
+    if (lease.phase === 'pending' && !lease.isCarried) lease.phase = 'uncertain';
     lease.detached = true;
   }
   return leases.length > 0;
@@ -128,21 +140,24 @@ export function applySeedPair(account: SeedAccount, pair: SeedPair): void {
 /** Whether the account waits for a bet to end. Fails when it has one that will never end by itself. */
 export function hasOpenBets(account: SeedAccount): boolean {
   const leases = [...account.leases.values()];
-  const active = leases.filter((lease) => lease.phase === 'active');
-  const played = new Set(active.filter(isAttended).map((lease) => lease.id));
-  const isPending = leases.some((lease) => lease.phase === 'pending');
   // The reply that is still out may be the one that names the bet.
-  if (!isPending && [...account.externalActive].some((id) => !played.has(id))) {
-    throw new SeedError(
-      'Finish the active hand on Stake before trying seed reset again.',
-      'SEED_FOREIGN_HAND',
-    );
-  }
-  if (leases.some((lease) => lease.phase === 'uncertain')) {
-    throw new SeedError(
-      'A bet has an unknown result. Check its active hand before resetting seeds.',
-      'SEED_UNCERTAIN',
-    );
-  }
-  return isPending || active.length > 0;
+  if (leases.some(({ phase }) => phase === 'pending')) return true;
+  const active = leases.filter(({ phase }) => phase === 'active');
+  const played = new Set(active.filter(isAttended).map(({ id }) => id));
+  if ([...account.externalActive].some((id) => !played.has(id))) throw handInTheWay(account);
+  return active.length > 0;
+}
+
+/** Bets that nobody could tell the result of. They are no more once the casino lists no open bet. */
+export function uncertainLeases({ leases }: SeedAccount): SeedLease[] {
+  return [...leases.values()].filter(({ phase }) => phase === 'uncertain');
+}
+
+function handInTheWay(account: SeedAccount): SeedError {
+  return uncertainLeases(account).length > 0
+    ? new SeedError(
+        'A bet has an unknown result. Check its active hand before resetting seeds.',
+        'SEED_UNCERTAIN',
+      )
+    : new SeedError('Finish the active hand on Stake before trying seed reset again.', 'SEED_FOREIGN_HAND');
 }

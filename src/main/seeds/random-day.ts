@@ -1,17 +1,18 @@
+import { SEED_HELD, type SeedLeaseTicket, type SeedReservation } from '../../common/seeds.ts';
 import type { SeedAccountAuth } from './accounts.ts';
 import { type SeedCoordinator, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
+import type { SeedError } from './error.ts';
 
 const STEPS = 40;
-
-type Fate = 'open' | 'over';
 
 /** A bet as it really stands, beside what its window has told the coordinator. */
 interface Bet {
   readonly id: string;
   readonly user: string;
-  /** From the moment its window may send it. */
-  fate: Fate;
-  leaseId: string;
+  /** From the moment it may leave. */
+  isOpen: boolean;
+  readonly owner: string;
+  readonly leaseId: string;
   isAtCasino: boolean;
   /** The window has read the reply and shows the open hand. */
   isSeen: boolean;
@@ -98,55 +99,65 @@ export class Day {
 
   async #bet(window: Window): Promise<void> {
     const id = `bet:${++this.#count}`;
-    const { leaseId } = await this.#seeds.reserve(window.owner, { requestId: id, game: 'mines' });
-    if (!this.#windows.includes(window)) return;
+    const { owner } = window;
+    const { leaseId } = await this.#takeLease(owner, { requestId: id, game: 'mines' });
+    // From here on the main process carries the request, whatever becomes of the window.
+    const isShown = this.#windows.includes(window);
     const bet: Bet = {
       id,
       user: this.#userOf(leaseId),
-      fate: 'open',
+      isOpen: true,
+      owner,
       leaseId,
       isAtCasino: false,
       isSeen: false,
       isTold: false,
-      window,
+      window: isShown ? window : null,
     };
     this.#bets.push(bet);
-    const outcome = this.#pick(['not sent', 'refused', 'settled', 'settled', 'active', 'lost', 'lost'])!;
-    if (outcome === 'not sent') return this.#tell(bet, 'over', { sent: false });
+    const outcome = this.#pick(['not sent', 'refused', 'settled', 'settled', 'hand', 'lost', 'lost hand'])!;
+    if (outcome === 'not sent') return this.#tell(bet, outcome);
     this.#later(() => {
-      if (outcome !== 'active') bet.fate = 'over';
-      else bet.isAtCasino = true;
+      bet.isAtCasino = bet.isOpen = outcome.endsWith('hand');
       this.#later(() => {
-        if (outcome === 'refused') this.#tell(bet, 'over', { definiteRejection: true });
-        else if (outcome === 'lost') this.#tell(bet, 'open', {});
+        if (outcome === 'refused') this.#tell(bet, outcome);
+        else if (outcome.startsWith('lost')) this.#tell(bet, 'uncertain');
         else this.#complete(bet, outcome === 'settled');
       });
     });
   }
 
-  /** The player plays on in the window, or on the casino's own site after the window has gone. */
+  /** While the seed changes the window waits, and then sends the same request. */
+  async #takeLease(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
+    try {
+      return await this.#seeds.hold(owner, request);
+    } catch (error) {
+      if ((error as SeedError).code !== SEED_HELD) throw error;
+      await this.#seeds.reserve(owner, request);
+      return this.#seeds.hold(owner, request);
+    }
+  }
+
+  /** The player plays on in the window, or on the casino's own site when the window has gone or knows nothing. */
   #finishHand(window: Window): void {
     const hand = this.#bets.find(
-      (bet) => bet.isAtCasino && (bet.window === null || (bet.window === window && bet.isSeen)),
+      (bet) => bet.isAtCasino && (bet.window === null || bet.window === window || !bet.isSeen),
     );
     if (!hand) return;
-    hand.isAtCasino = false;
-    hand.fate = 'over';
-    if (hand.window) this.#later(() => this.#complete(hand, true, null));
+    hand.isAtCasino = hand.isOpen = false;
+    if (hand.window && hand.isSeen) this.#later(() => hand.window && this.#complete(hand, true, null));
   }
 
   #complete(bet: Bet, settled: boolean, leaseId: string | null = bet.leaseId): void {
-    if (!bet.window) return;
-    bet.isSeen = true;
+    bet.isSeen = bet.window !== null;
     bet.isTold ||= settled;
-    this.#track(this.#seeds.complete(bet.window.owner, leaseId, { id: bet.id, active: !settled, settled }));
+    this.#track(this.#seeds.complete(bet.owner, leaseId, { id: bet.id, active: !settled, settled }));
   }
 
-  #tell(bet: Bet, fate: Fate, info: { sent?: boolean; definiteRejection?: boolean }): void {
-    bet.fate = fate;
-    if (!bet.window) return;
-    bet.isTold = fate === 'over';
-    this.#track(this.#seeds.fail(bet.window.owner, bet.leaseId, info));
+  #tell(bet: Bet, fate: 'not sent' | 'refused' | 'uncertain'): void {
+    bet.isTold = fate !== 'uncertain';
+    if (bet.isTold) bet.isOpen = false;
+    this.#track(this.#seeds.fail(bet.owner, bet.leaseId, fate));
   }
 
   /** The casino's side of a seed operation: the request arrives some time, and its answer later or never. */
@@ -173,7 +184,7 @@ export class Day {
 
   #rotate(auth: SeedAccountAuth, seed: string): unknown {
     const user = userOf(auth.accountKey);
-    const open = this.#bets.find((bet) => bet.user === user && bet.fate === 'open');
+    const open = this.#bets.find((bet) => bet.user === user && bet.isOpen);
     this.#check(!open, `the seed of ${user} changed below ${open?.id}`);
     this.rotations += 1;
     this.#clientSeeds.set(user, seed);
@@ -199,7 +210,7 @@ export class Day {
     for (const bet of this.#bets) {
       if (bet.isTold) this.#check(!held.has(bet.leaseId), `${bet.id} is settled and left a lease`);
       // An open hand without a window is safe without a lease: the casino itself reports it.
-      const needsLease = bet.fate === 'open' && (bet.window !== null || !bet.isAtCasino);
+      const needsLease = bet.isOpen && (bet.window !== null || !bet.isAtCasino);
       if (needsLease) this.#check(held.has(bet.leaseId), `${bet.id} may be open and has no lease`);
     }
   }

@@ -1,11 +1,18 @@
 import type { SeedSnapshot } from '../../common/seeds.ts';
 import { next } from '../../common/signal.ts';
-import { accountOf, allAccounts, mergeSeedAccounts, type SeedAccount, snapshotOf } from './accounts.ts';
+import {
+  accountOf,
+  allAccounts,
+  mergeSeedAccounts,
+  type SeedAccount,
+  type SeedAccountAuth,
+  snapshotOf,
+} from './accounts.ts';
 import { randomSeed } from './client-seed.ts';
 import type { Seeds } from './coordinator.ts';
 import { SeedError } from './error.ts';
-import { applySeedPair, hasOpenBets } from './leases.ts';
-import type { SeedPair } from './seed-pair.ts';
+import { applySeedPair, hasOpenBets, uncertainLeases } from './leases.ts';
+import { LOGIN_REJECTED, REFUSED_BY_CASINO, type SeedPair } from './seed-pair.ts';
 
 /**
  * The way of an account to a new seed. While it is prepared, no window gets a lease; after that, only the
@@ -68,14 +75,16 @@ async function carryOut(seeds: Seeds, owner: string, reset: Reset): Promise<Seed
 
 /** Looks at the seeds of every account, to learn which of them are the same player's. */
 async function prepare(seeds: Seeds, owner: string, reset: Reset): Promise<void> {
-  await refreshAccounts(seeds, reset.account.auth?.origin);
+  const rejected = await refreshAccounts(seeds, owner, reset.account.auth?.origin);
   const account = accountOf(seeds.accounts, owner);
   if (account !== reset.account) {
     throw new SeedError('The window changed its account during the seed reset.', 'SEED_ACCOUNT_CHANGED');
   }
   account.auth = seeds.accounts.owners.get(owner) ?? account.auth;
   if (account.reset === reset) {
-    const strangers = allAccounts(seeds.accounts).filter((one) => one !== account && one.userId === null);
+    const strangers = allAccounts(seeds.accounts).filter(
+      (one) => one !== account && one.userId === null && !rejected.has(one),
+    );
     if (strangers.map(snapshotOf).some(({ pending, active }) => pending + active > 0)) {
       throw new SeedError('Another account, whose player is unknown, has open bets.', 'SEED_UNKNOWN_PLAYER');
     }
@@ -91,27 +100,45 @@ function openGate(seeds: Seeds, reset: Reset): void {
   seeds.prepared.emit();
 }
 
-/** `lastOrigin`: the mirror where the reset goes on. */
-async function refreshAccounts(seeds: Seeds, lastOrigin = ''): Promise<void> {
+/**
+ * Gives the accounts whose login the casino rejects: it places no bets either. `lastOrigin`: the mirror where the
+ * reset goes on.
+ */
+async function refreshAccounts(
+  seeds: Seeds,
+  owner: string,
+  lastOrigin = '',
+): Promise<ReadonlySet<SeedAccount | undefined>> {
   const logins = new Map([...seeds.accounts.owners.values()].map((auth) => [auth.accountKey, auth]));
   const origins = new Set([...logins.values()].map((auth) => auth.origin));
   if (origins.delete(lastOrigin)) origins.add(lastOrigin);
-  const pairs: (readonly [string, SeedPair])[] = [];
+  const own = seeds.accounts.owners.get(owner)?.accountKey;
+  const rejected = new Set<string>();
+  const ask = async (auth: SeedAccountAuth): Promise<[string, SeedPair][]> => {
+    try {
+      return [[auth.accountKey, await seeds.runSeedOperation(auth, 'UserSeedPair')]];
+    } catch (error) {
+      const isRejected = error instanceof SeedError && error.code === LOGIN_REJECTED;
+      if (!isRejected || auth.accountKey === own) throw error;
+      rejected.add(auth.accountKey);
+      return [];
+    }
+  };
+  const pairs: [string, SeedPair][] = [];
   // The casino page shows one mirror at a time: a question to the next one would tear it from this one.
   for (const origin of origins) {
-    const answers = [...logins.values()]
-      .filter((auth) => auth.origin === origin)
-      .map(async (auth) => [auth.accountKey, await seeds.runSeedOperation(auth, 'UserSeedPair')] as const);
+    const answers = [...logins.values()].filter((auth) => auth.origin === origin).map(ask);
     await Promise.allSettled(answers);
-    pairs.push(...(await Promise.all(answers)));
+    pairs.push(...(await Promise.all(answers)).flat());
   }
   for (const [key, pair] of pairs) {
     const account = seeds.accounts.byKey.get(key);
     if (account) applySeedPair(account, pair);
   }
-  for (const owner of mergeSeedAccounts(seeds.accounts)) {
-    seeds.onOwnerKeyChanged(owner, accountOf(seeds.accounts, owner).key);
+  for (const moved of mergeSeedAccounts(seeds.accounts)) {
+    seeds.onOwnerKeyChanged(moved, accountOf(seeds.accounts, moved).key);
   }
+  return new Set([...rejected].map((key) => seeds.accounts.byKey.get(key)));
 }
 
 /** Waits until no bet of the account is open. */
@@ -141,41 +168,54 @@ function drainLeases(seeds: Seeds, reset: Reset): Promise<void> {
 }
 
 async function rotate(seeds: Seeds, reset: Reset): Promise<void> {
-  const pair = await seeds.runSeedOperation(reset.account.auth, 'UserSeedPair');
-  applySeedPair(reset.account, pair);
-  if (pair.activeIds.length > 0 || reset.account.leases.size > 0) {
+  const { account } = reset;
+  const doubtful = uncertainLeases(account);
+  const pair = await seeds.runSeedOperation(account.auth, 'UserSeedPair');
+  applySeedPair(account, pair);
+  // Whatever became of these bets: they are not open.
+  if (pair.activeIds.length === 0) for (const { leaseId } of doubtful) account.leases.delete(leaseId);
+  if (pair.activeIds.length > 0 || account.leases.size > 0) {
     throw new SeedError('Finish every active hand before resetting seeds.', 'SEED_ACTIVE_HAND');
   }
-  const earlier = reset.account.rotationAttempt;
-  if (earlier) {
-    if (pair.clientSeed !== earlier.seed) {
-      throw new SeedError(
-        'The previous seed reset is unconfirmed. Check seed state on Stake before another reset.',
-        'SEED_EARLIER_RESET_UNCONFIRMED',
-      );
-    }
-  } else {
-    const seed = randomSeed(seeds.randomBytes);
-    reset.account.rotationAttempt = { seed };
-    await seeds.notifySeedChange(reset.account);
-    applySeedPair(reset.account, await sendRotation(seeds, reset, seed));
+  const earlier = account.rotationAttempt;
+  if (earlier && pair.clientSeed !== earlier.seed) {
+    // The player is told once. So old a request arrives no more, and the next reset may send another.
+    account.rotationAttempt = null;
+    throw new SeedError(
+      'The previous seed reset is unconfirmed. Check seed state on Stake before another reset.',
+      'SEED_EARLIER_RESET_UNCONFIRMED',
+    );
   }
-  reset.account.rotationAttempt = null;
-  reset.account.error = null;
-  await seeds.notifySeedChange(reset.account);
+  if (!earlier) {
+    const seed = randomSeed(seeds.randomBytes);
+    account.rotationAttempt = { seed };
+    await seeds.notifySeedChange(account);
+    applySeedPair(account, await sendRotation(seeds, account, seed));
+  }
+  account.rotationAttempt = null;
+  account.error = null;
+  await seeds.notifySeedChange(account);
 }
 
 /** Sends the new seed once. When the answer is lost, the casino's present seed tells whether it arrived. */
-async function sendRotation(seeds: Seeds, reset: Reset, seed: string): Promise<SeedPair> {
-  const { auth } = reset.account;
-  const unconfirmed = () =>
-    new SeedError('Seed reset could not be confirmed. No mutation was retried.', 'SEED_RESET_UNCONFIRMED');
+async function sendRotation(seeds: Seeds, account: SeedAccount, seed: string): Promise<SeedPair> {
+  const { auth } = account;
+  let refusal: SeedError | null = null;
   const pair = await seeds
     .runSeedOperation(auth, 'RotateSeedPair', seed)
-    .catch(() => seeds.runSeedOperation(auth, 'UserSeedPair'))
-    .catch(() => {
-      throw unconfirmed();
-    });
-  if (pair.clientSeed !== seed) throw unconfirmed();
-  return pair;
+    .catch((error: unknown) => {
+      if (error instanceof SeedError && [REFUSED_BY_CASINO, LOGIN_REJECTED].includes(error.code))
+        refusal = error;
+      return seeds.runSeedOperation(auth, 'UserSeedPair');
+    })
+    .catch(() => null);
+  if (pair?.clientSeed === seed) return pair;
+  if (refusal) {
+    account.rotationAttempt = null;
+    throw refusal;
+  }
+  throw new SeedError(
+    'Seed reset could not be confirmed. No mutation was retried.',
+    'SEED_RESET_UNCONFIRMED',
+  );
 }

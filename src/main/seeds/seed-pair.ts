@@ -1,4 +1,5 @@
 import { isRecord } from '../../common/json.ts';
+import { isRefused, REFUSED, replyErrors } from '../../common/refusals.ts';
 import { SeedError } from './error.ts';
 
 export type SeedOperation = 'UserSeedPair' | 'RotateSeedPair';
@@ -32,6 +33,10 @@ export const ROTATE = `mutation RotateSeedPair($seed: String!) {
   }
 }`;
 
+/** The codes of two answers that end all doubt: nothing was changed, or the casino knows no such login. */
+export const REFUSED_BY_CASINO = 'SEED_REFUSED';
+export const LOGIN_REJECTED = 'SEED_LOGIN_REJECTED';
+
 const MAX_TEXT = 256;
 const MAX_ACTIVE_BETS = 512;
 
@@ -41,10 +46,13 @@ export function isIdText(value: unknown): value is string {
 
 export function userData(answer: unknown, operation: SeedOperation): SeedPair {
   const reply = typeof answer === 'string' ? parse(answer) : answer;
-  if (!isRecord(reply) || (Array.isArray(reply.errors) && reply.errors.length > 0)) {
-    throw new SeedError('The seed request was rejected.');
-  }
   const rotated = operation === 'RotateSeedPair';
+  if (!isRecord(reply) || (Array.isArray(reply.errors) && reply.errors.length > 0)) {
+    const isDone = at(reply, 'data', rotated ? 'rotateSeedPair' : 'user');
+    throw new SeedError('The seed request was rejected.', isDone ? undefined : refusalOf(reply));
+  }
+  if (at(reply, 'data', 'user') === null)
+    throw new SeedError('The casino knows no such login.', LOGIN_REJECTED);
   const user = at(reply, ...(rotated ? ['data', 'rotateSeedPair', 'clientSeed', 'user'] : ['data', 'user']));
   const userId = at(user, 'id');
   const clientSeed = at(user, 'activeClientSeed', 'seed');
@@ -64,6 +72,13 @@ export function userData(answer: unknown, operation: SeedOperation): SeedPair {
     throw new SeedError('The active bet response is invalid.');
   }
   return { userId, clientSeed, serverSeedId, activeIds };
+}
+
+/** The code of a refusal; undefined when the answer may hide that something was done. */
+export function refusalOf(reply: unknown, status?: number): string | undefined {
+  const isNobody = replyErrors(reply).some(({ type }) => /notAuthenticated|session/i.test(type));
+  if (isNobody || status === 401) return LOGIN_REJECTED;
+  return isRefused(reply, status, REFUSED.seeds) ? REFUSED_BY_CASINO : undefined;
 }
 
 function parse(text: string): unknown {

@@ -25,6 +25,9 @@ export abstract class ChromiumPage implements ShellPage {
   get failed() {
     return this.page.failed;
   }
+  get crashed() {
+    return this.page.crashed;
+  }
   get closed() {
     return this.page.closed;
   }

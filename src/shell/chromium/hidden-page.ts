@@ -31,9 +31,6 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
   get isLoading(): boolean {
     return this.page.isLoading;
   }
-  get crashed() {
-    return this.page.crashed;
-  }
 
   close(): void {
     this.page.attached

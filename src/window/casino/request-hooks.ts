@@ -1,3 +1,5 @@
+import type { SeedHold } from '../../common/seeds.ts';
+
 /** What the request functions read of a request. */
 export interface StakeRequestInit {
   readonly method?: string;
@@ -26,6 +28,15 @@ export interface CodeRequestTicket {
   readonly token: RequestToken;
 }
 
+/** Keeps the player's seed from changing below an open bet. */
+export interface SeedHook {
+  /** What the request carries along; null: it is no bet. Throws when no bet of its run may leave any more. */
+  beforeRequest(url: string, init: StakeRequestInit): SeedHold | null;
+  canDispatch(hold: SeedHold | null): unknown;
+  /** Waits until the seed has changed. Gives the function that gives up the bet. */
+  waitForSeed(hold: SeedHold): Promise<() => void>;
+}
+
 /**
  * Three parts of a game window may follow, and forbid, its casino requests. Each is looked up on the page at
  * every request; where one is missing, or one of its members, it follows nothing and forbids nothing. Only an
@@ -46,14 +57,5 @@ export interface RequestHooks {
     onFailure?(token: RequestToken, error: unknown, info?: RequestFailureInfo): void;
     observe?(token: RequestToken, body: string, observation: ReplyObservation): void;
   };
-  /** The leases that keep a seed from changing below an open bet. */
-  readonly VornSeedActivity?: {
-    beforeRequest?(url: string, init: StakeRequestInit): Promise<RequestToken>;
-    canDispatch?(token: RequestToken): unknown;
-    onFailure?(token: RequestToken, error: unknown, info?: RequestFailureInfo): Promise<unknown>;
-    observe?(
-      body: string,
-      observation: ReplyObservation & { readonly token: RequestToken },
-    ): Promise<unknown>;
-  };
+  readonly VornSeedActivity?: SeedHook;
 }

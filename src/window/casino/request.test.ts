@@ -1,23 +1,35 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
-import { type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
+import { type BridgeFetchRequest, type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
 import { HttpError, wasNotSent } from '../../common/fate.ts';
+import { SEED_HELD } from '../../common/seeds.ts';
 import { stakeFetch, stakeGraphqlRequest } from './request.ts';
 import type { RequestFailureInfo, RequestHooks } from './request-hooks.ts';
 import { replyWith, scriptBridge } from './scripted-bridge.ts';
 
 const URL_OF_BETS = 'https://stake.test/_api/casino/dice/roll';
 
+const HOLD = { requestId: 'r1', game: 'dice' };
+
 interface Situation {
   readonly reply?: () => BridgeReply | Promise<BridgeReply>;
   readonly tokens?: { readonly code?: string; readonly challenge?: string };
   readonly seedRefuses?: Error;
+  /** So often the seeds let the request leave. */
+  readonly mayLeaveTimes?: number;
   readonly verdicts?: { readonly code?: unknown; readonly challenge?: unknown; readonly seed?: unknown };
 }
 
 /** A page with all three hooks, each of which writes down what it hears. */
-function openPage({ reply = () => replyWith(200), tokens = {}, seedRefuses, verdicts = {} }: Situation) {
+function openPage({
+  reply = () => replyWith(200),
+  tokens = {},
+  seedRefuses,
+  mayLeaveTimes = 9,
+  verdicts = {},
+}: Situation) {
   const heard: string[] = [];
+  let allowed = 0;
   const hear = (hook: string) => (_token: unknown, _error: unknown, info?: RequestFailureInfo) => {
     const proof = info ? `not sent${info.requestNotSent ? ', certainly' : ''}` : 'uncertain';
     heard.push(`${hook}: ${proof}`);
@@ -36,15 +48,14 @@ function openPage({ reply = () => replyWith(200), tokens = {}, seedRefuses, verd
       observe: (_token, _body, { status }) => void heard.push(`challenge: ${status}`),
     },
     VornSeedActivity: {
-      beforeRequest: async () => {
+      beforeRequest: () => {
         if (seedRefuses) throw seedRefuses;
-        return 'lease';
+        return HOLD;
       },
-      canDispatch: () => verdicts.seed,
-      onFailure: async (...failure) => hear('seed')(...failure),
-      observe: async (_body, { status, token }) => {
-        heard.push(`seed: ${status} of ${token}`);
-        throw new Error('Nobody wants to know.');
+      canDispatch: () => verdicts.seed ?? ++allowed <= mayLeaveTimes,
+      waitForSeed: async () => {
+        heard.push('seed: waits');
+        return () => heard.push('seed: given up');
       },
     },
   };
@@ -76,12 +87,8 @@ const NEVER_LEFT = {
 const NO_SLIDE: Situation = {
   reply: () => ({ ...replyWith(0), requestNotSent: true, requestGame: 'Slide' }),
 };
-const NOT_SENT = {
-  seed: 'seed: not sent',
-  challenge: 'challenge: not sent, certainly',
-  code: 'code: not sent',
-};
-const UNCERTAIN = { seed: 'seed: uncertain', challenge: 'challenge: uncertain', code: 'code: uncertain' };
+const NOT_SENT = ['challenge: not sent, certainly', 'code: not sent'];
+const UNCERTAIN = ['challenge: uncertain', 'code: uncertain'];
 
 for (const { name, situation, told, order, message } of [
   {
@@ -110,9 +117,9 @@ for (const { name, situation, told, order, message } of [
   { name: 'Slide could not be sent', situation: NO_SLIDE, told: NOT_SENT, order: 'late', message: /^Slide / },
 ] as const) {
   test(`when ${name}, the caller and every hook learn what became of the request`, async () => {
-    for (const [send, vetoText, lateOrder] of [
-      [() => stakeFetch(URL_OF_BETS), 'The operation was aborted.', ['challenge', 'seed', 'code']],
-      [query, 'Betting has stopped.', ['seed', 'challenge', 'code']],
+    for (const [send, vetoText] of [
+      [() => stakeFetch(URL_OF_BETS), 'The operation was aborted.'],
+      [query, 'Betting has stopped.'],
     ] as const) {
       const { heard, asked } = openPage(situation);
       const error = await failureOf(send());
@@ -121,18 +128,32 @@ for (const { name, situation, told, order, message } of [
       if (order === 'veto') {
         assert.deepEqual([error.name, error.message], ['AbortError', vetoText]);
       } else assert.match(error.message, message);
-      const listeners = {
-        early: ['challenge', 'code'],
-        veto: ['seed', 'challenge', 'code'],
-        late: lateOrder,
-      } as const;
-      assert.deepEqual(
-        heard,
-        listeners[order].map((hook) => told[hook]),
-      );
+      assert.deepEqual(heard, told);
     }
   });
 }
+
+test('a bet that meets a change of the seed waits, is allowed anew, and leaves under the same name', async () => {
+  for (const [mayLeaveTimes, fate, told] of [
+    [2, 200, ['seed: waits', 'challenge: 200']],
+    [1, 'not sent', ['seed: waits', 'seed: given up', ...NOT_SENT]],
+  ] as const) {
+    let isHeld = true;
+    const reply = () => {
+      if (!isHeld) return replyWith(200);
+      isHeld = false;
+      throw Object.assign(new Error('The bet has to wait for a new seed.'), { code: SEED_HELD });
+    };
+    const { heard, asked } = openPage({ reply, mayLeaveTimes });
+    const outcome = await stakeFetch(URL_OF_BETS).then(
+      ({ status }) => status,
+      (error) => (wasNotSent(error) ? 'not sent' : 'uncertain'),
+    );
+    assert.deepEqual([outcome, heard], [fate, told]);
+    const seeds = asked.map(({ payload }) => (payload as BridgeFetchRequest).seed);
+    assert.deepEqual(seeds, Array(mayLeaveTimes).fill(HOLD));
+  }
+});
 
 test('a window without hooks only forwards, and only an explicit false forbids', async () => {
   const { asked } = scriptBridge({ 'stake-request': () => replyWith(200, '{"a":1}') });
@@ -150,10 +171,10 @@ test('status 500 is an answer to stakeFetch and an error to a GraphQL call', asy
   const { heard } = openPage({ reply: () => replyWith(500, 'Oh') });
   const response = await stakeFetch(URL_OF_BETS);
   assert.deepEqual([response.ok, response.status], [false, 500]);
-  assert.deepEqual(heard, ['seed: 500 of lease', 'challenge: 500']);
+  assert.deepEqual(heard, ['challenge: 500']);
   await response.text();
   await assert.rejects(response.json(), SyntaxError);
-  assert.deepEqual(heard.slice(2), ['code: 500'], 'The script hears of a reply once, when it is read.');
+  assert.deepEqual(heard.slice(1), ['code: 500'], 'The script hears of a reply once, when it is read.');
 
   const error = await failureOf(query());
   assert.ok(error instanceof HttpError);
@@ -161,11 +182,12 @@ test('status 500 is an answer to stakeFetch and an error to a GraphQL call', asy
     [error.message, error.status, error.responseBody, wasNotSent(error)],
     ['HTTP error! status: 500', 500, 'Oh', false],
   );
-  assert.deepEqual(heard.slice(3), ['seed: 500 of lease', 'challenge: 500', 'code: 500']);
+  assert.deepEqual(heard.slice(2), ['challenge: 500', 'code: 500']);
 });
 
 test('a script may rewrite what is sent', async () => {
   const { asked } = openPage({});
+  globalThis.VornSeedActivity = undefined;
   const rewrite = (body: string) => async () => ({ options: { method: 'POST', body }, token: null });
   Object.assign(globalThis.VornGameCode!, { beforeRequest: rewrite('{"query":"{ other }"}') });
   await query();
@@ -187,7 +209,7 @@ test('an abort before the call sends nothing; one in flight ends the waiting, no
   const early = openPage({});
   const refusal = await failureOf(stakeFetch(URL_OF_BETS, { signal: AbortSignal.abort() }));
   assert.deepEqual([refusal.name, wasNotSent(refusal)], ['AbortError', true]);
-  assert.deepEqual(early.heard, [NOT_SENT.challenge, NOT_SENT.code]);
+  assert.deepEqual(early.heard, NOT_SENT);
   assert.equal(early.asked.length, 0);
 
   for (const [tokens, isFollowed] of [
@@ -212,6 +234,6 @@ test('an abort before the call sends nothing; one in flight ends the waiting, no
     answer(replyWith(201));
     assert.deepEqual(await outcome, isFollowed ? 201 : ['AbortError', false]);
     await new Promise((resolve) => setTimeout(resolve));
-    assert.deepEqual(heard, ['seed: 201 of lease', 'challenge: 201']);
+    assert.deepEqual(heard, ['challenge: 201']);
   }
 });

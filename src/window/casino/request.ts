@@ -16,10 +16,9 @@ export interface StakeFetchResponse {
 const FETCH: Front = {
   prepare:
     (apiUrl, { method = 'GET', headers = {}, body }) =>
-    () =>
-      vornMessages.request('stake-request', { apiUrl, options: { method, headers, body } }),
+    (more) =>
+      vornMessages.request('stake-request', { apiUrl, options: { method, headers, body }, ...more }),
   vetoText: ABORTED,
-  failureOrder: ['challenge', 'seed', 'code'],
 };
 
 /** Sends any request to the casino. Every status is an answer; a failure means that none came. */
@@ -45,10 +44,10 @@ export async function stakeGraphqlRequest(
   const front: Front = {
     prepare: (_url, init) => {
       const requestBody = JSON.parse(init.body ?? '') as GraphqlBody;
-      return () => vornMessages.request('stake-graphql-request', { apiUrl, accessToken, requestBody });
+      return (more) =>
+        vornMessages.request('stake-graphql-request', { apiUrl, accessToken, requestBody, ...more });
     },
     vetoText: 'Betting has stopped.',
-    failureOrder: ['seed', 'challenge', 'code'],
   };
   const init = { method: 'POST', body: JSON.stringify(body) };
   const { reply, readText } = await sendThroughHooks(front, apiUrl, init);

@@ -1,15 +1,17 @@
 import { type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
 import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
-import type { RequestHooks, RequestToken, StakeRequestInit } from './request-hooks.ts';
+import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
+import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
 
 /** In what the two request functions differ on the same road. */
 export interface Front {
-  /** Reads the request as it is to go out and gives the step that sends it. */
-  readonly prepare: (url: string, init: StakeRequestInit) => () => Promise<BridgeReply>;
+  /** Reads the request as it is to go out and gives the step that sends it, with what it carries along. */
+  readonly prepare: (
+    url: string,
+    init: StakeRequestInit,
+  ) => (more: { readonly seed?: SeedHold }) => Promise<BridgeReply>;
   /** What the caller reads when a hook forbids the request. */
   readonly vetoText: string;
-  /** Who hears first when a request fails on its way. */
-  readonly failureOrder: readonly Hook[];
 }
 
 export interface Delivery {
@@ -18,8 +20,6 @@ export interface Delivery {
   readonly readText: () => Promise<string>;
 }
 
-type Hook = 'seed' | 'challenge' | 'code';
-
 export const ABORTED = 'The operation was aborted.';
 
 /**
@@ -27,7 +27,7 @@ export const ABORTED = 'The operation was aborted.';
  * it: it was not sent (the error is marked), it was answered, or, after any other failure, nobody can tell.
  */
 export async function sendThroughHooks(
-  { prepare, vetoText, failureOrder }: Front,
+  { prepare, vetoText }: Front,
   url: string,
   given: StakeRequestInit,
 ): Promise<Delivery> {
@@ -45,49 +45,60 @@ export async function sendThroughHooks(
 
   const codeToken = ticket?.token ?? null;
   const challengeToken = challenge?.beforeRequest?.(url, init) ?? null;
-  let seedToken: RequestToken = null;
 
-  const tellFailure = {
-    seed: (error: unknown, info?: { sent: false }) => seed?.onFailure?.(seedToken, error, info),
-    challenge: (error: unknown, info?: { sent: false }) =>
-      void challenge?.onFailure?.(challengeToken, error, info && { ...info, requestNotSent: true }),
-    code: (error: unknown, info?: { sent: false }) => void code?.onFailure(codeToken, error, info),
-  };
-  const failed = async (error: unknown, order: readonly Hook[]) => {
+  const failed = (error: unknown) => {
     const info = wasNotSent(error) ? ({ sent: false } as const) : undefined;
-    for (const hook of order) await tellFailure[hook](error, info);
+    challenge?.onFailure?.(challengeToken, error, info && { ...info, requestNotSent: true });
+    code?.onFailure(codeToken, error, info);
     return error;
   };
+  const assertAllowed = (hold: SeedHold | null) => {
+    const isForbidden =
+      signal?.aborted ||
+      seed?.canDispatch(hold) === false ||
+      code?.isSubmissionAllowed?.(codeToken) === false ||
+      challenge?.isSubmissionAllowed?.(challengeToken) === false;
+    if (isForbidden) throw stakeRequestNotSent(abortError(vetoText));
+  };
 
-  if (signal?.aborted) throw await failed(stakeRequestNotSent(abortError(ABORTED)), ['challenge', 'code']);
-
+  let hold: SeedHold | null = null;
   try {
-    seedToken = (await seed?.beforeRequest?.(url, init)) ?? null;
+    if (signal?.aborted) throw abortError(ABORTED);
+    hold = seed?.beforeRequest(url, init) ?? null;
+    assertAllowed(hold);
   } catch (refusal) {
-    throw await failed(stakeRequestNotSent(refusal), ['challenge', 'code']);
+    throw failed(stakeRequestNotSent(refusal));
   }
 
-  const isForbidden =
-    signal?.aborted ||
-    seed?.canDispatch?.(seedToken) === false ||
-    code?.isSubmissionAllowed?.(codeToken) === false ||
-    challenge?.isSubmissionAllowed?.(challengeToken) === false;
-  if (isForbidden) {
-    throw await failed(stakeRequestNotSent(abortError(vetoText)), ['seed', 'challenge', 'code']);
-  }
+  const sendHeld = async (seed: SeedHook, hold: SeedHold) => {
+    try {
+      return await send({ seed: hold });
+    } catch (error) {
+      if (codeOf(error) !== SEED_HELD) throw error;
+    }
+    // Nothing has left. Much may have changed when the new seed is there: so everybody is asked again.
+    const giveUp = await seed.waitForSeed(hold).catch((error) => {
+      throw stakeRequestNotSent(error);
+    });
+    try {
+      assertAllowed(hold);
+    } catch (error) {
+      giveUp();
+      throw error;
+    }
+    return send({ seed: hold });
+  };
 
   const exchange = async () => {
     try {
-      const reply = await send();
+      const reply = await (seed && hold ? sendHeld(seed, hold) : send({}));
       const unsent = stakeUnsentResponseError(reply);
       if (unsent) throw unsent;
-      const observation = { ok: reply.ok, status: reply.status };
-      await seed?.observe?.(reply.body, { ...observation, token: seedToken }).catch(() => {});
-      challenge?.observe?.(challengeToken, reply.body, observation);
+      challenge?.observe?.(challengeToken, reply.body, { ok: reply.ok, status: reply.status });
       return reply;
     } catch (error) {
-      const neverLeft = error instanceof Error && 'code' in error && error.code === REQUEST_NOT_SENT;
-      throw await failed(neverLeft ? stakeRequestNotSent(error) : error, failureOrder);
+      const neverLeft = [REQUEST_NOT_SENT, SEED_HELD].includes(codeOf(error));
+      throw failed(neverLeft ? stakeRequestNotSent(error) : error);
     }
   };
 
@@ -106,6 +117,10 @@ export async function sendThroughHooks(
       return reply.body;
     },
   };
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof Error && 'code' in error ? String(error.code) : '';
 }
 
 function abortError(message: string): Error {

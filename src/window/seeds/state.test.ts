@@ -78,7 +78,6 @@ test('a page that the main process has forgotten binds again, once, and only for
   const { state, main, ops } = setUp();
   const { answer } = main;
   await state.bind(ann);
-  const { leaseId } = await state.reserve({ requestId: 'old', game: 'mines' });
   ops();
   main.answer = (command) => {
     main.answer = answer;
@@ -87,16 +86,10 @@ test('a page that the main process has forgotten binds again, once, and only for
   await state.reserve({ requestId: 'r1', game: 'dice' });
   assert.deepEqual(ops(), ['reserve', 'bind', 'reserve']);
 
-  await state.complete(leaseId, { id: 'b1', active: true });
-  await state.bind({ ...ann, accessToken: 'bob' });
-  const before = state.get();
-  ops();
   main.answer = () => Promise.reject(notBound());
-  // The bet's own id leads to the lease that it had under the former login.
-  await assert.rejects(state.complete(null, { id: 'b1', settled: true }), { code: 'SEED_NOT_BOUND' });
-  main.answer = answer;
-  await state.complete(null, { id: 'b1', settled: true });
-  assert.deepEqual([ops(), state.get()], [['complete', 'complete'], before]);
+  const late = state.reset();
+  await state.bind({ ...ann, accessToken: 'bob' }).catch(() => {});
+  await assert.rejects(late, { code: 'SEED_NOT_BOUND' });
 });
 
 test('at its end the page says so and asks for nothing more', async () => {

@@ -1,12 +1,9 @@
 import { isRecord } from '../../common/json.ts';
 import type { PageMessages } from '../../common/messages.ts';
-import { RecentMap } from '../../common/recent.ts';
 import {
   EMPTY_SNAPSHOT,
-  type SeedBetInfo,
   type SeedBinding,
   type SeedCommand,
-  type SeedFailureInfo,
   type SeedLeaseTicket,
   type SeedReply,
   type SeedReservation,
@@ -17,19 +14,14 @@ import {
 export interface SeedState {
   bind(params: { readonly apiUrl?: string; readonly accessToken?: string }): Promise<SeedSnapshot>;
   get(): SeedSnapshot;
+  /** Waits until the seed stays as it is for a bet that is about to leave. */
   reserve(request: SeedReservation): Promise<SeedLeaseTicket>;
-  /** Without a lease id the bet's own id finds the lease. */
-  complete(leaseId: string | null, info?: SeedBetInfo): Promise<SeedSnapshot>;
-  fail(leaseId: string, info?: SeedFailureInfo): Promise<SeedSnapshot>;
+  /** The bet has not left and never will. */
+  release(ticket: SeedLeaseTicket): Promise<void>;
   /** Gives the account a new client seed once none of its bets is open. */
   reset(): Promise<SeedSnapshot>;
   subscribe(listener: (snapshot: SeedSnapshot) => void): () => void;
   dispose(): void;
-}
-
-interface RememberedLease {
-  readonly generation: number;
-  betId?: string;
 }
 
 export function createSeedState(messages: PageMessages, newId: () => string): SeedState {
@@ -39,7 +31,6 @@ export function createSeedState(messages: PageMessages, newId: () => string): Se
   /** Counts the bindings. What belongs to an earlier one changes nothing of the present one. */
   let generation = 0;
   let isDisposed = false;
-  const leases = new RecentMap<string, RememberedLease>(512);
   const listeners = new Set<(snapshot: SeedSnapshot) => void>();
 
   const stopListening = messages.listen('vorn-seed-state-update', (update) => {
@@ -109,27 +100,11 @@ export function createSeedState(messages: PageMessages, newId: () => string): Se
 
     async reserve(request) {
       await assertBound();
-      const since = generation;
-      const ticket = (await callSeedService({ op: 'reserve', request }, since)) as SeedLeaseTicket;
-      leases.set(ticket.leaseId, { generation: since });
-      return ticket;
+      return (await callSeedService({ op: 'reserve', request })) as SeedLeaseTicket;
     },
 
-    async complete(leaseId, info = {}) {
-      await assertBound();
-      const id = leaseId ?? [...leases].find(([, { betId }]) => betId && betId === info.id)?.[0] ?? '';
-      const lease = leases.get(id);
-      if (lease && info.id) lease.betId = info.id;
-      const reply = await callSeedService({ op: 'complete', leaseId, info }, lease?.generation);
-      if (info.settled) leases.delete(id);
-      return reply as SeedSnapshot;
-    },
-
-    async fail(leaseId, info = {}) {
-      await assertBound();
-      const reply = await callSeedService({ op: 'fail', leaseId, info }, leases.get(leaseId)?.generation);
-      if (info.sent === false || info.definiteRejection) leases.delete(leaseId);
-      return reply as SeedSnapshot;
+    async release({ leaseId }) {
+      await sendSeedRequest({ op: 'release', leaseId });
     },
 
     async reset() {
@@ -149,7 +124,6 @@ export function createSeedState(messages: PageMessages, newId: () => string): Se
       generation += 1;
       stopListening();
       listeners.clear();
-      leases.clear();
     },
   });
 }

@@ -1,0 +1,29 @@
+import type { BridgeReply } from '../../common/bridge.ts';
+import type { Fate } from '../../common/fate.ts';
+import { isRefused, REFUSED } from '../../common/refusals.ts';
+import { findResponse, hasSpinsLeft, isBetId, parseSettled, wasAnswered } from '../../common/replies.ts';
+import type { SeedBetInfo } from '../../common/seeds.ts';
+import { readBody } from '../../common/statistics/bet-request.ts';
+
+/** How a bet request leaves the player's seed: with a bet that is over or still open, or with what became of it. */
+export type SeedOutcome = SeedBetInfo | Exclude<Fate, 'answered'>;
+
+export function readOutcome(reply: BridgeReply, game: string): SeedOutcome {
+  const { ok, status } = reply;
+  if (!wasAnswered({ ok, status })) {
+    return isRefused(undefined, status, REFUSED.seeds) ? 'refused' : 'uncertain';
+  }
+  const body = readBody(reply.body);
+  return readBet(body, game) ?? (isRefused(body, null, REFUSED.seeds) ? 'refused' : 'uncertain');
+}
+
+function readBet(reply: unknown, expectedGame: string): SeedBetInfo | null {
+  const found = findResponse(reply, { game: expectedGame });
+  const id = found?.bet.id;
+  if (!found || !isBetId(id)) return null;
+  const { bet, game } = found;
+  const owesSpins = game === 'samurai' && hasSpinsLeft(bet);
+  const settled = !owesSpins && (bet.active === false || parseSettled(reply, { game }) !== null);
+  const active = bet.active === true || owesSpins;
+  return { id, settled, ...((active || settled) && { active }) };
+}
