@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
 
+const WINDOWS = 10;
 const BETS = 20;
 const RESETS = 3;
 
@@ -29,7 +30,7 @@ function resetSeed(page: PageHandle) {
   );
 }
 
-test('a new seed comes between two bets of a running game, never during one', async () => {
+test('a new seed comes between the bets of ten running windows: none is lost, and each window goes on', async () => {
   const { simulator } = play;
   let open = 0;
   const openAtReset: number[] = [];
@@ -38,7 +39,7 @@ test('a new seed comes between two bets of a running game, never during one', as
     times: Infinity,
     async wait() {
       open += 1;
-      await pause(80);
+      await pause(30);
       open -= 1;
     },
   });
@@ -52,21 +53,28 @@ test('a new seed comes between two bets of a running game, never during one', as
     },
   });
 
-  const dice = await play.openGame('dice');
-  const beside = await play.openGame('limbo');
-  await startBetting(dice);
-  await dice.waitFor(() => VornSeedState!.get().pending > 0);
+  const pages = await Promise.all(Array.from({ length: WINDOWS }, () => play.openGame('dice')));
+  for (const page of pages) await startBetting(page);
   const seeds = new Set([simulator.account.seeds.clientSeed]);
   for (let reset = 0; reset < RESETS; reset++) {
-    assert.deepEqual(await resetSeed(beside), { pending: 0, active: 0 });
+    const booked = simulator.ledger.bets.length;
+    // One of those that bet asks for the new seed, as a script does.
+    assert.deepEqual(await resetSeed(pages[reset]!), { pending: 0, active: 0 });
     seeds.add(simulator.account.seeds.clientSeed);
+    while (simulator.ledger.bets.length < booked + WINDOWS) await pause(20);
   }
   assert.equal(seeds.size, RESETS + 1);
   assert.deepEqual(openAtReset, Array(2 * RESETS).fill(0));
 
-  await dice.waitFor(() => document.querySelector('[data-run]')?.getAttribute('data-run') === 'idle');
-  assert.ok(simulator.ledger.totals({ currency: 'usdt' }).bets >= BETS);
-  await dice.waitFor(() => VornSeedState!.get().pending === 0);
+  for (const page of pages) {
+    await page.waitFor(
+      (bets) =>
+        document.querySelector('[data-run="idle"]') &&
+        document.querySelectorAll('.originals-results-row').length === bets,
+      BETS,
+    );
+  }
+  assert.equal(simulator.ledger.bets.length, WINDOWS * BETS);
 });
 
 test('the bet of a window that was reloaded or has crashed ends all the same, and a reset waits for it alone', async () => {
