@@ -1,53 +1,62 @@
-// What it costs a bet that its seed may not change below it: round trips to the main process, and time.
-// npm run build && node --import tsx bench/seeds.ts
+// What the application adds to a bet, with the lease that keeps its seed in place: the same bet is sent by the
+// casino's own page and from a game window, in turns. npm run bench -- seeds
 import { startPlaying } from '../e2e/application.ts';
 import { quantile } from './figures.ts';
 
-const ROUNDS = 10;
+const ROUNDS = 12;
 const BETS = 50;
+/** A real casino is some way off. */
+const DISTANCE_MS = 30;
 
-/** Runs in a game window: times of bets, one after the other, in ms. */
-async function bet(url: string, token: string, count: number, isTracked: boolean): Promise<number[]> {
-  const { VornSeedActivity: activity } = globalThis;
-  if (!isTracked) globalThis.VornSeedActivity = undefined;
+interface Bets {
+  readonly url: string;
+  readonly token: string;
+  readonly count: number;
+}
+
+/** Runs in a page: times of bets, one after the other, in ms. A game window has a road of its own. */
+async function bet({ url, token, count }: Bets): Promise<number[]> {
+  const send = globalThis.stakeFetch ?? fetch;
   const headers = { 'Content-Type': 'application/json', 'x-access-token': token };
   const choice = { target: 50.5, condition: 'above', amount: 0.001, currency: 'usdt' };
   const times: number[] = [];
   for (let i = 0; i < count; i++) {
     const body = JSON.stringify({ ...choice, identifier: crypto.randomUUID() });
     const start = performance.now();
-    const response = await stakeFetch(url, { method: 'POST', headers, body });
-    if (!response.ok) throw new Error(await response.text());
+    const response = await send(url, { method: 'POST', headers, body });
+    const answer = await response.text();
+    if (!response.ok) throw new Error(answer);
     times.push(performance.now() - start);
   }
-  globalThis.VornSeedActivity = activity;
   return times;
 }
 
 const play = await startPlaying();
 const page = await play.openGame('dice');
 await page.waitFor(() => VornSeedState?.get().ready);
-
-let roundTrips = 0;
-const { session } = await page.window.page.attached;
-session.on('Runtime.bindingCalled', ({ payload }) => {
-  if (payload.includes('"vorn-seed-command"')) roundTrips += 1;
-});
-
-const times: Record<'tracked' | 'free', number[]> = { tracked: [], free: [] };
 const { url, account } = play.simulator;
-for (let round = 0; round < ROUNDS; round++) {
-  // In turns, so that whatever else the machine does slows both alike.
-  for (const kind of ['free', 'tracked'] as const) {
-    const isTracked = kind === 'tracked';
-    times[kind].push(
-      ...(await page.run(bet, `${url}/_api/casino/dice/roll`, account.token, BETS, isTracked)),
-    );
-  }
-}
-await play.stop();
+const inPage = `(...args) => { const __name = (named) => named; return (${bet})(...args); }`;
 
-const [free, tracked] = [quantile(times.free, 0.5), quantile(times.tracked, 0.5)];
-console.log(`Round trips for the seed, each bet: ${roundTrips / times.tracked.length}`);
-console.log(`A bet without them: median ${free.toFixed(1)} ms`);
-console.log(`A bet with them:    median ${tracked.toFixed(1)} ms, ${(tracked - free).toFixed(1)} ms more`);
+async function compare(rounds: number, count: number): Promise<{ direct: number; through: number }> {
+  const bets = { url: `${url}/_api/casino/dice/roll`, token: account.token, count };
+  const direct: number[] = [];
+  const through: number[] = [];
+  // In turns, so that whatever else the machine does slows both alike.
+  for (let round = 0; round < rounds; round++) {
+    direct.push(...(await play.casinoPages[0]!.run<number[]>(inPage, bets)));
+    through.push(...(await page.window.run<number[]>(inPage, bets)));
+  }
+  return { direct: quantile(direct, 0.5), through: quantile(through, 0.5) };
+}
+
+await compare(1, BETS);
+const near = await compare(ROUNDS, BETS);
+console.log(`A bet sent by the casino's page: median ${near.direct.toFixed(1)} ms`);
+console.log(`The same from a game window:     median ${near.through.toFixed(1)} ms`);
+console.log(`The application adds ${(near.through - near.direct).toFixed(1)} ms to a bet.`);
+
+play.simulator.misbehave({ on: 'dice', times: Number.POSITIVE_INFINITY, delayMs: DISTANCE_MS });
+const far = await compare(4, 25);
+const ratio = far.through / far.direct;
+console.log(`With a casino that answers after ${DISTANCE_MS} ms it takes ${ratio.toFixed(2)} times as long.`);
+await play.stop();
