@@ -22,9 +22,17 @@ export interface GameParams extends CasinoAuth {
   readonly challengeRunId?: string;
 }
 
+/** Tells one player from another: by his name, or by his token where the casino gives none. */
+export function playerOf({ userName, accessToken }: Pick<GameParams, 'userName' | 'accessToken'>): string {
+  const name = (userName ?? '').trim().toLowerCase();
+  return name && name !== 'unknown' ? name : accessToken;
+}
+
 /** An event of the home window's casino socket on its way to the game windows. */
 export interface WssRelayMessage {
   readonly type: 'houseBet' | 'availableBalance';
+  /** Whose socket it is (`playerOf`). */
+  readonly player: string;
   readonly payload: Json;
 }
 

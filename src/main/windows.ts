@@ -1,4 +1,4 @@
-import type { GameParams } from '../common/session.ts';
+import { type GameParams, playerOf } from '../common/session.ts';
 import { Emitter } from '../common/signal.ts';
 import { pageAddress, type Shell, type ShellWindow } from '../shell/shell.ts';
 import { push } from './hub.ts';
@@ -93,10 +93,9 @@ export class Windows {
 
 /** None for other games, and for sports without a token: such a window is a new one each time. */
 function getSportsWindowAccount(params: GameParams): SportsWindowKey | undefined {
-  const { gameId, apiUrl, accessToken, userName } = params;
+  const { gameId, apiUrl, accessToken } = params;
   if (gameId !== 'sports' || !accessToken || !URL.canParse(apiUrl)) return undefined;
-  const name = (userName ?? '').trim().toLowerCase();
-  return { origin: new URL(apiUrl).origin, account: name && name !== 'unknown' ? name : accessToken };
+  return { origin: new URL(apiUrl).origin, account: playerOf(params) };
 }
 
 function isSameAccount(one: SportsWindowKey | undefined, other: SportsWindowKey | undefined): boolean {

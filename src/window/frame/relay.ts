@@ -1,5 +1,5 @@
 import { type Clock, every, systemClock } from '../../common/clock.ts';
-import type { CasinoAuth } from '../../common/session.ts';
+import { type CasinoAuth, type GameParams, playerOf } from '../../common/session.ts';
 import type { AvailableBalanceUpdate, HouseBetDetail } from '../casino/live-feeds.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
 import { WebSocketService } from '../casino/web-socket-service.ts';
@@ -18,18 +18,21 @@ export interface FeedListeners {
  * socket of its own, which then stays. Gives the function that ends both.
  */
 export function followCasinoFeeds(
-  { accessToken, cookieHeader, userAgent, apiUrl }: CasinoAuth,
+  params: CasinoAuth & Pick<GameParams, 'userName'>,
   listeners: FeedListeners,
   clock: Clock = systemClock,
 ): () => void {
+  const { accessToken, cookieHeader, userAgent, apiUrl } = params;
   let heardAt = Number.NEGATIVE_INFINITY;
   let own: SocketSupervisor | null = null;
 
-  const stopListening = vornMessages.listen('originals-wss-event', ({ type, payload }) => {
-    heardAt = clock.now();
+  const stopListening = vornMessages.listen('originals-wss-event', ({ type, player, payload }) => {
+    // The home window may be another player's by now. Bets are told to everybody, balances are not.
+    const isOwn = player === playerOf(params);
+    if (isOwn) heardAt = clock.now();
     if (!payload) return;
     if (type === 'houseBet') listeners.onHouseBet(payload as HouseBetDetail);
-    else listeners.onBalance(payload as AvailableBalanceUpdate);
+    else if (isOwn) listeners.onBalance(payload as AvailableBalanceUpdate);
   });
   const stopChecking = every(
     SHARED_WSS_FALLBACK_CHECK_MS,

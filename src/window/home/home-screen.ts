@@ -1,3 +1,4 @@
+import { playerOf } from '../../common/session.ts';
 import { HttpService } from '../casino/http-service.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
 import { WebSocketService } from '../casino/web-socket-service.ts';
@@ -31,13 +32,15 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
     currencyConfig: session.currencyConfig,
     voice: HOME_VOICE,
   });
+  const player = playerOf(session);
   // The one live connection of the application: game windows hear of everything through it.
   const live = new SocketSupervisor({
     createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
-    onHouseBet: (payload) => vornMessages.notify('originals-wss-event', { type: 'houseBet', payload }),
+    onHouseBet: (payload) =>
+      vornMessages.notify('originals-wss-event', { type: 'houseBet', player, payload }),
     onBalance: (payload) => {
       wallet.applyBalanceUpdate(payload);
-      vornMessages.notify('originals-wss-event', { type: 'availableBalance', payload });
+      vornMessages.notify('originals-wss-event', { type: 'availableBalance', player, payload });
     },
   });
   const openGame = (card: GameCard) => {

@@ -57,6 +57,34 @@ test('a casino that does not answer ends the login, or leaves for later what can
   assert.deepEqual([session.userName, session.balances, session.currencyConfig], ['ada', [], null]);
 });
 
+test('running games hear of a login only when the casino knows the key', async () => {
+  const payload = Buffer.from('{"name":"eve"}').toString('base64');
+  const somebody = '{"data":{"user":{"balances":[]}}}';
+  const nobody = '{"data":{"user":null},"errors":[{"message":"Who are you?"}]}';
+  for (const [accessToken, details, balances, expected] of [
+    ['mistyped', nobody, nobody, null],
+    [`a.${payload}.mistyped`, nobody, nobody, null],
+    ['mistyped', '{"data":{"user":null}}', '{"data":{"user":null}}', null],
+    [`a.${payload}.b`, '{"data":{"user":null}}', somebody, 'eve'],
+    ['nameless', '{"data":{"user":null}}', somebody, 'Unknown'],
+    ['known', '{"data":{"user":{"name":"ada"}}}', nobody, 'ada'],
+  ] as const) {
+    const { asked } = scriptBridge({
+      'casino-view:cookies': () => ({ cookies: '', userAgent: '' }),
+      'set-casino-auth-context': () => true,
+      'stake-graphql-request': ({ requestBody }: BridgeGraphqlRequest) =>
+        replyWith(200, requestBody.operationName === 'UserDetails' ? details : balances),
+    });
+    const session = await signIn('stake.test', accessToken).catch(({ message }: Error) => {
+      assert.equal(message, 'The casino does not know this API key.');
+      return null;
+    });
+    assert.equal(session?.userName ?? null, expected, accessToken);
+    const isTold = asked.some(({ channel }) => channel === 'set-casino-auth-context');
+    assert.equal(isTold, expected !== null, accessToken);
+  }
+});
+
 test('ten profiles stay, the last used first, and no token outlives its profile', async () => {
   const { stored, storage, kept, secrets } = memory();
   const profiles = new Profiles(storage, secrets);

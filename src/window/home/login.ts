@@ -40,22 +40,27 @@ export async function signIn(
   const inTime = (answer: Promise<string>) => Promise.race([answer, giveUp(clock)]);
   const { cookies: cookieHeader, userAgent } = await vornMessages.request('casino-view:cookies', server);
   const apiUrl = `https://${server}/_api/graphql`;
-  const details = { operationName: 'UserDetails', query: USER_DETAILS, variables: { name: '' } };
-  const reply = await inTime(stakeGraphqlRequest(apiUrl, accessToken, details));
-  const userName = readUserName(readReply(reply), accessToken);
+  const question = { operationName: 'UserDetails', query: USER_DETAILS, variables: { name: '' } };
+  const answer = await inTime(stakeGraphqlRequest(apiUrl, accessToken, question));
+  const details = readReply(answer);
+  const userName = readUserName(details, accessToken);
+  const isKnown = readUserName(details, '') !== NAMELESS;
 
   const auth = { apiUrl, accessToken, cookieHeader, userAgent };
-  await vornMessages.request('set-casino-auth-context', auth);
-
   const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl, '', clock);
   const balances = await inTime(casino.sendGraphQLRequestAsync(apiUrl, USER_BALANCES))
     .then(readReply)
-    .then(readUserBalances)
+    .then((reply) => {
+      // A name that only the key tells proves nothing.
+      if (!isKnown && !isRecord(field(field(reply, 'data'), 'user'))) throw new Error(UNKNOWN_KEY);
+      return readUserBalances(reply);
+    })
     .catch((error) => {
-      // Neither a name nor balances: this is nobody's key.
-      if (userName === NAMELESS && error instanceof BalancesRefusedError) throw new Error(UNKNOWN_KEY);
-      return [];
+      if (isKnown || error instanceof BalancesRefusedError) return [];
+      throw error;
     });
+  // Running games hear of this login: only now is it certain that it is one.
+  await vornMessages.request('set-casino-auth-context', auth);
   const currencyConfig = await inTime(casino.sendGraphQLRequestAsync(apiUrl, CURRENCY_CONFIGURATION))
     .then(readReply)
     .then(readCurrencyConfiguration)

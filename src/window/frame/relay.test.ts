@@ -1,0 +1,43 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ManualClock } from '../../common/clock.ts';
+import { scriptBridge } from '../casino/scripted-bridge.ts';
+import { followCasinoFeeds } from './relay.ts';
+
+const ada = {
+  apiUrl: 'https://stake.test/_api/graphql',
+  accessToken: 'ada-token',
+  cookieHeader: '',
+  userAgent: '',
+  userName: 'Ada',
+};
+
+test("a window takes its own player's balances alone, and soon finds a way of its own to them", async () => {
+  const { push, asked } = scriptBridge({ 'stake-ws-open': () => true, 'get-window-settings': () => ({}) });
+  const clock = new ManualClock();
+  const heard: unknown[] = [];
+  const end = followCasinoFeeds(
+    ada,
+    { onHouseBet: (bet) => heard.push(bet), onBalance: (update) => heard.push(update) },
+    clock,
+  );
+  const tell = (player: string) => {
+    push('originals-wss-event', { type: 'availableBalance', player, payload: `balance of ${player}` });
+    push('originals-wss-event', { type: 'houseBet', player, payload: `bet told to ${player}` });
+  };
+  for (let second = 0; second < 20; second++) {
+    tell('ada');
+    await clock.pass(1000);
+  }
+  assert.equal(asked.length, 0);
+  assert.deepEqual(new Set(heard.splice(0)), new Set(['balance of ada', 'bet told to ada']));
+
+  // Another player has signed in at home. Everybody's bets are told to everybody.
+  for (let second = 0; second < 20; second++) {
+    tell('bob');
+    await clock.pass(1000);
+  }
+  assert.deepEqual(new Set(heard), new Set(['bet told to bob']));
+  assert.ok(asked.length > 0);
+  end();
+});
