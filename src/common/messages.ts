@@ -36,7 +36,7 @@ export interface Requests {
   'get-window-settings': () => WindowSettings;
   'vorn-stats-command': (command: LiveStatsCommand) => LiveStatsSnapshot;
   'vorn-seed-command': (command: SeedCommand) => SeedReply;
-  /** Shows a mirror in the casino site's own window; answered when it has loaded. */
+  /** Shows a mirror in the casino site's own window; answered when it has loaded. Its checks are the player's to pass. */
   'casino-view:open': (host: string) => true;
   'casino-view:cookies': (host: string) => CasinoCookies;
   'login-secret:read': (name: string) => string | null;
@@ -99,7 +99,7 @@ export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly P
   'get-window-settings': ANY_PAGE,
   'vorn-stats-command': ANY_PAGE,
   'vorn-seed-command': ANY_PAGE,
-  'casino-view:open': HOME,
+  'casino-view:open': ANY_PAGE,
   'casino-view:cookies': HOME,
   'casino-view:close': HOME,
   'login-secret:read': HOME,

@@ -9,13 +9,15 @@ import { installLoginSecrets } from './login-secrets.ts';
 
 function begin() {
   const shell = new ShellDouble();
-  const home = shell.openWindow({ url: pageAddress('originals'), kind: 'app', width: 1, height: 1 });
-  const hub = new Hub(shell, () => [home]);
+  const open = (page: string) =>
+    shell.openWindow({ url: pageAddress(page), kind: 'app', width: 1, height: 1 });
+  const home = open('originals');
+  const hub = new Hub(shell, () => shell.windows);
   const clock = new ManualClock();
   installCasinoView({ shell, hub, mirrors: ['stake.test', 'mirror.test'], clock });
   installLoginSecrets(hub, shell.secrets);
   const phases = () => home.received.map(({ payload }) => (payload as { phase: string }).phase);
-  return { shell, home, clock, phases };
+  return { shell, home, open, clock, phases };
 }
 
 test('one casino window shows the chosen mirror, and goes with its home window', async () => {
@@ -31,6 +33,20 @@ test('one casino window shows the chosen mirror, and goes with its home window',
   home.end();
   assert.equal(site!.isClosed, true);
   assert.deepEqual(phases(), ['loading', 'ready', 'loading', 'ready']);
+});
+
+test('a game window may send the player to the casino too, and the site stays for whoever else has asked', async () => {
+  const { shell, home, open, phases } = begin();
+  const game = open('originals-game');
+  const opened = game.request('casino-view:open', 'stake.test');
+  const site = shell.windows.at(-1)!;
+  site.loaded.emit();
+  await opened;
+  await home.request('casino-view:open', 'stake.test');
+  game.end();
+  assert.deepEqual([site.isClosed, phases()], [false, ['loading', 'ready']]);
+  home.end();
+  assert.equal(site.isClosed, true);
 });
 
 test('a load that the browser only calls failed is tried again; an aborted one is no failure', async () => {

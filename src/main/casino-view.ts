@@ -19,12 +19,16 @@ interface CasinoViewOptions {
 
 /**
  * The casino's own site in an ordinary browser window: its address bar shows the player to whom he gives his
- * password. There is one at a time; it belongs to the home window that asked for it and closes with it.
+ * password. There is one at a time; it closes with the last of our windows that have asked for it.
  */
 export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: CasinoViewOptions): void {
   const states = new Emitter<CasinoViewState>();
   let view: ShellWindow | undefined;
   let host = '';
+  const askers = new Set<ShellWindow>();
+  states.listen((state) => {
+    for (const asker of askers) push(asker, 'casino-view:state', state);
+  });
 
   /** Where the player is sent to sign in, and whose cookies are read: his own mirrors only. */
   const addressOf = (mirror: string) => {
@@ -34,12 +38,17 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
     return address;
   };
 
-  const openView = (address: string, owner: ShellWindow): ShellWindow => {
+  const serve = (asker: ShellWindow) => {
+    if (askers.has(asker)) return;
+    askers.add(asker);
+    asker.closed.listen(() => {
+      askers.delete(asker);
+      if (askers.size === 0) view?.close();
+    });
+  };
+
+  const openView = (address: string): ShellWindow => {
     const window = shell.openWindow({ url: address, kind: 'site', ...SIZE });
-    const leaves = [
-      states.listen((state) => push(owner, 'casino-view:state', state)),
-      owner.closed.listen(() => window.close()),
-    ];
     window.loaded.listen(() => states.emit({ phase: 'ready', host }));
     window.failed.listen(({ code, description }) => {
       if (code === ABORTED) return;
@@ -50,7 +59,6 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
     window.closed.listen(() => {
       view = undefined;
       states.emit({ phase: 'closed' });
-      for (const leave of leaves) leave();
     });
     return window;
   };
@@ -62,15 +70,16 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
     window.navigate(address).catch(() => {});
   };
 
-  hub.answer('casino-view:open', async (mirror, owner) => {
+  hub.answer('casino-view:open', async (mirror, asker) => {
     const address = addressOf(mirror);
+    serve(asker);
     host = mirror;
     const settled = next(states, ({ phase }) => phase !== 'loading');
     if (view) {
       view.show();
       show(view, address);
     } else {
-      view = openView(address, owner);
+      view = openView(address);
       states.emit({ phase: 'loading', host });
     }
     const state = await settled;

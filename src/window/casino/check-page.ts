@@ -1,6 +1,6 @@
 import { HttpError } from '../../common/fate.ts';
 
-/** What the home window says to a player whom the casino wants to see, beside a button that opens its site. */
+/** What a player reads whom the casino wants to see, beside a button that opens its site (`createSiteButton`). */
 export const CHECK_ADVICE =
   'The casino wants to check that a person is there. Open its site and pass the check.';
 
@@ -23,7 +23,13 @@ export function readReply(text: string): unknown {
   return JSON.parse(text);
 }
 
+/** The words of those who stand before a site and ask for a person. */
+const CHECK = /just a moment|checking your browser|challenge|captcha|are (you )?(a )?human/i;
+
 /** Only the player can help then, by opening the casino's site and passing the check himself. */
 export function wantsPerson(error: unknown): boolean {
-  return error instanceof CasinoCheckError || (error instanceof HttpError && isPage(error.responseBody));
+  if (error instanceof CasinoCheckError) return true;
+  if (!(error instanceof HttpError) || !isPage(error.responseBody)) return false;
+  // A casino that is down or busy answers with a page too, and nobody could help it.
+  return error.status === 403 || CHECK.test(error.responseBody);
 }

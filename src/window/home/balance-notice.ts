@@ -1,7 +1,7 @@
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
+import { openCasinoSite } from '../casino/open-site.ts';
 import { element } from '../dom.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
-import { openCasinoView } from './casino-panel.ts';
 
 /** Says why the balances may be old, and offers what helps. Gives the function that ends it, too. */
 export function createBalanceNotice(
@@ -24,7 +24,7 @@ export function createBalanceNotice(
   });
   help.addEventListener('click', async () => {
     help.disabled = true;
-    if (wantsPerson(wallet.trouble)) await openCasinoView(server).catch(() => {});
+    if (wantsPerson(wallet.trouble)) await openCasinoSite(server).catch(() => {});
     else await wallet.refresh();
     help.disabled = false;
   });

@@ -25,8 +25,3 @@ export function followCasinoView(): void {
     if (key === 'Escape' && panel.classList.contains('visible')) close();
   });
 }
-
-/** Resolves when the casino's site has loaded. */
-export function openCasinoView(server: string): Promise<true> {
-  return vornMessages.request('casino-view:open', server);
-}

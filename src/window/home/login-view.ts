@@ -1,8 +1,8 @@
 import { HOME_CARDS } from '../../common/games.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
+import { openCasinoSite } from '../casino/open-site.ts';
 import { element } from '../dom.ts';
 import { byId } from './by-id.ts';
-import { openCasinoView } from './casino-panel.ts';
 import { type CasinoSession, signIn } from './login.ts';
 import { drawProfiles } from './profile-picker.ts';
 import { type CasinoProfile, loginSecrets, Profiles } from './profiles.ts';
@@ -154,7 +154,7 @@ export class LoginView {
 
   async #openCasino(): Promise<void> {
     // How the load ends is told beside the form.
-    await openCasinoView(this.#server.value).catch(() => {});
+    await openCasinoSite(this.#server.value).catch(() => {});
   }
 
   /** The casino's window, when it is open, goes along to another mirror; its cookies are needed for the login. */

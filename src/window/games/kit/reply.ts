@@ -2,7 +2,7 @@ import { type Fate, fateOf } from '../../../common/fate.ts';
 import type { Fields } from '../../../common/json.ts';
 import { isRefused, REFUSED, replyErrors } from '../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
-import { wantsPerson } from '../../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson } from '../../casino/check-page.ts';
 import type { Basics, Stake } from './game.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
@@ -34,8 +34,6 @@ export class NoResult extends Error {
   }
 }
 
-const PERSON_WANTED = 'The casino wants to check that a person is there. Open its site from the home window.';
-
 export interface Failure {
   readonly fate: Exclude<Fate, 'answered'>;
   /** What the player must know of a bet that brought no result. */
@@ -50,7 +48,7 @@ export function readFailure(error: unknown): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
   const said = error instanceof Error ? error.message : String(error);
   const needsPlayer = wantsPerson(error);
-  const message = needsPlayer ? PERSON_WANTED : said;
+  const message = needsPlayer ? CHECK_ADVICE : said;
   const text = {
     'not sent': `The last bet was not sent: ${message}`,
     refused: `The casino refused the last bet: ${message}`,
