@@ -9,8 +9,8 @@ import type { Misbehaviour, Moods } from './misbehaviour.ts';
 import { Refusal } from './refusal.ts';
 import type { Rounds } from './rounds/rounds.ts';
 import { describeBet, mutations, queries } from './schema.ts';
-import { answerPage, wallPage } from './site.ts';
 import { APART_MS, publishBalance, publishBet } from './telling.ts';
+import { answerPage, statusPage, wallPage } from './site.ts';
 
 export interface SeenRequest {
   readonly method: string;
@@ -67,7 +67,7 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
   const { mood } = deed;
   if (mood.answer === 'nothing' || mood.answer === 'cut') return mood.answer;
   if (mood.answer === 'page') return { ...wallPage, status: 200 };
-  return typeof mood.answer === 'number' ? { ...wallPage, status: mood.answer } : answer;
+  return typeof mood.answer === 'number' ? statusPage(mood.answer) : answer;
 }
 
 /** Tells the feeds of the bets that were placed, and ends when the answer may leave. */

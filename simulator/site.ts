@@ -55,6 +55,11 @@ function html(status: number, body: string, headers: Answer['headers'] = {}): An
 /** What stands between a player and the casino when it distrusts his browser. */
 export const wallPage = html(403, page('<h1>One moment</h1><p>The casino is checking your browser.</p>'));
 
+/** What a status comes with when no program of the casino has dealt with the request. */
+export function statusPage(status: number): Answer {
+  return status === 403 ? wallPage : html(status, page(`<h1>Error ${status}</h1>`));
+}
+
 /** The casino's own pages: signing in and out, and the player's key. */
 export function answerPage({ accounts }: Casino, { method, path, headers, body }: SeenRequest): Answer {
   const session = /(?:^|;\s*)session=([^;]+)/.exec(headers.cookie ?? '')?.[1];
