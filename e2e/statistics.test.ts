@@ -7,6 +7,7 @@ import type { PageHandle } from './page-handle.ts';
 
 const WINDOWS = 3;
 const BETS = 15;
+const LOST = 5;
 const PATIENCE_MS = 60_000;
 
 let play: Playing;
@@ -24,7 +25,7 @@ async function startBetting(page: PageHandle, amount: string): Promise<void> {
 /** Runs in the page. */
 function readPanel(): readonly (string | undefined)[] {
   const texts = document.querySelectorAll(
-    '.vorn-live-stats-badge, .vorn-live-stats-summary .vorn-live-stats-amount, .vorn-live-stats-outcomes strong',
+    '.vorn-live-stats-badge, .vorn-live-stats-summary .vorn-live-stats-amount, .vorn-live-stats-outcomes > :not([hidden]) strong',
   );
   return Array.from(texts, (node) => node.textContent?.replaceAll(',', ''));
 }
@@ -56,4 +57,25 @@ test('the panel of one window shows what the casino has booked for all windows',
   }
   assert.ok(isComplete());
   assert.deepEqual(shown, expectedPanel());
+});
+
+test('bets whose answers were lost are told apart, and none that the casino has booked is missing', async () => {
+  const { simulator } = play;
+  const before = simulator.ledger.bets.length;
+  simulator.misbehave({ on: 'dice', times: LOST, answer: 'cut', booked: true });
+  const page = await play.openGame('dice');
+  await startBetting(page, '0.1');
+  await page.click('.vorn-live-stats-launcher');
+  await page.waitFor(
+    (booked, lost) => {
+      const [wins, losses, unknown] = Array.from(
+        document.querySelectorAll('.vorn-live-stats-outcomes > :not([hidden]) strong'),
+        ({ textContent }) => Number(textContent),
+      );
+      return wins! + losses! + unknown! === booked && unknown === lost;
+    },
+    before + BETS,
+    LOST,
+  );
+  assert.equal(simulator.ledger.bets.length, before + BETS);
 });

@@ -29,7 +29,9 @@ export function startApplication(shell: Shell, { settings }: Start): Application
   const hub = new Hub(shell, () => windows.open);
   const stats = installLiveStatsHost(hub);
 
-  const authorization = new CasinoAuthorization(shell.cookies, () => stats.reset());
+  const authorization = new CasinoAuthorization(shell.cookies, () =>
+    stats.reset(authorization.context?.accessToken),
+  );
   shell.rewriteHeaders(casinoHeaders(authorization, settings));
   const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization });
   const seeds = installSeedStateHost({ hub, execute: bridge.executeGraphQL });

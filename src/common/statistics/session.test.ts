@@ -52,6 +52,31 @@ function capture(session: Session, request: object): LiveStatsCaptureToken {
   return token;
 }
 
+test('a bet whose answer was lost is counted as such, a refused one is not', () => {
+  const error = { errors: [{ message: 'oops' }] };
+  const LOST = { ok: false, status: 0 };
+  const cases: [what: string, unknown: number, request: object, body: unknown, reply: object][] = [
+    ['no answer', 1, rest('dice/roll'), '', LOST],
+    ['a server error', 1, rest('dice/roll'), error, { ok: false, status: 500 }],
+    ['a page in place of the bet', 1, rest('dice/roll'), '<html>', OK],
+    ['refused', 0, rest('dice/roll'), error, OK],
+    ['too many requests', 0, rest('dice/roll'), '', { ok: false, status: 429 }],
+    ['an open hand', 0, rest('blackjack/bet'), { blackjackBet: { id: 'b1', active: true } }, OK],
+    ['a step of a hand', 0, rest('blackjack/next'), '', LOST],
+  ];
+  for (const [what, unknown, request, body, reply] of cases) {
+    const session = newSession();
+    assert.equal(session.observe(capture(session, request), body, reply), false);
+    const { totals, games } = session.snapshot();
+    assert.deepEqual([totals.bets, totals.unknown, games.length], [0, unknown, unknown], what);
+  }
+  const session = newSession();
+  const early = capture(session, rest('dice/roll'));
+  session.reset();
+  session.observe(early, '', LOST);
+  assert.equal(session.snapshot().totals.unknown, 0, 'it belongs to what was forgotten');
+});
+
 test('only requests that place or continue a bet are followed', () => {
   const session = newSession();
   const crash = placeCrash({ amount: 1, cashoutAt: 2 });

@@ -1,5 +1,7 @@
+import { getGame } from '../games.ts';
 import type { Fields } from '../json.ts';
 import { RecentMap } from '../recent.ts';
+import { isRefused, REFUSED } from '../refusals.ts';
 import {
   findResponse,
   hasSpinsLeft,
@@ -87,7 +89,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     return token;
   }
 
-  /** Called once with the reply. True when a bet was counted. */
+  /** Called once with the reply, or with an empty one when it was lost. True when a settled bet was counted. */
   function observe(token: LiveStatsCaptureToken, body: unknown, reply: ReplyFate = {}): boolean {
     if (!awaited.delete(token)) return false;
     const answer = readBody(body) ?? {};
@@ -96,13 +98,20 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     return observeRound(token, answer, reply);
   }
 
+  function countUnknown({ game, currency, epoch }: LiveStatsCaptureToken): void {
+    if (store.recordUnknown({ id: game, label: getGame(game)!.title }, currency, epoch)) announce('record');
+  }
+
   function observeRound(token: LiveStatsCaptureToken, answer: Fields, { ok, status }: ReplyFate): boolean {
     const { game, operation } = token;
     const bet = findResponse(answer, { game, ok, status })?.bet;
-    if (!bet || !isBetId(bet.id)) return false;
+    const isStep = operation === 'next' || operation === 'cashout';
+    if (!bet || !isBetId(bet.id)) {
+      if (!isStep && !isRefused(answer, status, REFUSED.seeds)) countUnknown(token);
+      return false;
+    }
     const key = `${game}:${bet.id}`;
     const opening = openRounds.get(key);
-    const isStep = operation === 'next' || operation === 'cashout';
     if (isStep && !opening) return false;
     const { epoch, currency } = opening ?? token;
     if (bet.active === true || (game === 'samurai' && hasSpinsLeft(bet))) {

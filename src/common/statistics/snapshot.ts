@@ -12,6 +12,8 @@ export interface StatsTotals {
   readonly wins: number;
   readonly losses: number;
   readonly ties: number;
+  /** Bets whose answer was lost, beside `bets`: nobody can tell whether they were placed. */
+  readonly unknown: number;
   readonly wagered: number;
   readonly payout: number;
   readonly profit: number;

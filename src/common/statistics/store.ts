@@ -2,7 +2,15 @@ import { getGame } from '../games.ts';
 import { RecentMap } from '../recent.ts';
 import { normalizeCurrency, type SettledBet } from '../replies.ts';
 import { type LiveStatsSnapshot, readRange, type SeriesPoint, type StatsGame } from './snapshot.ts';
-import { canRecord, emptyTally, profitAt, recordInto, type StatsTally, viewOf } from './tally.ts';
+import {
+  canRecord,
+  countUnknown,
+  emptyTally,
+  profitAt,
+  recordInto,
+  type StatsTally,
+  viewOf,
+} from './tally.ts';
 
 export interface StoreOptions {
   /** Without a currency nothing is counted. */
@@ -39,6 +47,15 @@ export function createStore(options: StoreOptions = {}) {
     return epoch;
   }
 
+  function tallyOf({ id, label }: StatsGame): StatsTally {
+    const known = byGame.get(id);
+    if (known) return known;
+    const tally = emptyTally();
+    byGame.set(id, tally);
+    games = [...games, { id, label }];
+    return tally;
+  }
+
   return {
     reset,
 
@@ -54,15 +71,20 @@ export function createStore(options: StoreOptions = {}) {
     /** True when the bet was counted. `placedIn` is the epoch in which it was placed. */
     record(bet: SettledBet, placedIn = epoch): boolean {
       if (placedIn !== epoch || bet.currency !== currency || seen.has(bet.id)) return false;
-      const tally = byGame.get(bet.game) ?? emptyTally();
-      if (!canRecord(all, bet) || !canRecord(tally, bet)) return false;
-      if (!byGame.has(bet.game)) {
-        byGame.set(bet.game, tally);
-        games = [...games, { id: bet.game, label: bet.label }];
-      }
+      // No game has sums of its own that are beyond those of all.
+      if (!canRecord(all, bet)) return false;
       seen.set(bet.id, true);
       recordInto(all, bet, maxPoints);
-      recordInto(tally, bet, maxPoints);
+      recordInto(tallyOf({ id: bet.game, label: bet.label }), bet, maxPoints);
+      revision += 1;
+      return true;
+    },
+
+    /** True when a bet without an answer was counted as such. */
+    recordUnknown(game: StatsGame, ofCurrency: string, placedIn: number): boolean {
+      if (placedIn !== epoch || ofCurrency !== currency) return false;
+      countUnknown(all);
+      countUnknown(tallyOf(game));
       revision += 1;
       return true;
     },

@@ -7,6 +7,7 @@ export interface StatsTally {
   wins: number;
   losses: number;
   ties: number;
+  unknown: number;
   readonly wagered: Sum;
   readonly payout: Sum;
   readonly profit: Sum;
@@ -47,6 +48,7 @@ export function emptyTally(): StatsTally {
     wins: 0,
     losses: 0,
     ties: 0,
+    unknown: 0,
     wagered: { value: 0, correction: 0 },
     payout: { value: 0, correction: 0 },
     profit: { value: 0, correction: 0 },
@@ -76,6 +78,11 @@ export function recordInto(tally: StatsTally, stake: Stake, maxPoints: number): 
   tally.latest = { bet: tally.bets, profit: tally.profit.value };
   tally.history[tally.bets % HISTORY_LENGTH] = tally.profit.value;
   extendGroups(tally, Math.max(1, Math.floor((maxPoints - 2) / 2)));
+  tally.views = {};
+}
+
+export function countUnknown(tally: StatsTally): void {
+  tally.unknown += 1;
   tally.views = {};
 }
 
@@ -141,10 +148,10 @@ function wholeView(tally: StatsTally): SeriesView {
     else series.push(...(min.bet < max.bet ? [min, max] : [max, min]));
   }
   if (series.at(-1)!.bet !== tally.latest.bet) series.push(tally.latest);
-  const { bets, wins, losses, ties } = tally;
+  const { bets, wins, losses, ties, unknown } = tally;
   const sums = { wagered: tally.wagered.value, payout: tally.payout.value, profit: tally.profit.value };
   return {
-    totals: { bets, wins, losses, ties, ...sums },
+    totals: { bets, wins, losses, ties, unknown, ...sums },
     series,
     rangeStartBet: 0,
     rangeStartProfit: 0,

@@ -1,4 +1,11 @@
-import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
+import {
+  type BridgeFetchRequest,
+  type BridgeGraphqlRequest,
+  type BridgeReply,
+  REQUEST_NOT_SENT,
+} from '../../common/bridge.ts';
+import { isRecord } from '../../common/json.ts';
+import type { ReplyFate } from '../../common/statistics/live-bets.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { Hub } from '../hub.ts';
 import type { SeedStateHost } from '../seeds/host.ts';
@@ -10,7 +17,7 @@ type WindowRequest = BridgeFetchRequest | BridgeGraphqlRequest;
 export interface RequestObserver<T> {
   /** A ticket when the request is a bet to be counted. */
   capture(request: WindowRequest): T | null;
-  observe(ticket: T, body: string, reply: BridgeReply): void;
+  observe(ticket: T, body: string, reply: ReplyFate): void;
 }
 
 export interface WindowRequestsOptions<T> {
@@ -25,9 +32,18 @@ export interface WindowRequestsOptions<T> {
 export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowRequestsOptions<T>): void {
   const count = async (request: WindowRequest, send: () => Promise<BridgeReply>): Promise<BridgeReply> => {
     const ticket = attempt(() => stats.capture(request));
-    const reply = await send();
-    if (ticket) attempt(() => stats.observe(ticket, reply.body, reply));
-    return reply;
+    const tell = (body: string, reply: ReplyFate) => {
+      if (ticket) attempt(() => stats.observe(ticket, body, reply));
+    };
+    try {
+      const reply = await send();
+      tell(reply.body, reply);
+      return reply;
+    } catch (error) {
+      const requestNotSent = isRecord(error) && error.code === REQUEST_NOT_SENT;
+      if (!requestNotSent) tell('', { ok: false, status: 0 });
+      throw error;
+    }
   };
   const carry = (from: ShellWindow, request: WindowRequest, send: () => Promise<BridgeReply>) => {
     const { seed } = request;

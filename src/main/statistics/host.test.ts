@@ -21,11 +21,13 @@ function setUp() {
     return window;
   };
   let lastId = 0;
-  const bet = (game: 'dice' | 'keno' = 'dice') => {
+  const bet = (game: 'dice' | 'keno' = 'dice', player = 'ada') => {
     const apiUrl = `/_api/casino/${game}/${game === 'dice' ? 'roll' : 'bet'}`;
-    const token = host.capture({ apiUrl, options: { method: 'POST', body: '{"currency":"btc"}' } });
+    const headers = { 'X-Access-Token': player };
+    const token = host.capture({ apiUrl, options: { method: 'POST', headers, body: '{"currency":"btc"}' } });
+    if (!token) return;
     const settled = { id: `bet:${++lastId}`, game, currency: 'btc', amount: 1, payout: 0 };
-    assert.ok(token && host.observe(token, settled, { ok: true, status: 200 }));
+    assert.ok(host.observe(token, settled, { ok: true, status: 200 }));
   };
   return { clock, host, command, open, bet };
 }
@@ -69,7 +71,20 @@ test('the first page chooses the currency; a change begins anew and shows all ga
   await clock.pass(16);
   assert.deepEqual(pushesTo(first).at(-1), ['eth', 'all', 'all', 0]);
 
-  host.reset();
+  host.reset('bob');
   await command(second, { action: 'init', currency: 'ltc' });
   assert.equal(host.snapshot().currency, 'ltc', 'another player, another choice');
+});
+
+test('after a change of the account the new player’s bets count alone', async () => {
+  const { host, open, bet } = setUp();
+  await open('btc');
+  bet('dice', 'ada');
+  bet('dice', 'bob');
+  assert.equal(host.snapshot().totals.bets, 2);
+  host.reset('bob');
+  await open('btc');
+  // The windows of the other one still play.
+  for (const player of ['ada', 'bob', 'ada']) bet('dice', player);
+  assert.equal(host.snapshot().totals.bets, 1);
 });

@@ -1,3 +1,4 @@
+import type { BridgeFetchRequest, BridgeGraphqlRequest } from '../../common/bridge.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
 import type { LiveStatsCommand } from '../../common/statistics/command.ts';
 import { createSession, type LiveStatsChange } from '../../common/statistics/session.ts';
@@ -19,6 +20,8 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
   const session = createSession({ onChange: schedulePush });
   const watchers = new Map<ShellWindow, LiveStatsWatcher>();
   let cancelPush: (() => void) | null = null;
+  /** The token of the player whose bets count; before the first change of the account, everybody's do. */
+  let player = '';
   /** The first page that starts chooses the currency; later ones find it chosen. */
   let isCurrencyOpen = true;
 
@@ -93,15 +96,25 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
 
   return {
     /** The casino bridge shows every request before it leaves, and its reply with what this gave. */
-    capture: session.capture,
+    capture(request: BridgeFetchRequest | BridgeGraphqlRequest) {
+      const token = tokenOf(request);
+      return player && token && token !== player ? null : session.capture(request);
+    },
     observe: session.observe,
     snapshot: session.snapshot,
     diagnostics: session.diagnostics,
 
     /** Another player: everything begins anew, the choice of the currency too. */
-    reset(): void {
+    reset(accessToken = ''): void {
+      player = accessToken;
       isCurrencyOpen = true;
       session.reset();
     },
   };
+}
+
+function tokenOf(request: BridgeFetchRequest | BridgeGraphqlRequest): string {
+  if ('requestBody' in request) return request.accessToken ?? '';
+  const headers = Object.entries(request.options?.headers ?? {});
+  return headers.find(([name]) => name.toLowerCase() === 'x-access-token')?.[1] ?? '';
 }

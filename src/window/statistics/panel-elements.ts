@@ -116,11 +116,16 @@ export function buildPanel(chart: Node) {
 
   const wins = element('strong', { class: 'vorn-live-stats-positive' }, '0');
   const losses = element('strong', { class: 'vorn-live-stats-negative' }, '0');
+  const unknown = element('strong', {}, '0');
+  const unknownRow = labelled('Outcome unknown', unknown);
+  unknownRow.title = 'The answers to these bets were lost. Your bets at the casino tell what became of them.';
+  unknownRow.hidden = true;
   const outcomes = element(
     'div',
     { class: 'vorn-live-stats-outcomes' },
     labelled('Wins', wins),
     labelled('Losses', losses),
+    unknownRow,
   );
 
   const body = element(
@@ -149,5 +154,7 @@ export function buildPanel(chart: Node) {
     badge,
     wins,
     losses,
+    unknown,
+    unknownRow,
   };
 }

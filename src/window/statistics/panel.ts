@@ -66,6 +66,8 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
     renderMetricValue(panel.wagered, totals.wagered, format);
     setText(panel.wins, String(totals.wins));
     setText(panel.losses, String(totals.losses));
+    setText(panel.unknown, String(totals.unknown));
+    panel.unknownRow.hidden = totals.unknown === 0;
     setText(panel.firstBet, String(series[0]?.bet ?? 0));
     setText(panel.badge, betsText(snapshot));
     chart.draw(snapshot);
