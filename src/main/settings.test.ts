@@ -29,6 +29,10 @@ test('a file that cannot be used is refused with its reason', () => {
     ['[]', /It must be a record/],
     ['{"casinoUrl":"stake.com"}', /no whole address: "stake\.com"/],
     ['{"mirrors":"stake.com"}', /"mirrors" must be a list/],
+    [
+      '{"challenges":{"enabled":true,"streamUrl":"http://a.test"}}',
+      /https only, not from "http:\/\/a\.test"/,
+    ],
     ['{"updates":{"publisher":5}}', /"publisher" must be a string/],
   ];
   for (const [file, reason] of cases) assert.throws(() => read(file), { message: reason });

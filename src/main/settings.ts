@@ -88,6 +88,12 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
   };
   const { casinoUrl, mirrors } = settings;
   if (!URL.canParse(casinoUrl)) throw new Error(`The setting casinoUrl is no whole address: "${casinoUrl}"`);
+  const { enabled, channelPage, streamUrl } = settings.challenges;
+  for (const address of enabled ? [channelPage, streamUrl] : []) {
+    if (address && !(URL.canParse(address) && new URL(address).protocol === 'https:')) {
+      throw new Error(`Challenges are read over https only, not from "${address}"`);
+    }
+  }
   return {
     profileFolder,
     settings: {

@@ -1,0 +1,34 @@
+import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
+import type { Signal } from '../../common/signal.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
+import { type Hub, push } from '../hub.ts';
+
+/** Where the messages of the channel come from. */
+export interface ChallengeFeed {
+  get(): Promise<ChallengeFeedSnapshot>;
+  /** What the feed learns without being asked. */
+  readonly changed: Signal<ChallengeFeedSnapshot>;
+  /** Nobody listens any more; the next question begins anew. */
+  rest(): void;
+}
+
+/** Answers the home windows. Whoever has asked hears of every change as well, until he closes or lets go. */
+export function installChallengesFeed(hub: Pick<Hub, 'answer' | 'hear'>, feed: ChallengeFeed): void {
+  const subscribers = new Map<ShellWindow, () => void>();
+  const release = (window: ShellWindow) => {
+    subscribers.get(window)?.();
+    if (subscribers.delete(window) && subscribers.size === 0) feed.rest();
+  };
+  hub.answer('originals-challenges:get', (_, window) => {
+    if (!subscribers.has(window))
+      subscribers.set(
+        window,
+        window.closed.listen(() => release(window)),
+      );
+    return feed.get();
+  });
+  hub.hear('originals-challenges:release', (_, window) => release(window));
+  feed.changed.listen((snapshot) => {
+    for (const window of subscribers.keys()) push(window, 'originals-challenges:update', snapshot);
+  });
+}

@@ -1,0 +1,119 @@
+import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
+import type { Clock } from '../../common/clock.ts';
+import { Emitter } from '../../common/signal.ts';
+import type { Fetch } from '../updates/download.ts';
+import { MAX_BYTES, parseTelegramPage } from './channel-page.ts';
+import type { ChallengeFeed } from './feed.ts';
+
+const TIMEOUT_MS = 8000;
+const CACHE_MS = 10_000;
+const MOST_REDIRECTS = 2;
+const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
+
+/** Why the page could not be read, in a word. */
+class PageError extends Error {}
+
+export interface PageFeedOptions {
+  readonly channel: string;
+  /** The address below which channels have their public pages. */
+  readonly channelPage: string;
+  readonly fetch: Fetch;
+  readonly clock: Clock;
+}
+
+/** Reads the channel's public page, at most once in ten seconds, however many ask. */
+export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedOptions): ChallengeFeed {
+  const address = new URL(channel, channelPage);
+  let latest: Promise<ChallengeFeedSnapshot> | null = null;
+  let validUntil = Number.POSITIVE_INFINITY;
+
+  const read = async (): Promise<ChallengeFeedSnapshot> => {
+    const result = await fetchPublicPage(fetch, address, clock).then(
+      (html) => ({ messages: parseTelegramPage(html, channel), error: 'invalid_page' }),
+      (error: unknown) => ({ messages: null, error: error instanceof PageError ? error.message : 'network' }),
+    );
+    const now = clock.now();
+    validUntil = now + CACHE_MS;
+    const readAt = new Date(now).toISOString();
+    return {
+      channel,
+      messages: result.messages ?? [],
+      fetchedAt: readAt,
+      verifiedAtLocal: result.messages && readAt,
+      history: [],
+      historyStatus: null,
+      error: result.messages ? null : result.error,
+      retryAfterMs: 0,
+    };
+  };
+  return {
+    changed: new Emitter(),
+    rest() {},
+    get() {
+      if (!latest || clock.now() >= validUntil) {
+        validUntil = Number.POSITIVE_INFINITY;
+        latest = read();
+      }
+      return latest;
+    },
+  };
+}
+
+/** One time limit holds for every redirect and every byte of the page. */
+async function fetchPublicPage(fetch: Fetch, page: URL, clock: Clock): Promise<string> {
+  const late = new AbortController();
+  const stopTimer = clock.after(TIMEOUT_MS, () => late.abort(new PageError('timeout')));
+  try {
+    let address = page;
+    for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+      const response = await fetch(address, {
+        headers: {
+          'User-Agent': 'Mozilla/5.0 (compatible; VornChallenges/1.0)',
+          Accept: 'text/html',
+          'Accept-Encoding': 'identity',
+        },
+        signal: late.signal,
+        redirect: 'manual',
+      });
+      if (!REDIRECTS.includes(response.status)) return await readPage(response);
+      await response.body?.cancel();
+      const next = allowedRedirect(response.headers.get('location'), address, page);
+      if (!next) break;
+      address = next;
+    }
+    throw new PageError('redirect');
+  } catch (error) {
+    throw late.signal.aborted ? late.signal.reason : error;
+  } finally {
+    stopTimer();
+  }
+}
+
+async function readPage(response: Response): Promise<string> {
+  const refuse = async (reason: string) => {
+    await response.body?.cancel();
+    throw new PageError(reason);
+  };
+  if (response.status !== 200) await refuse('http');
+  const type = response.headers.get('content-type') ?? '';
+  const coding = response.headers.get('content-encoding') ?? 'identity';
+  if (!/^text\/html\s*(?:;|$)/i.test(type) || coding !== 'identity') await refuse('unavailable');
+  if (Number(response.headers.get('content-length')) > MAX_BYTES) await refuse('too_large');
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of response.body ?? []) {
+    size += piece.length;
+    if (size > MAX_BYTES) throw new PageError('too_large');
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces).toString('utf8');
+}
+
+/** Only to the same page in another spelling. */
+export function allowedRedirect(target: string | null, from: URL, page: URL): URL | null {
+  if (!target?.trim() || target.length > 2048 || !URL.canParse(target, from)) return null;
+  const next = new URL(target, from);
+  const isPlain = !next.username && !next.password && !next.search && !next.hash;
+  const isSamePath = next.pathname.replace(/\/$/, '').toLowerCase() === page.pathname.toLowerCase();
+  return next.protocol === 'https:' && next.host === page.host && isPlain && isSamePath ? next : null;
+}

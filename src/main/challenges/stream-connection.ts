@@ -1,0 +1,61 @@
+import type { Clock } from '../../common/clock.ts';
+import type { Fetch } from '../updates/download.ts';
+
+export interface StreamHandlers {
+  onData(text: string): void;
+  /** The connection is over. `retryAfterMs`: so long the service wants to be left alone. */
+  onEnd(reason: string, retryAfterMs: number): void;
+}
+
+/** Opens one connection. After the returned function was called, no handler is. */
+export type ConnectStream = (handlers: StreamHandlers) => () => void;
+
+const HEAD_TIMEOUT_MS = 8000;
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
+
+export function connectCentralStream(fetch: Fetch, address: string, clock: Clock): ConnectStream {
+  return ({ onData, onEnd }) => {
+    const closed = new AbortController();
+    const { signal } = closed;
+    const end = (reason: string, retryAfterMs = 0) => {
+      if (signal.aborted) return;
+      closed.abort();
+      onEnd(reason, retryAfterMs);
+    };
+    const stopTimer = clock.after(HEAD_TIMEOUT_MS, () => end('timeout'));
+    signal.addEventListener('abort', stopTimer);
+
+    const read = async () => {
+      const headers = { Accept: 'text/event-stream', 'Cache-Control': 'no-cache' };
+      const response = await fetch(address, { headers, signal, redirect: 'error' });
+      stopTimer();
+      if (response.status !== 200) {
+        const { status } = response;
+        return end('http', centralRetryAfter(response.headers.get('retry-after'), status, clock.now()));
+      }
+      if (
+        !/^text\/event-stream\s*(?:;|$)/i.test(response.headers.get('content-type') ?? 'text/event-stream')
+      ) {
+        return end('invalid_page');
+      }
+      // A letter of several bytes may be split over two pieces.
+      const decoder = new TextDecoder();
+      for await (const piece of response.body ?? []) {
+        if (signal.aborted) return;
+        onData(decoder.decode(piece, { stream: true }));
+      }
+      end('network');
+    };
+    read().catch(() => end('network'));
+    return () => closed.abort();
+  };
+}
+
+/** How long the service wants to be left alone after a refusal. */
+export function centralRetryAfter(value: string | null, status: number, now: number): number {
+  const text = value?.trim() ?? '';
+  const ms = /^\d+$/.test(text) ? Number(text) * 1000 : Date.parse(text) - now;
+  if (text && !Number.isNaN(ms)) return Math.min(Math.max(ms, 1000), LONGEST_WAIT_MS);
+  if (status === 429) return 30_000;
+  return status >= 400 && status <= 499 ? 60_000 : 0;
+}

@@ -1,0 +1,188 @@
+import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
+import { type Clock, every, wait } from '../../common/clock.ts';
+import { Emitter, next } from '../../common/signal.ts';
+import { createSseParser, StreamError } from './event-stream.ts';
+import type { ChallengeFeed } from './feed.ts';
+import { type StreamPacket, validatePacket } from './packets.ts';
+import type { ConnectStream } from './stream-connection.ts';
+
+const PATIENCE_MS = 8000;
+const SILENCE_MS = 5000;
+const FRESH_MS = 30_000;
+const TICK_MS = 1000;
+const LONGEST_BACK_OFF_MS = 30_000;
+const MOST_RETIRED = 8;
+
+type Content = NonNullable<StreamPacket['content']>;
+
+/** What the connection has brought, in the form in which it is told on. */
+interface Received {
+  readonly packet: StreamPacket;
+  readonly content: Content;
+  /** When the packet came. */
+  readonly at: number;
+  /** How old the service's own reading was then. */
+  readonly ageMs: number;
+  /** When the channel was read, by this machine's clock. */
+  readonly verifiedAt: string | null;
+}
+
+/**
+ * Keeps one connection to the challenge service from the first question until it may rest. Any doubt about what comes ends the
+ * connection, and the next one begins with the whole channel; the last good messages stay, with the error beside.
+ */
+export function createStreamFeed(options: {
+  readonly channel: string;
+  readonly connect: ConnectStream;
+  readonly clock: Clock;
+}): ChallengeFeed {
+  const { channel, connect, clock } = options;
+  const changed = new Emitter<ChallengeFeedSnapshot>();
+  const retired: string[] = [];
+  let received: Received | null = null;
+  let failure: { readonly code: string; readonly retryAfterMs: number } | null = null;
+  let attempts = 0;
+  let reconnectAt = 0;
+  let connection: { readonly since: number; isSnapshotDue: boolean; close(): void } | null = null;
+  let stopTicking: (() => void) | null = null;
+
+  function disconnect(): void {
+    const { close } = connection ?? {};
+    connection = null;
+    close?.();
+  }
+
+  function fail(code: string, retryAfterMs = 0): void {
+    disconnect();
+    failure = { code, retryAfterMs };
+    const backOff = Math.min(LONGEST_BACK_OFF_MS, 1000 * 2 ** Math.min(attempts, 5));
+    attempts += 1;
+    reconnectAt = clock.now() + Math.max(retryAfterMs, backOff);
+    changed.emit(view());
+  }
+
+  function open(): void {
+    if (connection || clock.now() < reconnectAt) return;
+    const own = { since: clock.now(), isSnapshotDue: true, close: () => {} };
+    connection = own;
+    const parser = createSseParser((type, data) => {
+      if (connection === own) accept(type, data);
+    });
+    own.close = connect({
+      onData(text) {
+        if (connection !== own) return;
+        try {
+          parser.push(text);
+        } catch (error) {
+          fail(error instanceof StreamError ? error.message : 'protocol');
+        }
+      },
+      onEnd(reason, retryAfterMs) {
+        if (connection === own) fail(reason, retryAfterMs);
+      },
+    });
+  }
+
+  function accept(type: string, data: string): void {
+    const packet = readPacket(type, data);
+    const before = received?.packet.instanceId === packet.instanceId ? received : null;
+    if (!packet.content && (!before || connection?.isSnapshotDue)) {
+      received = null;
+      throw new StreamError('unavailable');
+    }
+    if (before) checkOrder(before, packet);
+    if (received && !before) {
+      retired.push(received.packet.instanceId);
+      if (retired.length > MOST_RETIRED) retired.shift();
+    }
+
+    const now = clock.now();
+    const { fetchedAt, serverNow } = packet;
+    const ageMs = fetchedAt ? Math.max(0, Date.parse(serverNow) - Date.parse(fetchedAt)) : 0;
+    const isSameReading = before !== null && before.packet.fetchedAt === fetchedAt;
+    received = {
+      packet,
+      content: packet.content ?? (before as Received).content,
+      at: now,
+      ageMs,
+      verifiedAt: isSameReading ? before.verifiedAt : fetchedAt && new Date(now - ageMs).toISOString(),
+    };
+    if (connection) connection.isSnapshotDue = false;
+    failure = null;
+    attempts = 0;
+    changed.emit(view());
+  }
+
+  function readPacket(type: string, data: string): StreamPacket {
+    let json: unknown = null;
+    try {
+      json = JSON.parse(data);
+    } catch {}
+    const packet = validatePacket(type, json, channel);
+    if (!packet || retired.includes(packet.instanceId)) throw new StreamError('unavailable');
+    return packet;
+  }
+
+  function view(): ChallengeFeedSnapshot {
+    const { packet, content, verifiedAt = null } = received ?? {};
+    const error = failure?.code ?? packet?.error ?? (isFresh() ? null : 'stale');
+    return {
+      channel,
+      messages: content?.messages ?? [],
+      fetchedAt: packet?.fetchedAt ?? null,
+      verifiedAtLocal: error ? null : verifiedAt,
+      history: content?.history ?? [],
+      historyStatus: content?.historyStatus ?? null,
+      error,
+      retryAfterMs: failure?.retryAfterMs ?? packet?.retryAfterMs ?? 0,
+    };
+  }
+
+  function isFresh(): boolean {
+    if (!received?.packet.fetchedAt) return false;
+    const sincePacket = Math.max(0, clock.now() - received.at);
+    return sincePacket <= SILENCE_MS && received.ageMs + sincePacket <= FRESH_MS;
+  }
+
+  function tick(): void {
+    const lastSign = Math.max(received?.at ?? 0, connection?.since ?? 0);
+    if (connection && clock.now() - lastSign > SILENCE_MS) fail('silence');
+    open();
+  }
+
+  return {
+    changed,
+    async get() {
+      stopTicking ??= every(TICK_MS, tick, clock);
+      open();
+      if (received || failure) return view();
+      const late = wait(PATIENCE_MS, clock).then(() => ({
+        ...view(),
+        error: 'timeout',
+        verifiedAtLocal: null,
+      }));
+      return Promise.race([next(changed), late]);
+    },
+    rest() {
+      stopTicking?.();
+      stopTicking = received = null;
+      disconnect();
+    },
+  };
+}
+
+/** Packets of one run of the service only go forward, and its messages change with their revision alone. */
+function checkOrder({ packet: before, content }: Received, packet: StreamPacket): void {
+  const goesBack =
+    packet.seq < before.seq ||
+    packet.revision < before.revision ||
+    Date.parse(packet.serverNow) < Date.parse(before.serverNow) ||
+    (before.fetchedAt !== null &&
+      (packet.fetchedAt === null || Date.parse(packet.fetchedAt) < Date.parse(before.fetchedAt)));
+  if (goesBack) throw new StreamError('protocol');
+  const isSameRevision = packet.revision === before.revision;
+  const isSameContent =
+    !packet.content || JSON.stringify(packet.content.messages) === JSON.stringify(content.messages);
+  if (packet.content ? isSameRevision && !isSameContent : !isSameRevision)
+    throw new StreamError('unavailable');
+}
