@@ -4,6 +4,7 @@ import { CasinoAuthorization } from './auth.ts';
 import { type CasinoBridge, installStakeBrowserBridge } from './bridge/bridge.ts';
 import { answerWindowRequests } from './bridge/window-requests.ts';
 import { installCasinoView } from './casino-view.ts';
+import { installChallenges } from './challenges/challenges.ts';
 import { casinoHeaders } from './headers.ts';
 import { Hub } from './hub.ts';
 import { installLoginSecrets } from './login-secrets.ts';
@@ -58,6 +59,9 @@ export function startApplication(shell: Shell, { settings }: Start): Application
     bindSeeds,
   });
 
+  if (settings.challenges.enabled) {
+    installChallenges({ hub, windows, settings: settings.challenges, bridge, openGame });
+  }
   installCasinoView({ shell, hub, mirrors: settings.mirrors });
   installLoginSecrets(hub, shell.secrets);
 

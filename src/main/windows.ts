@@ -32,6 +32,10 @@ export class Windows {
     return this.#entries.map(({ window }) => window);
   }
 
+  get games(): readonly ShellWindow[] {
+    return this.#entries.filter(({ isGame }) => isGame).map(({ window }) => window);
+  }
+
   /** The first home window that was opened while there was none. */
   get mainWindow(): ShellWindow | undefined {
     return this.#mainWindow;
@@ -79,7 +83,7 @@ export class Windows {
   }
 
   closeAllGameWindows(): void {
-    for (const { window, isGame } of this.#entries) if (isGame) window.close();
+    for (const window of this.games) window.close();
   }
 
   #keep(entry: OwnWindow): void {
@@ -108,15 +112,22 @@ async function prepareClose(window: ShellWindow): Promise<boolean> {
   return true;
 }
 
-/** The login travels in the parameter message alone: an address ends up in the browser's history. */
-const SECRETS: readonly string[] = ['accessToken', 'cookieHeader'] satisfies (keyof GameParams)[];
+/**
+ * What travels in the parameter message alone: the login, because an address ends up in the browser's history, and
+ * what is too long for one.
+ */
+const NOT_IN_ADDRESS: readonly string[] = [
+  'accessToken',
+  'cookieHeader',
+  'challengePlan',
+] satisfies (keyof GameParams)[];
 
 /** The parameters as the game page finds them in its address. Records have no place there. */
 function gameQuery(params: GameParams): string {
   const pair = (name: string, value: unknown) =>
     `${encodeURIComponent(name)}=${encodeURIComponent(queryText(value))}`;
   return Object.entries(params)
-    .filter(([name]) => !SECRETS.includes(name))
+    .filter(([name]) => !NOT_IN_ADDRESS.includes(name))
     .flatMap(([name, value]) => (Array.isArray(value) ? value : [value]).map((each) => pair(name, each)))
     .join('&');
 }

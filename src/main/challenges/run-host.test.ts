@@ -1,0 +1,159 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ChallengeRunStatus } from '../../common/challenges/run.ts';
+import { ManualClock } from '../../common/clock.ts';
+import type { GameParams } from '../../common/session.ts';
+import { ShellDouble, type WindowDouble } from '../../shell/double.ts';
+import { Hub } from '../hub.ts';
+import { Windows } from '../windows.ts';
+import { installChallengesHost } from './run-host.ts';
+
+const RUN = 'challenge-run-1';
+const iso = (ms: number) => new Date(ms).toISOString();
+
+const plan = {
+  channel: 'News',
+  sessionId: 'news:1',
+  startMessageAt: iso(0),
+  preparedAt: iso(0),
+  gameId: 'dice',
+  game: { index: 1, game: 'dice' },
+  config: { game: 'dice', stop: {} },
+  minUSD: 0.1,
+  postBetIdChat: true,
+};
+
+function setUp() {
+  const shell = new ShellDouble();
+  const windows = new Windows(shell);
+  const clock = new ManualClock();
+  const casino = { hasOpenBet: false };
+  installChallengesHost({
+    hub: new Hub(shell, () => windows.open),
+    windows,
+    channel: 'News',
+    openGame: (params) => windows.createOriginalsGameWindow(params).window,
+    isSettled: async () => !casino.hasOpenBet,
+    clock,
+  });
+  const home = windows.createOriginalsWindow() as WindowDouble;
+  const params = (challengeRunId = RUN, challengePlan: object | string = plan) => ({
+    gameId: 'dice',
+    challengeRunId,
+    challengePlan: typeof challengePlan === 'string' ? challengePlan : JSON.stringify(challengePlan),
+  });
+  const launch = async (...args: Parameters<typeof params>) => {
+    const reply = await home.request('originals-challenge-launch', params(...args));
+    return reply as { ok: boolean; error?: string; notStarted?: true };
+  };
+  const open = (gameId: string) =>
+    windows.createOriginalsGameWindow({ gameId } as GameParams).window as WindowDouble;
+  const gameWindow = () => shell.windows.at(-1) as WindowDouble;
+  const report = (status: string, more: object = {}, window = gameWindow()) =>
+    window.notify('originals-challenge-status', { runId: RUN, status, ...more });
+  const heard = () =>
+    home.received
+      .filter(({ channel }) => channel === 'originals-challenge-status')
+      .map(({ payload }) => payload as unknown as ChallengeRunStatus);
+  return { clock, casino, home, launch, open, gameWindow, report, heard, shell };
+}
+
+test('one run at a time, in a window of its own, by verified rules alone', async () => {
+  const { launch, open, gameWindow, report } = setUp();
+  const official = 'Automatic Challenges require verified official settings.';
+  for (const wrong of ['{', { ...plan, channel: 'Other' }, { ...plan, config: { game: 'keno' } }, {}]) {
+    assert.deepEqual(await launch(RUN, wrong), { ok: false, error: official, notStarted: true });
+  }
+  assert.equal((await launch('short')).notStarted, true);
+  const other = open('keno');
+  assert.match((await launch()).error ?? '', /^Close other game windows/);
+  other.close();
+  await Promise.resolve();
+
+  assert.deepEqual(await launch(), { ok: true, runId: RUN });
+  assert.match((await launch('challenge-run-2')).error ?? '', /^Wait for the previous/);
+  report('drained');
+  const again = await launch();
+  assert.deepEqual([again.ok, again.notStarted], [false, undefined]);
+
+  // Its own window may stay, but not while a game runs in it.
+  const window = gameWindow();
+  window.notify('originals-game-running', { running: true });
+  assert.match((await launch('challenge-run-2')).error ?? '', /^Close other game windows/);
+  window.notify('originals-game-running', { running: false });
+  assert.equal((await launch('challenge-run-2')).ok, true);
+});
+
+test('only the home window that started a run controls it, and the first reason to stop counts', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const { home, launch, gameWindow, report, heard } = setUp();
+  await launch();
+  const window = gameWindow();
+  const confirm = () => window.request('originals-challenge-state', { runId: RUN });
+  assert.deepEqual(await confirm(), { ok: true, state: null, stopReason: '', postEnabled: true });
+  await home.request('originals-challenge-post-enabled', { runId: RUN, enabled: false });
+  for (const reason of ['paused', 'challenge-changed']) {
+    const reply = await home.request('originals-challenge-stop', { runId: RUN, reason });
+    assert.deepEqual(reply, { ok: true, drained: false });
+  }
+  assert.deepEqual(await confirm(), { ok: true, state: null, stopReason: 'paused', postEnabled: false });
+
+  report('running', { reason: 'x'.repeat(500) });
+  report('drained', {}, home);
+  report('drained', { reason: 'paused' });
+  report('running');
+  assert.deepEqual(
+    heard().map(({ status, reason }) => [status, reason?.length]),
+    [
+      ['running', 400],
+      ['drained', 6],
+    ],
+  );
+  assert.deepEqual(await home.request('originals-challenge-stop', { runId: RUN, reason: '' }), {
+    ok: true,
+    drained: true,
+  });
+  assert.equal(((await confirm()) as { ok: boolean }).ok, false);
+});
+
+test("after a lost window or a doubt the casino's record lets the next run start", async () => {
+  const { clock, casino, launch, gameWindow, report, heard } = setUp();
+  casino.hasOpenBet = true;
+  await launch();
+  report('review', { reason: 'outcome-unconfirmed' });
+  await clock.pass(10_000);
+  gameWindow().close();
+  await clock.pass(1000);
+  assert.equal(heard().at(-1)?.status, 'closed');
+  assert.match((await launch('challenge-run-2')).error ?? '', /^Wait for the previous/);
+  casino.hasOpenBet = false;
+  await clock.pass(15_000);
+  assert.deepEqual(heard().at(-1), { runId: RUN, status: 'drained', reason: 'outcome-unconfirmed' });
+  assert.equal((await launch('challenge-run-2')).ok, true);
+});
+
+test('a finished run keeps its window until its game is over for everybody', async () => {
+  const won = { index: 1, game: 'dice', finished: true, winners: 5, capacity: 5 };
+  const over = { phase: 'ended' };
+  const cases: readonly [closes: boolean, state: object][] = [
+    [false, {}],
+    [false, { ...over, error: 'stale' }],
+    [false, { ...over, sessionId: 'news:2' }],
+    [false, { ...over, updatedAt: iso(-30_001) }],
+    [false, { games: [{ ...won, winners: 4 }] }],
+    [true, over],
+    [true, { games: [won] }],
+  ];
+  for (const [closes, more] of cases) {
+    const { home, launch, gameWindow, report } = setUp();
+    await launch();
+    const state = { ...plan, updatedAt: iso(0), error: null, phase: 'active', games: [], ...more };
+    home.notify('originals-challenge-update', { runId: RUN, state });
+    const window = gameWindow();
+    window.notify('originals-game-running', { running: true });
+    report('drained');
+    assert.equal(window.isClosed, false);
+    window.notify('originals-game-running', { running: false });
+    assert.equal(window.isClosed, closes, JSON.stringify(more));
+  }
+});

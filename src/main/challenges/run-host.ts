@@ -1,0 +1,219 @@
+import type { VerifiedChallengeState } from '../../common/challenges/challenge.ts';
+import { normalizeGame } from '../../common/challenges/rules/parse.ts';
+import type { ChallengeLaunchReply, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import { FRESH_MS, isWithin } from '../../common/challenges/target.ts';
+import { type Clock, systemClock } from '../../common/clock.ts';
+import { isRecord } from '../../common/json.ts';
+import type { GameParams } from '../../common/session.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
+import { type Hub, push } from '../hub.ts';
+import type { Windows } from '../windows.ts';
+
+export interface ChallengesHostOptions {
+  readonly hub: Pick<Hub, 'answer' | 'hear'>;
+  readonly windows: Pick<Windows, 'games'>;
+  readonly channel: string;
+  readonly openGame: (params: GameParams) => ShellWindow;
+  /** Whether the casino holds no bet of the player open. */
+  readonly isSettled: (params: GameParams) => Promise<boolean>;
+  readonly clock?: Clock;
+}
+
+/** One automatic attempt at one game of a challenge. */
+interface Run {
+  readonly id: string;
+  readonly plan: ChallengePlan;
+  readonly params: GameParams;
+  /** The home window that started it. Nobody else controls it. */
+  readonly owner: ShellWindow;
+  readonly window: ShellWindow;
+  state: VerifiedChallengeState | null;
+  stopReason: string;
+  postEnabled: boolean;
+  /** No bet is open, and none will be placed. */
+  isDrained: boolean;
+  stopSettling: (() => void) | null;
+}
+
+const LONGEST_TEXT = 400;
+const CLOSED_REASON = 'Challenge window closed before settlement was confirmed.';
+/** A request that was under way when the window closed has reached the casino by then. */
+const FIRST_LOOK_MS = 2000;
+const NEXT_LOOK_MS = 15_000;
+
+/** Opens the windows of challenge runs, one at a time, and carries messages between them and the home window. */
+export function installChallengesHost(options: ChallengesHostOptions): void {
+  const { hub, windows, channel, openGame, isSettled, clock = systemClock } = options;
+  const runs = new Map<string, Run>();
+  const running = new Set<ShellWindow>();
+  let active: Run | null = null;
+
+  const runOf = (window: ShellWindow) => [...runs.values()].find((run) => run.window === window);
+  const ownRun = (owner: ShellWindow, id: string) => {
+    const run = runs.get(id);
+    return run?.owner === owner ? run : undefined;
+  };
+
+  function launch(params: GameParams, owner: ShellWindow): ChallengeLaunchReply {
+    const refuse = (error: string) => ({ ok: false, error, notStarted: true }) as const;
+    const id = params.challengeRunId ?? '';
+    if (!/^[\w-]{12,100}$/.test(id)) return refuse('The challenge run has no valid name.');
+    if (runs.has(id)) return { ok: false, error: 'This challenge run was started before.' };
+    if (active) return refuse('Wait for the previous challenge round to finish.');
+    const isBusy = (window: ShellWindow) => running.has(window) || !runOf(window)?.isDrained;
+    if (windows.games.some(isBusy)) return refuse('Close other game windows before starting Challenges.');
+    const plan = readPlan(params, channel);
+    if (!plan) return refuse('Automatic Challenges require verified official settings.');
+
+    let window: ShellWindow;
+    try {
+      window = openGame(params);
+    } catch (error) {
+      console.error('[VORN CHALLENGES]', error);
+      return { ok: false, error: 'Challenge window could not be opened.' };
+    }
+    const run: Run = {
+      id,
+      plan,
+      params,
+      owner,
+      window,
+      state: plan.monitorState ?? null,
+      stopReason: '',
+      postEnabled: plan.postBetIdChat,
+      isDrained: false,
+      stopSettling: null,
+    };
+    runs.set(id, run);
+    active = run;
+    owner.closed.listen(() => stop(run, 'The home window was closed.'));
+    window.closed.listen(() => {
+      running.delete(window);
+      if (run.isDrained) return;
+      tell(run, { runId: id, status: 'closed', reason: CLOSED_REASON });
+      settle(run);
+    });
+    return { ok: true, runId: id };
+  }
+
+  function stop(run: Run, reason: string): void {
+    if (run.isDrained) return;
+    // The first reason is the cause; what comes after it only repeats the wish.
+    run.stopReason ||= reason.slice(0, LONGEST_TEXT) || 'stopped';
+    push(run.window, 'originals-challenge-stop', { runId: run.id, reason: run.stopReason });
+  }
+
+  function tell(run: Run, { status, reason, error, publicBetId }: ChallengeRunStatus): void {
+    push(run.owner, 'originals-challenge-status', {
+      runId: run.id,
+      status,
+      ...(reason && { reason: reason.slice(0, LONGEST_TEXT) }),
+      ...(error && { error: error.slice(0, LONGEST_TEXT) }),
+      ...(publicBetId && { publicBetId }),
+    });
+  }
+
+  function drain(run: Run, status: ChallengeRunStatus): void {
+    run.isDrained = true;
+    run.stopSettling?.();
+    if (active === run) active = null;
+    tell(run, status);
+    closeIfOver(run);
+  }
+
+  /** Nobody can tell how the run's last bet has ended. The casino's record decides when the next run may start. */
+  function settle(run: Run): void {
+    if (run.stopSettling) return;
+    const look = async () => {
+      const isOver = await isSettled(run.params).catch(() => false);
+      if (run.isDrained) return;
+      if (isOver)
+        drain(run, { runId: run.id, status: 'drained', reason: run.stopReason || 'outcome-unconfirmed' });
+      else run.stopSettling = clock.after(NEXT_LOOK_MS, look);
+    };
+    run.stopSettling = clock.after(FIRST_LOOK_MS, look);
+  }
+
+  /** The window of a run stays until its game, or the whole challenge, is over for everybody. */
+  function closeIfOver(run: Run): void {
+    const { plan, state, window, isDrained } = run;
+    if (!isDrained || window.isClosed || running.has(window) || !state || state.error !== null) return;
+    const isSameChallenge =
+      isWithin(state.updatedAt, FRESH_MS, clock.now()) &&
+      state.sessionId === plan.sessionId &&
+      state.startMessageAt === plan.startMessageAt;
+    const game = state.games.find(({ index }) => index === plan.game.index);
+    const isWon = game?.game === plan.gameId && game.finished && game.winners === game.capacity;
+    if (isSameChallenge && (state.phase === 'ended' || isWon)) window.close();
+  }
+
+  hub.answer('originals-challenge-launch', launch);
+
+  hub.answer('originals-challenge-stop', ({ runId, reason }, owner) => {
+    const run = ownRun(owner, runId);
+    if (!run) return { ok: false, error: 'Challenge run was not found.' };
+    if (run.isDrained) return { ok: true, drained: true };
+    if (run.window.isClosed) {
+      return { ok: false, error: 'Settlement is not confirmed. Check the active round on Stake.' };
+    }
+    stop(run, String(reason ?? ''));
+    return { ok: true, drained: false };
+  });
+
+  hub.answer('originals-challenge-post-enabled', ({ runId, enabled }, owner) => {
+    const run = ownRun(owner, runId);
+    if (!run || run.isDrained || run.window.isClosed || typeof enabled !== 'boolean') {
+      return { ok: false, error: 'This challenge run is over.' };
+    }
+    run.postEnabled = enabled;
+    push(run.window, 'originals-challenge-post-enabled', { runId, enabled });
+    return { ok: true, postEnabled: enabled };
+  });
+
+  hub.hear('originals-challenge-update', ({ runId, state }, owner) => {
+    const run = ownRun(owner, runId);
+    if (!run || run.window.isClosed || !isRecord(state)) return;
+    run.state = state;
+    if (!run.isDrained) push(run.window, 'originals-challenge-update', { runId, state });
+    closeIfOver(run);
+  });
+
+  hub.answer('originals-challenge-state', ({ runId }, window) => {
+    const run = runOf(window);
+    if (!run || run.id !== runId || run.isDrained) return { ok: false, error: 'This challenge run is over.' };
+    const { state, stopReason, postEnabled } = run;
+    return { ok: true, state, stopReason, postEnabled };
+  });
+
+  hub.hear('originals-challenge-status', (status, window) => {
+    const run = runOf(window);
+    if (!run || run.id !== status.runId || run.isDrained) return;
+    if (status.status === 'drained') return drain(run, status);
+    tell(run, status);
+    if (status.status === 'review') settle(run);
+  });
+
+  hub.hear('originals-game-running', ({ running: isRunning }, window) => {
+    if (isRunning === true) running.add(window);
+    else running.delete(window);
+    const run = runOf(window);
+    if (run) closeIfOver(run);
+  });
+}
+
+/** The plan, if it is whole, of this channel, and for the game that is to be opened. */
+function readPlan({ challengePlan = '', gameId }: GameParams, channel: string): ChallengePlan | null {
+  let plan: unknown;
+  try {
+    plan = JSON.parse(challengePlan);
+  } catch {
+    return null;
+  }
+  if (!isRecord(plan) || !isRecord(plan.config) || !isRecord(plan.game)) return null;
+  const game = normalizeGame(gameId);
+  const isWhole =
+    plan.channel === channel && typeof plan.sessionId === 'string' && typeof plan.startMessageAt === 'string';
+  return isWhole && game !== null && plan.config.game === game && plan.gameId === game
+    ? (plan as unknown as ChallengePlan)
+    : null;
+}
