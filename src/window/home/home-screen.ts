@@ -2,12 +2,14 @@ import { playerOf } from '../../common/session.ts';
 import { HttpService } from '../casino/http-service.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
 import { WebSocketService } from '../casino/web-socket-service.ts';
+import { windowSettings } from '../casino/window-settings.ts';
 import { element } from '../dom.ts';
 import { mount as mountLiveStats, unmount as unmountLiveStats } from '../statistics/client.ts';
 import { createBalancePicker, HOME_PICKER } from '../wallet/balance-picker.ts';
 import { PlayerWallet } from '../wallet/player-wallet.ts';
 import { HOME_VOICE } from '../wallet/voice.ts';
 import { createBalanceNotice } from './balance-notice.ts';
+import { createChallengesSection } from './challenges.ts';
 import { createGamesSection } from './game-grid.ts';
 import { type GameCard, getGameParams } from './game-params.ts';
 import type { CasinoSession } from './login.ts';
@@ -43,17 +45,26 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
       vornMessages.notify('originals-wss-event', { type: 'availableBalance', player, payload });
     },
   });
-  const openGame = (card: GameCard) => {
-    const params = getGameParams(card, session, loadSettings(localStorage), wallet);
-    vornMessages.notify('open-originals-game-window', params);
-  };
+  const getParams = (card: GameCard) => getGameParams(card, session, loadSettings(localStorage), wallet);
+  const openGame = (card: GameCard) => vornMessages.notify('open-originals-game-window', getParams(card));
 
   const [userInfo, endUserInfo] = createUserInfo(session.userName, live);
   const [notice, endNotice] = createBalanceNotice(wallet, new URL(apiUrl).host);
   const picker = createBalancePicker(wallet, HOME_PICKER);
   const statistics = element('div', { id: 'liveStatsAnchor', class: 'originals-home-stats-anchor' });
   const settings = createSettingsOverlay(localStorage);
-  const challenges = { id: 'challengesSection', class: 'originals-home-challenges', hidden: true };
+  const games = createGamesSection(openGame);
+  const challenges = createChallengesSection({ userName: session.userName, getParams });
+  const navigation = createNavigation({
+    openSettings: settings.open,
+    switchAccount,
+    show(section) {
+      games.hidden = section !== 'games';
+      challenges.element.hidden = section !== 'challenges';
+      if (section === 'challenges') void challenges.open();
+    },
+  });
+  void windowSettings().then((known) => known.challenges && navigation.offerChallenges());
   const root = element(
     'div',
     { id: 'mainPage', class: 'originals-home' },
@@ -61,15 +72,9 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
       'header',
       { class: 'originals-home-header' },
       element('div', { class: 'originals-home-topbar' }, userInfo, picker.element, statistics),
-      createNavigation({ openSettings: settings.open, switchAccount }),
+      navigation.element,
     ),
-    element(
-      'div',
-      { class: 'originals-home-content' },
-      notice,
-      createGamesSection(openGame),
-      element('section', challenges),
-    ),
+    element('div', { class: 'originals-home-content' }, notice, games, challenges.element),
     settings.element,
   );
 
@@ -81,6 +86,7 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
   return {
     element: root,
     close() {
+      challenges.close();
       live.stop();
       wallet.close();
       picker.close();

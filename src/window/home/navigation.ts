@@ -8,39 +8,61 @@ const ICONS = {
   account: 'M15 4h4v16h-4M4 12h10M10.5 8.5 14 12l-3.5 3.5',
 };
 
+export type HomeSection = 'games' | 'challenges';
+
 export interface NavigationActions {
+  readonly show: (section: HomeSection) => void;
   readonly openSettings: () => void;
   readonly switchAccount: () => void;
 }
 
-export function createNavigation({ openSettings, switchAccount }: NavigationActions): HTMLElement {
-  const games = navigationButton('games', 'Vizirivar');
-  games.classList.add('active');
-  games.setAttribute('aria-current', 'page');
-  games.setAttribute('aria-controls', 'gamesSection');
-  games.addEventListener('click', () =>
+/** `offerChallenges` lets the player go there; until then they are not for him. */
+export function createNavigation({ show, openSettings, switchAccount }: NavigationActions): {
+  readonly element: HTMLElement;
+  offerChallenges(): void;
+} {
+  const sections = {
+    games: navigationButton('games', 'Vizirivar'),
+    challenges: navigationButton('challenges', 'Challenges'),
+  };
+  const open = (wanted: HomeSection) => {
+    for (const [name, button] of Object.entries(sections)) {
+      button.classList.toggle('active', name === wanted);
+      if (name === wanted) button.setAttribute('aria-current', 'page');
+      else button.removeAttribute('aria-current');
+    }
+    show(wanted);
+  };
+  for (const name of ['games', 'challenges'] as const) {
+    sections[name].setAttribute('aria-controls', `${name}Section`);
+    sections[name].addEventListener('click', () => open(name));
+  }
+  open('games');
+  sections.games.addEventListener('click', () =>
     document.querySelector('.game-card')?.scrollIntoView({ block: 'center' }),
   );
-
-  const challenges = navigationButton('challenges', 'Challenges');
-  challenges.disabled = true;
-  challenges.title = 'Coming soon';
-  challenges.setAttribute('aria-disabled', 'true');
-  challenges.setAttribute('aria-controls', 'challengesSection');
+  sections.challenges.disabled = true;
+  sections.challenges.title = 'Coming soon';
 
   const settings = navigationButton('settings', 'Settings');
   settings.addEventListener('click', openSettings);
   const account = navigationButton('account', 'Switch account');
   account.classList.add('switch-account');
   account.addEventListener('click', switchAccount);
-  return element(
-    'nav',
-    { class: 'originals-home-nav', 'aria-label': 'Main navigation' },
-    games,
-    challenges,
-    settings,
-    account,
-  );
+  return {
+    element: element(
+      'nav',
+      { class: 'originals-home-nav', 'aria-label': 'Main navigation' },
+      sections.games,
+      sections.challenges,
+      settings,
+      account,
+    ),
+    offerChallenges() {
+      sections.challenges.disabled = false;
+      sections.challenges.title = '';
+    },
+  };
 }
 
 function navigationButton(icon: keyof typeof ICONS, label: string): HTMLButtonElement {

@@ -1,0 +1,66 @@
+import { isRecord } from '../json.ts';
+
+/** Where the browser keeps the ledger, and the name of the lock that its writers hold. */
+export const LEDGER_KEY = 'vornChallengePostLedger';
+
+/** A bet whose number goes to the casino's chat. */
+export interface PostedBet {
+  readonly accountKey: string;
+  readonly sessionId: string;
+  /** Which game of the challenge, from 1. */
+  readonly ordinal: number;
+  readonly gameId: string;
+  readonly internalBetId: string;
+}
+
+export interface ChallengeLedgerEntry {
+  readonly key: string;
+  /** When the post was reserved, before anything was sent. */
+  readonly at: number;
+}
+
+/** Every post that was ever about to be sent. What stands here is never sent again. */
+export interface ChallengePostLedger {
+  readonly version: 1;
+  readonly entries: readonly ChallengeLedgerEntry[];
+}
+
+export function accountKeyOf(userName: string): string {
+  return userName.trim().toLowerCase();
+}
+
+export function ledgerKey({ accountKey, sessionId, ordinal, gameId, internalBetId }: PostedBet): string {
+  return JSON.stringify([accountKey, sessionId, ordinal, gameId, internalBetId]);
+}
+
+/** Null: something stands there that is no ledger. Then nothing may be posted. */
+export function readPostLedger(text: string | null): ChallengePostLedger | null {
+  if (text === null) return { version: 1, entries: [] };
+  let ledger: unknown;
+  try {
+    ledger = JSON.parse(text);
+  } catch {
+    return null;
+  }
+  const isEntry = (entry: unknown) =>
+    isRecord(entry) &&
+    typeof entry.key === 'string' &&
+    entry.key !== '' &&
+    entry.key.length <= 1536 &&
+    Number.isFinite(entry.at);
+  const isLedger =
+    isRecord(ledger) &&
+    ledger.version === 1 &&
+    Array.isArray(ledger.entries) &&
+    ledger.entries.every(isEntry);
+  return isLedger ? (ledger as unknown as ChallengePostLedger) : null;
+}
+
+/** Whether the player has already sent in a bet for this game of the challenge. */
+export function wasPosted(
+  ledger: ChallengePostLedger,
+  { accountKey, sessionId, ordinal }: Pick<PostedBet, 'accountKey' | 'sessionId' | 'ordinal'>,
+): boolean {
+  const start = JSON.stringify([accountKey, sessionId, ordinal]).slice(0, -1);
+  return ledger.entries.some(({ key }) => key.startsWith(`${start},`));
+}

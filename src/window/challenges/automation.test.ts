@@ -1,0 +1,157 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { derive } from '../../common/challenges/derive.ts';
+import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import { getConfig } from '../../common/challenges/target.ts';
+import { ManualClock } from '../../common/clock.ts';
+import { createAutomation, NotStartedError } from './automation.ts';
+import type { MonitorState } from './monitor.ts';
+
+const iso = (ms: number) => new Date(ms).toISOString();
+
+function setUp() {
+  const clock = new ManualClock();
+  const plans: ChallengePlan[] = [];
+  const stops: string[] = [];
+  const posts: boolean[] = [];
+  const world = { refusal: null as string | null, isPosted: false, launchError: null as Error | null };
+  let hear = (_: ChallengeRunStatus) => {};
+  let finish = (_: ChallengeRunStatus) => {};
+  let text = 'Hit at least 2x';
+
+  const state = (more: Partial<MonitorState> = {}): MonitorState => {
+    const start = `Let the Originals Challenge begin! Min bet $1\nGame 1: Plinko\n${text}`;
+    const messages = [{ id: '7', channel: 'news', text: start, publishedAt: iso(0) }];
+    return {
+      ...derive(messages, 'news', clock.now()),
+      updatedAt: iso(clock.now()),
+      error: null,
+      isLoading: false,
+      history: [],
+      historyStatus: null,
+      ...more,
+    };
+  };
+  const automation = createAutomation({
+    clock,
+    prepare: (index) => ({ config: getConfig(state().activeGame), game: { index } }) as ChallengePlan,
+    async launch(plan, listener) {
+      plans.push(plan);
+      if (world.launchError) throw world.launchError;
+      hear = listener;
+      return {
+        done: new Promise((resolve) => (finish = resolve)),
+        stop: async (reason) => void stops.push(reason),
+        update() {},
+        setPostEnabled: async (enabled) => void posts.push(enabled),
+      };
+    },
+    refusalOf: async () => world.refusal,
+    wasPosted: () => world.isPosted,
+    newRunId: () => `run-${plans.length + 1}`,
+    onStatus() {},
+  });
+  const update = async (more?: Partial<MonitorState>) => {
+    automation.update(state(more));
+    await clock.pass(0);
+    const { status, reason } = automation.status;
+    return reason ? `${status} ${reason}` : status;
+  };
+  return {
+    clock,
+    automation,
+    plans,
+    stops,
+    posts,
+    world,
+    update,
+    changeRules: () => {
+      text = 'Hit at least 3x';
+    },
+    hear: (status: Partial<ChallengeRunStatus>) => hear({ runId: 'run-1', status: 'running', ...status }),
+    async end(reason: string) {
+      finish({ runId: 'run-1', status: 'drained', reason });
+      await clock.pass(0);
+    },
+  };
+}
+
+test('nothing is played before the player wants it, and one run is played at a time', async () => {
+  const { automation, plans, posts, update } = setUp();
+  assert.equal(await update(), 'paused');
+  automation.setPostEnabled(true);
+  automation.setEnabled(true);
+  assert.equal(await update(), 'playing');
+  await update();
+  assert.deepEqual([plans.length, plans[0]?.challengeRunId, plans[0]?.postBetIdChat], [1, 'run-1', true]);
+  automation.setPostEnabled(false);
+  assert.deepEqual(posts, [true, false]);
+});
+
+test('a short loss of the feed stops no run, a long one and new rules do', async () => {
+  const { clock, automation, stops, update, changeRules, end } = setUp();
+  automation.setEnabled(true);
+  await update();
+  const verifiedAt = iso(clock.now());
+  await clock.pass(30_000);
+  assert.equal(await update({ error: 'lost', updatedAt: verifiedAt }), 'playing');
+  await clock.pass(1000);
+  assert.equal(await update({ error: 'lost', updatedAt: verifiedAt }), 'stopping feed-lost');
+  await end('feed-lost');
+  assert.equal(await update(), 'waiting launch-retry');
+  await clock.pass(5000);
+  assert.equal(await update(), 'playing');
+  changeRules();
+  assert.equal(await update(), 'stopping challenge-changed');
+  automation.setEnabled(false);
+  assert.deepEqual(stops, ['feed-lost', 'challenge-changed']);
+});
+
+test('a game counts as played when its bet was sent in, and not before', async () => {
+  const { automation, plans, world, update, end } = setUp();
+  automation.setEnabled(true);
+  await update();
+  await end('native-stop');
+  assert.equal(await update(), 'review native-stop');
+  automation.setEnabled(false);
+  assert.equal(await update(), 'paused');
+  automation.setEnabled(true);
+  assert.equal(await update(), 'playing');
+  world.isPosted = true;
+  await end('native-stop');
+  assert.equal(await update(), 'waiting already-played');
+  assert.equal(plans.length, 2);
+});
+
+test('a doubt about a bet is the player to settle', async () => {
+  const { automation, plans, update, hear, end } = setUp();
+  automation.setEnabled(true);
+  await update();
+  hear({ status: 'review', reason: 'outcome-unconfirmed' });
+  assert.equal(await update(), 'review outcome-unconfirmed');
+  await end('outcome-unconfirmed');
+  assert.equal(await update(), 'review outcome-unconfirmed');
+  assert.equal(plans.length, 1);
+});
+
+test('rules that the game cannot be set to open no window, and a refused launch is tried again', async () => {
+  const { clock, automation, plans, world, update } = setUp();
+  world.refusal = 'Plinko has no such risk.';
+  automation.setEnabled(true);
+  assert.equal(await update(), 'review Plinko has no such risk.');
+  assert.equal(plans.length, 0);
+
+  world.refusal = null;
+  world.launchError = new NotStartedError('Close other game windows.');
+  automation.setEnabled(true);
+  assert.equal(await update(), 'waiting Close other game windows.');
+  await clock.pass(4999);
+  await update();
+  assert.equal(plans.length, 1);
+  await clock.pass(1);
+  world.launchError = new Error('no reply');
+  assert.equal(await update(), 'review launch-unconfirmed');
+  await clock.pass(60_000);
+  await update();
+  assert.equal(plans.length, 2);
+});

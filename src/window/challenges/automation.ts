@@ -1,0 +1,243 @@
+import type { ChallengeTarget, VerifiedChallengeState } from '../../common/challenges/challenge.ts';
+import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
+import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import { getAutomationTarget } from '../../common/challenges/target.ts';
+import { type Clock, systemClock } from '../../common/clock.ts';
+import type { MonitorState } from './monitor.ts';
+
+/** A run in its game window, as the home window holds it. */
+export interface ChallengeLaunch {
+  /** Comes when no bet of the run is open and none will be placed. */
+  readonly done: Promise<ChallengeRunStatus>;
+  /** Fails when nobody can say whether the run will stop. */
+  stop(reason: string): Promise<unknown>;
+  update(state: VerifiedChallengeState): void;
+  /** Fails when the run doesn't confirm it. */
+  setPostEnabled(enabled: boolean): Promise<unknown>;
+}
+
+/** The launch was refused before anything had happened. */
+export class NotStartedError extends Error {}
+
+export type AutomationPhase =
+  | 'paused'
+  | 'watching'
+  | 'launching'
+  | 'playing'
+  | 'stopping'
+  /** The game that is on has been played, or will be tried again soon. */
+  | 'waiting'
+  | 'review';
+
+export interface AutomationStatus {
+  readonly status: AutomationPhase;
+  readonly reason?: string;
+  /** The run that is under way. */
+  readonly runId?: string;
+}
+
+export interface AutomationOptions {
+  readonly prepare: (index: number) => ChallengePlan | null;
+  /** `hear` gets everything that the run tells of itself. */
+  readonly launch: (
+    plan: ChallengePlan,
+    hear: (status: ChallengeRunStatus) => void,
+  ) => Promise<ChallengeLaunch>;
+  /** Why the game can't be set to these rules, or null. */
+  readonly refusalOf: (rules: ChallengeRuleConfig) => Promise<string | null>;
+  /** Whether the player has sent in a bet for this game of the challenge. */
+  readonly wasPosted: (sessionId: string, index: number) => boolean;
+  readonly newRunId: () => string;
+  readonly onStatus: (status: AutomationStatus) => void;
+  readonly clock?: Clock;
+}
+
+export interface ChallengeAutomation {
+  readonly status: AutomationStatus;
+  update(state: MonitorState): void;
+  /** Starts off. Turning it on forgets what has kept a game from being played. */
+  setEnabled(enabled: boolean): void;
+  setPostEnabled(enabled: boolean): void;
+  close(): void;
+}
+
+interface Run {
+  readonly id: string;
+  readonly key: string;
+  readonly target: ChallengeTarget;
+  readonly sessionId: string;
+  launch: ChallengeLaunch | null;
+  isStopping: boolean;
+  /** The run can't tell how its last bet has ended. */
+  isInDoubt: boolean;
+}
+
+const RETRY_MS = 5000;
+/** After these a game may be played again: nothing speaks against the game itself. */
+const HARMLESS_ENDS = ['paused', 'challenge-changed', 'feed-lost'];
+
+/** Plays the games of a challenge one after another, each until a bet for it was sent in. */
+export function createAutomation(options: AutomationOptions): ChallengeAutomation {
+  const { prepare, launch, refusalOf, wasPosted, newRunId, onStatus, clock = systemClock } = options;
+  const blocked = new Map<string, string>();
+  const pauses = new Map<string, { readonly until: number; readonly reason: string }>();
+  let finished: readonly Run[] = [];
+  let state: MonitorState | null = null;
+  let run: Run | null = null;
+  let isEnabled = false;
+  let isPosting = false;
+  let isClosed = false;
+  let isLooking = false;
+  let status: AutomationStatus = { status: 'paused' };
+
+  function say(phase: AutomationPhase, reason?: string): void {
+    status = { status: phase, ...(reason && { reason }), ...(run && { runId: run.id }) };
+    if (!isClosed) onStatus(status);
+  }
+
+  /** Decides what is to be done now. Called whenever something may have changed it. */
+  function act(): void {
+    if (!state) return say(isEnabled ? 'watching' : 'paused');
+    const now = clock.now();
+    const target = isEnabled ? getAutomationTarget(state, now, { isPlaying: run !== null }) : null;
+    if (run) return guide(run, target);
+    if (!isEnabled) return say('paused');
+    if (!target || !state.sessionId) return say(state.phase === 'review' ? 'review' : 'watching');
+
+    const key = `${state.sessionId}:${target.index}`;
+    if (wasPosted(state.sessionId, target.index)) return say('waiting', 'already-played');
+    const obstacle = blocked.get(key);
+    if (obstacle) return say('review', obstacle);
+    const pause = pauses.get(key);
+    if (pause && pause.until > now) return say('waiting', pause.reason);
+    if (!isLooking) void start(key, target, state.sessionId);
+  }
+
+  /** A run goes on only while its game is on, by the rules with which it began. */
+  function guide(current: Run, target: ChallengeTarget | null): void {
+    if (state) current.launch?.update(withoutHistory(state));
+    const isSame =
+      target !== null &&
+      state?.sessionId === current.sessionId &&
+      JSON.stringify(target) === JSON.stringify(current.target);
+    if (isSame) return;
+    void stop(current, !isEnabled ? 'paused' : state?.error ? 'feed-lost' : 'challenge-changed');
+  }
+
+  async function stop(current: Run, reason: string): Promise<void> {
+    if (current.isStopping || !current.launch) return;
+    current.isStopping = true;
+    if (!current.isInDoubt) say('stopping', reason);
+    try {
+      await current.launch.stop(reason);
+    } catch {
+      if (run === current) say('review', 'stop-unconfirmed');
+    }
+  }
+
+  async function start(key: string, target: ChallengeTarget, sessionId: string): Promise<void> {
+    isLooking = true;
+    const refusal = await refusalOf(target.config).catch(() => 'plan-unconfirmed');
+    isLooking = false;
+    if (refusal) blocked.set(key, refusal);
+    const isStillWanted = isEnabled && !isClosed && !run && !refusal;
+    const plan = isStillWanted ? prepare(target.index) : null;
+    if (!isStillWanted) return act();
+    if (!plan || JSON.stringify(plan.config) !== JSON.stringify(target.config)) {
+      return say('review', 'plan-unconfirmed');
+    }
+
+    const own: Run = {
+      id: newRunId(),
+      key,
+      target,
+      sessionId,
+      launch: null,
+      isStopping: false,
+      isInDoubt: false,
+    };
+    run = own;
+    say('launching');
+    try {
+      const whole = {
+        ...plan,
+        challengeRunId: own.id,
+        postBetIdChat: isPosting,
+        ...(state && { monitorState: withoutHistory(state) }),
+      };
+      own.launch = await launch(whole, (told) => hear(own, told));
+    } catch (error) {
+      run = null;
+      if (error instanceof NotStartedError) hold(key, error.message);
+      else blocked.set(key, 'launch-unconfirmed');
+      return act();
+    }
+    void own.launch.done.then(({ reason = '' }) => end(own, reason));
+    say('playing');
+    void tellPosting(own);
+    act();
+  }
+
+  function hold(key: string, reason: string): void {
+    pauses.set(key, { until: clock.now() + RETRY_MS, reason });
+  }
+
+  function hear(own: Run, { status: phase, reason }: ChallengeRunStatus): void {
+    if (run !== own || (phase !== 'review' && phase !== 'closed')) return;
+    own.isInDoubt = true;
+    say('review', reason ?? 'outcome-unconfirmed');
+  }
+
+  function end(own: Run, reason: string): void {
+    finished = [...finished, own];
+    if (run === own) run = null;
+    if (HARMLESS_ENDS.includes(reason)) hold(own.key, 'launch-retry');
+    else blocked.set(own.key, reason || 'stopped');
+    act();
+  }
+
+  /** Without a confirmation the player's choice can't be guaranteed. */
+  async function tellPosting(current: Run): Promise<void> {
+    try {
+      await current.launch?.setPostEnabled(isPosting);
+    } catch {
+      if (run === current) await stop(current, 'posting-preference-unconfirmed');
+    }
+  }
+
+  return {
+    get status() {
+      return status;
+    },
+    update(next) {
+      state = next;
+      // The main process closes the window of a finished run when it learns that its game is over.
+      finished = finished.filter(({ sessionId }) => sessionId === next.sessionId);
+      for (const { launch: past } of finished) past?.update(withoutHistory(next));
+      act();
+    },
+    setEnabled(enabled) {
+      isEnabled = enabled;
+      if (enabled) blocked.clear();
+      act();
+    },
+    setPostEnabled(enabled) {
+      isPosting = enabled;
+      if (run) void tellPosting(run);
+    },
+    close() {
+      isEnabled = false;
+      act();
+      isClosed = true;
+    },
+  };
+}
+
+function withoutHistory({
+  history,
+  historyStatus,
+  isLoading,
+  ...state
+}: MonitorState): VerifiedChallengeState {
+  return state;
+}

@@ -1,0 +1,91 @@
+import type { ChallengeGame } from '../../common/challenges/challenge.ts';
+import { getGame } from '../../common/games.ts';
+import { element } from '../dom.ts';
+import { describeReasons } from './texts.ts';
+
+export type CardState = 'active' | 'review' | 'finished' | 'upcoming' | 'past';
+
+const BADGES: Readonly<Record<CardState, string>> = {
+  active: 'Active',
+  review: 'Please read',
+  finished: 'Finished',
+  upcoming: 'Upcoming',
+  past: 'Played',
+};
+
+/** One game of a challenge: what it is, who has won it, and how it is played. */
+export function drawGameCard(
+  game: ChallengeGame,
+  state: CardState,
+  ...actions: readonly HTMLElement[]
+): HTMLElement {
+  const title = game.pending ? 'To be announced' : game.name || 'Challenge';
+  const rules = game.rules || (game.pending ? '' : 'Rules pending.');
+  const review = state === 'past' ? '' : describeReasons(game.reviewReasons);
+  return element(
+    'article',
+    { class: `challenge-card ${state}`, 'data-index': game.index },
+    element(
+      'header',
+      { class: 'challenge-card-heading' },
+      drawPicture(game),
+      element(
+        'div',
+        {},
+        element('span', { class: 'challenge-game-index' }, `Game ${game.index}`),
+        element('h3', {}, title),
+      ),
+      element('span', { class: 'challenge-game-status' }, BADGES[state]),
+    ),
+    drawWinners(game),
+    element(
+      'div',
+      { class: 'challenge-rules' },
+      ...rules
+        .split('\n')
+        .filter(Boolean)
+        .map((line) => element('p', {}, line)),
+    ),
+    ...(review ? [element('p', { class: 'challenge-review' }, review)] : []),
+    element(
+      'footer',
+      {},
+      element(
+        'span',
+        { class: 'challenge-minimum' },
+        'Minimum bet ',
+        element('b', {}, formatMinimum(game.minUSD)),
+      ),
+      ...actions,
+    ),
+  );
+}
+
+function drawPicture({ game }: ChallengeGame): HTMLElement {
+  const cardId = game && getGame(game)?.cardId;
+  if (!cardId) return element('span', { class: 'challenge-picture', 'aria-hidden': 'true' }, '?');
+  return element('img', { class: 'challenge-picture', src: `/images/originals-svg/${cardId}.svg`, alt: '' });
+}
+
+/** A seat for each winner there can be. */
+function drawWinners({ winners, capacity }: ChallengeGame): HTMLElement {
+  const seats = Array.from({ length: Math.min(capacity, 10) }, (_, place) =>
+    element('i', { class: place < (winners ?? 0) ? 'taken' : undefined }),
+  );
+  return element(
+    'div',
+    { class: 'challenge-progress' },
+    element('span', { class: 'challenge-progress-track', 'aria-hidden': 'true' }, ...seats),
+    element(
+      'span',
+      {},
+      'Winners ',
+      element('b', { class: 'number' }, `${winners ?? '—'} / ${capacity || '—'}`),
+    ),
+  );
+}
+
+export function formatMinimum(minUSD: number | null): string {
+  if (minUSD === null || !(minUSD >= 0)) return '—';
+  return `$${minUSD.toLocaleString('en-US', { maximumFractionDigits: 8 })}`;
+}

@@ -1,0 +1,114 @@
+import type { ChallengeGame } from '../../common/challenges/challenge.ts';
+import type { PastChallenge } from '../../common/challenges/feed.ts';
+import { normalizeGame } from '../../common/challenges/rules/parse.ts';
+import { element } from '../dom.ts';
+import { drawGameCard } from './game-card.ts';
+import type { MonitorState } from './monitor.ts';
+
+const DAYS = 5;
+
+export interface PastDay {
+  /** The first moment of the day, by the player's clock. */
+  readonly start: number;
+  /** The latest first. */
+  readonly challenges: readonly PastChallenge[];
+}
+
+/** The challenges of the last five days. One that has just ended is among them, even before the feed says so. */
+export function pastDays(state: MonitorState, now: number): readonly PastDay[] {
+  const { sessionId, startMessageAt, games, minUSD, phase, history } = state;
+  const current: readonly PastChallenge[] =
+    phase === 'ended' && sessionId && startMessageAt
+      ? [{ sessionId, startMessageAt, minUSD, games: games.map((game) => ({ ...game })) }]
+      : [];
+  const others = history.filter((challenge) => challenge.sessionId !== sessionId);
+  const earliest = new Date(now);
+  earliest.setHours(0, 0, 0, 0);
+  earliest.setDate(earliest.getDate() - (DAYS - 1));
+
+  const days = new Map<number, PastChallenge[]>();
+  const startOf = (challenge: PastChallenge) => Date.parse(challenge.startMessageAt);
+  const shown = [...current, ...others]
+    .filter((challenge) => challenge.games.length > 0)
+    .filter((challenge) => startOf(challenge) >= earliest.getTime() && startOf(challenge) <= now)
+    .sort((a, b) => startOf(b) - startOf(a));
+  for (const challenge of shown) {
+    const day = new Date(startOf(challenge)).setHours(0, 0, 0, 0);
+    days.set(day, [...(days.get(day) ?? []), challenge]);
+  }
+  return [...days].map(([start, challenges]) => ({ start, challenges }));
+}
+
+/** `isOpen` remembers which days the player has opened or closed. */
+export function drawHistory(
+  days: readonly PastDay[],
+  now: number,
+  isOpen: Map<number, boolean>,
+): readonly HTMLElement[] {
+  return days.map(({ start, challenges }, place) => {
+    const count = challenges.reduce((sum, { games }) => sum + games.length, 0);
+    const day = element(
+      'details',
+      { class: 'challenges-history-day', 'data-day': start, open: isOpen.get(start) ?? place === 0 },
+      element(
+        'summary',
+        {},
+        element('b', {}, dayLabel(start, now)),
+        element('span', { class: 'muted' }, `${count} ${count === 1 ? 'game' : 'games'}`),
+      ),
+      ...challenges.map(drawChallenge),
+    );
+    day.addEventListener('toggle', () => isOpen.set(start, day.open));
+    return day;
+  });
+}
+
+function drawChallenge(challenge: PastChallenge): HTMLElement {
+  const time = new Date(challenge.startMessageAt).toLocaleTimeString('en-US', {
+    hour: 'numeric',
+    minute: '2-digit',
+  });
+  return element(
+    'section',
+    { class: 'challenge-history-session' },
+    element('h4', {}, `Challenge · ${time}`),
+    element(
+      'div',
+      { class: 'challenges-games' },
+      ...challenge.games.map((game, place) =>
+        drawGameCard(readPastGame(game, place, challenge.minUSD), 'past'),
+      ),
+    ),
+  );
+}
+
+/** The service writes its own records: what is missing or of another kind counts as unknown. */
+function readPastGame(record: PastChallenge['games'][number], place: number, minUSD: unknown): ChallengeGame {
+  const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
+  const text = (value: unknown) => (typeof value === 'string' ? value : '');
+  return {
+    index: number(record.index) ?? place + 1,
+    name: text(record.name),
+    game: normalizeGame(record.game) ?? normalizeGame(record.name),
+    winners: number(record.winners),
+    capacity: number(record.capacity) ?? 0,
+    finished: true,
+    pending: false,
+    rules: text(record.rules),
+    minUSD: number(record.minUSD) ?? number(minUSD),
+    config: null,
+    reviewReasons: [],
+  };
+}
+
+function dayLabel(start: number, now: number): string {
+  const today = new Date(now).setHours(0, 0, 0, 0);
+  if (start === today) return 'Today';
+  if (start === new Date(today).setDate(new Date(today).getDate() - 1)) return 'Yesterday';
+  const isThisYear = new Date(start).getFullYear() === new Date(now).getFullYear();
+  return new Date(start).toLocaleDateString('en-US', {
+    month: 'short',
+    day: 'numeric',
+    ...(!isThisYear && { year: 'numeric' }),
+  });
+}

@@ -1,0 +1,59 @@
+import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import { getGame, HOME_CARDS } from '../../common/games.ts';
+import type { GameParams } from '../../common/session.ts';
+import type { GameCard } from '../home/game-params.ts';
+import { type ChallengeLaunch, NotStartedError } from './automation.ts';
+
+/** The home screen's card of a plan's game, carrying the plan. */
+export function cardFor(plan: ChallengePlan): GameCard {
+  const cardId = getGame(plan.gameId)?.cardId;
+  const card = HOME_CARDS.find(({ id }) => id === cardId);
+  if (!card) throw new NotStartedError('Challenge game unavailable.');
+  const { challengeRunId } = plan;
+  return {
+    ...card,
+    challengePlan: JSON.parse(JSON.stringify(plan)),
+    ...(challengeRunId && { challengeRunId }),
+  };
+}
+
+/** Has the main process open a window for the run, and follows it there. */
+export async function launchChallenge(
+  params: GameParams,
+  runId: string,
+  hear: (status: ChallengeRunStatus) => void,
+): Promise<ChallengeLaunch> {
+  // The run may speak before the reply is here.
+  let finish = (_: ChallengeRunStatus) => {};
+  const done = new Promise<ChallengeRunStatus>((resolve) => {
+    finish = resolve;
+  });
+  const leave = vornMessages.listen('originals-challenge-status', (status) => {
+    if (status.runId !== runId) return;
+    hear(status);
+    if (status.status !== 'drained') return;
+    leave();
+    finish(status);
+  });
+  const reply = await vornMessages.request('originals-challenge-launch', params).catch((error: Error) => ({
+    ok: false as const,
+    error: error.message,
+    notStarted: undefined,
+  }));
+  if (!reply.ok) {
+    leave();
+    throw reply.notStarted ? new NotStartedError(reply.error) : new Error(reply.error);
+  }
+  return {
+    done,
+    async stop(reason) {
+      const answer = await vornMessages.request('originals-challenge-stop', { runId, reason });
+      if (!answer.ok) throw new Error(answer.error);
+    },
+    update: (state) => vornMessages.notify('originals-challenge-update', { runId, state }),
+    async setPostEnabled(enabled) {
+      const answer = await vornMessages.request('originals-challenge-post-enabled', { runId, enabled });
+      if (!answer.ok || answer.postEnabled !== enabled) throw new Error('The choice was not confirmed.');
+    },
+  };
+}

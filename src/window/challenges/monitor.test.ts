@@ -1,0 +1,102 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
+import { ManualClock } from '../../common/clock.ts';
+import { createMonitor, type MonitorState } from './monitor.ts';
+
+const iso = (ms: number) => new Date(ms).toISOString();
+const start = 'Let the Originals Challenge begin! Min bet $1\nGame 1: Dice\nWin the bet';
+
+function snapshot(verifiedAt: number, more: Partial<ChallengeFeedSnapshot> = {}): ChallengeFeedSnapshot {
+  return {
+    channel: 'News',
+    messages: [{ id: '7', channel: 'News', text: start, publishedAt: iso(0) }],
+    fetchedAt: iso(verifiedAt),
+    verifiedAtLocal: iso(verifiedAt),
+    history: [],
+    historyStatus: null,
+    error: null,
+    retryAfterMs: 0,
+    ...more,
+  };
+}
+
+function startMonitor(answer: (now: number) => Promise<ChallengeFeedSnapshot> | ChallengeFeedSnapshot) {
+  const clock = new ManualClock();
+  const askedAt: number[] = [];
+  const states: MonitorState[] = [];
+  let push = (_: ChallengeFeedSnapshot) => {};
+  const monitor = createMonitor({
+    channel: 'News',
+    clock,
+    async request() {
+      askedAt.push(clock.now() / 1000);
+      return answer(clock.now());
+    },
+    subscribe(listener) {
+      push = listener;
+      return () => {};
+    },
+    onChange: (state) => states.push(state),
+  });
+  return { clock, askedAt, states, monitor, push: (told: ChallengeFeedSnapshot) => push(told) };
+}
+
+test('the feed is asked once a second, and more and more rarely while it fails', async () => {
+  const good = startMonitor((now) => snapshot(now));
+  await good.clock.pass(3000);
+  assert.deepEqual(good.askedAt, [0, 1, 2, 3]);
+  const failing = startMonitor(() => snapshot(0, { error: 'network' }));
+  await failing.clock.pass(200_000);
+  assert.deepEqual(failing.askedAt, [0, 1, 3, 7, 15, 31, 63, 123, 183]);
+  const patient = startMonitor((now) => snapshot(now, { error: 'http', retryAfterMs: 90_000 }));
+  await patient.clock.pass(90_000);
+  assert.deepEqual(patient.askedAt, [0, 90]);
+  patient.monitor.close();
+  await patient.clock.pass(1_000_000);
+  assert.equal(patient.askedAt.length, 2);
+});
+
+test('what cannot be verified keeps the last good state, with a word about it', async () => {
+  let answer = (now: number) => snapshot(now);
+  const { clock, monitor } = startMonitor((now) => answer(now));
+  await clock.pass(0);
+  assert.deepEqual([monitor.getState().phase, monitor.getState().error], ['active', null]);
+  const wrong: readonly Partial<ChallengeFeedSnapshot>[] = [
+    { error: 'stale', verifiedAtLocal: null },
+    { verifiedAtLocal: null },
+    { channel: 'Other' },
+  ];
+  for (const more of wrong) {
+    answer = (now) => snapshot(now, more);
+    await clock.pass(64_000);
+    const { phase, error } = monitor.getState();
+    assert.deepEqual([phase, error !== null], ['active', true], JSON.stringify(more));
+    assert.equal(monitor.prepare(1), null);
+  }
+  answer = (now) => snapshot(now - 30_000);
+  await clock.pass(64_000);
+  assert.equal(monitor.getState().error, null);
+});
+
+test('what the feed tells by itself is newer than an answer on its way', async () => {
+  let release = (_: ChallengeFeedSnapshot) => {};
+  const { clock, monitor, push } = startMonitor(() => new Promise((resolve) => (release = resolve)));
+  await clock.pass(500);
+  push(snapshot(400));
+  release(snapshot(300, { messages: [] }));
+  await clock.pass(0);
+  assert.deepEqual([monitor.getState().phase, monitor.getState().updatedAt], ['active', iso(400)]);
+});
+
+test('a plan is made for the game that is on, and for no other', async () => {
+  const { clock, monitor } = startMonitor((now) => snapshot(now));
+  assert.equal(monitor.prepare(1), null);
+  await clock.pass(5000);
+  assert.equal(monitor.prepare(2), null);
+  const plan = monitor.prepare(1);
+  assert.deepEqual(
+    [plan?.sessionId, plan?.gameId, plan?.minUSD, plan?.preparedAt],
+    ['news:7', 'dice', 1, iso(5000)],
+  );
+});

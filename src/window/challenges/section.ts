@@ -1,0 +1,95 @@
+import type { ChallengeGame } from '../../common/challenges/challenge.ts';
+import { accountKeyOf, LEDGER_KEY, readPostLedger, wasPosted } from '../../common/challenges/post-ledger.ts';
+import type { GameParams, WindowSettings } from '../../common/session.ts';
+import { element } from '../dom.ts';
+import type { GameCard } from '../home/game-params.ts';
+import { createAutomation } from './automation.ts';
+import { cardFor, launchChallenge } from './launch.ts';
+import { createMonitor } from './monitor.ts';
+import { prepareChallenge } from './setups.ts';
+import { createChallengesView } from './view.ts';
+
+const POST_ID_KEY = 'vornOriginalsChallengesPostId';
+
+export interface SectionOptions {
+  readonly settings: NonNullable<WindowSettings['challenges']>;
+  readonly userName: string;
+  readonly getParams: (card: GameCard) => GameParams;
+}
+
+/** The challenges of the home screen: what the channel says, and what the application does about it. */
+export function openChallenges(container: HTMLElement, options: SectionOptions): { close(): void } {
+  const { settings, userName, getParams } = options;
+  const accountKey = accountKeyOf(userName);
+  let isPosting = localStorage.getItem(POST_ID_KEY) !== 'false';
+
+  const styles = element('link', { rel: 'stylesheet', href: '/challenges.css' });
+  document.head.append(styles);
+
+  const view = createChallengesView(
+    {
+      onAutoChange: (isOn) => automation.setEnabled(isOn),
+      onPostIdChange(isOn) {
+        isPosting = isOn;
+        localStorage.setItem(POST_ID_KEY, String(isOn));
+        automation.setPostEnabled(isOn);
+      },
+      onPrepare: (game) => openPrepared(game),
+    },
+    isPosting,
+  );
+  container.replaceChildren(view.element);
+  const draw = () => view.render(monitor.getState(), automation.status, Date.now());
+
+  const automation = createAutomation({
+    prepare: (index) => monitor.prepare(index),
+    launch(plan, hear) {
+      const card = cardFor(plan);
+      return launchChallenge(getParams(card), plan.challengeRunId ?? '', hear);
+    },
+    async refusalOf(rules) {
+      const setup = await prepareChallenge(rules);
+      return 'refused' in setup ? setup.refused : null;
+    },
+    wasPosted(sessionId, ordinal) {
+      const ledger = readPostLedger(localStorage.getItem(LEDGER_KEY));
+      return ledger !== null && wasPosted(ledger, { accountKey, sessionId, ordinal });
+    },
+    newRunId: () => `challenge-${crypto.randomUUID()}`,
+    onStatus: draw,
+  });
+  automation.setPostEnabled(isPosting);
+
+  const monitor = createMonitor({
+    channel: settings.channel,
+    request: () => vornMessages.request('originals-challenges:get'),
+    subscribe(listener) {
+      const leave = vornMessages.listen('originals-challenges:update', listener);
+      return () => {
+        leave();
+        vornMessages.notify('originals-challenges:release');
+      };
+    },
+    onChange(state) {
+      automation.update(state);
+      draw();
+    },
+  });
+  draw();
+
+  function openPrepared(game: ChallengeGame): void {
+    const plan = monitor.prepare(game.index);
+    if (!plan || automation.status.runId) return;
+    const card = cardFor({ ...plan, postBetIdChat: isPosting });
+    vornMessages.notify('open-originals-game-window', getParams(card));
+  }
+
+  return {
+    close() {
+      automation.close();
+      monitor.close();
+      view.element.remove();
+      styles.remove();
+    },
+  };
+}

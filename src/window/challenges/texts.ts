@@ -1,0 +1,81 @@
+import type { ChallengeState } from '../../common/challenges/challenge.ts';
+import type { AutomationStatus } from './automation.ts';
+
+/** Why a challenge or a game of it is left to the player. */
+const DOUBTS: Readonly<Record<string, string>> = {
+  'unknown-game': 'Game unavailable.',
+  'unsupported-rules': 'These rules need confirmation before preparing.',
+  'stale-session': 'Waiting for a current challenge.',
+  'active-game-unconfirmed': 'Waiting for the active game to be confirmed.',
+  'unconfirmed-game-order': 'Waiting for the previous game to finish.',
+  'unsupported-game-count': 'The announced game count needs confirmation.',
+  'incomplete-game-list': 'Waiting for all three games.',
+  'invalid-snapshot': 'Challenge rules could not be confirmed.',
+  'invalid-winner-count': 'The number of winners could not be read for sure.',
+  'minimum-bet-unconfirmed': 'The minimum bet has not been announced yet.',
+  'conflicting-minimum-bet': 'The minimum bet could not be read for sure.',
+  'conflicting-game-count': 'The channel names different numbers of games.',
+  'ambiguous-game-sections': 'The list of games could not be read for sure.',
+  'eligibility-unconfirmed': 'Please check whether you may take part.',
+  'deadline-unconfirmed': 'The end of the challenge could not be read for sure.',
+};
+const ANY_DOUBT = 'Please read these rules yourself before you play.';
+
+export function describeReasons(codes: readonly string[]): string {
+  return [...new Set(codes.map((code) => DOUBTS[code] ?? ANY_DOUBT))].join(' ');
+}
+
+/** Who may take part, and until when. */
+export function describeConditions({ eligibility, deadlineAt }: ChallengeState): readonly string[] {
+  const { excludePreviousParts, noRepeatedWinners } = eligibility;
+  return [
+    ...(excludePreviousParts
+      ? [`Winners of the previous ${excludePreviousParts} parts cannot participate.`]
+      : []),
+    ...(noRepeatedWinners ? ['A participant can win only one game in this challenge.'] : []),
+    ...(deadlineAt ? [`Deadline: ${deadlineAt.slice(0, 16).replace('T', ' ')} UTC.`] : []),
+  ];
+}
+
+const ENDS: Readonly<Record<string, string>> = {
+  'already-played': 'Your bet for this game was sent in. Waiting for the next game.',
+  'launch-retry': 'Trying again in a moment.',
+  'challenge-changed': 'The challenge has changed. Open bets are settled first.',
+  'feed-lost': 'The channel cannot be reached. Open bets are settled first.',
+  paused: 'Open bets are settled first.',
+  'manual-stop': 'You have stopped this game. Turn the switch off and on to play it again.',
+  'native-stop': 'The game has stopped, and no bet was sent in. Look at its window.',
+  'request-rejected': 'The casino has refused a bet. Check your balance, then turn the switch off and on.',
+  'preparation-failed': 'The game could not be set to these rules. Its window says why.',
+  'start-unconfirmed': 'The game did not start. Look at its window.',
+  'launch-unconfirmed': 'The game window did not open. Turn the switch off and on to try again.',
+  'plan-unconfirmed': 'The rules have just changed. Trying again in a moment.',
+  'stop-unconfirmed': 'The game did not confirm its stop. Look at its window.',
+  'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
+  'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check the active game on Stake.',
+};
+
+/** What the application is doing about the challenge, in a word and a sentence. */
+export function describeAutomation(
+  { status, reason = '' }: AutomationStatus,
+  title: string,
+): readonly [word: string, sentence: string] {
+  // A reason that is no code is a sentence already.
+  const why = ENDS[reason] ?? (/^\S+$/.test(reason) ? 'Look at its window.' : reason);
+  switch (status) {
+    case 'paused':
+      return ['Off', 'Nothing is bet until you turn it on.'];
+    case 'watching':
+      return ['Watching', 'The next game that is on will be played.'];
+    case 'launching':
+      return ['Opening', `${title} is being set to the rules.`];
+    case 'playing':
+      return ['Playing', `${title} bets by the rules until a bet fulfils them.`];
+    case 'stopping':
+      return ['Stopping', why];
+    case 'waiting':
+      return ['Waiting', why];
+    case 'review':
+      return ['Your turn', reason ? why : 'This challenge could not be read for sure. Please look at it.'];
+  }
+}

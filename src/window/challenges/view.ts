@@ -1,0 +1,179 @@
+import type { ChallengeGame } from '../../common/challenges/challenge.ts';
+import { getGame } from '../../common/games.ts';
+import { element } from '../dom.ts';
+import type { AutomationStatus } from './automation.ts';
+import { type CardState, drawGameCard } from './game-card.ts';
+import { drawHistory, pastDays } from './history.ts';
+import type { MonitorState } from './monitor.ts';
+import { describeAutomation, describeConditions, describeReasons } from './texts.ts';
+
+export interface ViewActions {
+  readonly onAutoChange: (isOn: boolean) => void;
+  readonly onPostIdChange: (isOn: boolean) => void;
+  /** Opens a window that is set to the game's rules; the player starts it himself. */
+  readonly onPrepare: (game: ChallengeGame) => void;
+}
+
+export interface ChallengesView {
+  readonly element: HTMLElement;
+  render(state: MonitorState, automation: AutomationStatus, now: number): void;
+}
+
+/** What the player sees of the challenge. Drawn anew only where something has changed. */
+export function createChallengesView(actions: ViewActions, isPosting: boolean): ChallengesView {
+  const feed = element('span', { class: 'link-state', role: 'status' }, 'Connecting...');
+  const auto = element('input', { type: 'checkbox', class: 'switch', role: 'switch' });
+  const post = element('input', { type: 'checkbox', class: 'switch', role: 'switch', checked: isPosting });
+  const word = element('b', { class: 'challenges-word' });
+  const sentence = element('span', {});
+  const doing = element('p', { class: 'challenges-doing', role: 'status' }, word, sentence);
+  const notice = element('p', { class: 'notice challenges-notice', role: 'status', hidden: true });
+  const countdownLabel = element('span', {});
+  const clock = element('b', { class: 'challenges-clock number' }, '—');
+  const countdown = element('div', { class: 'challenges-countdown', hidden: true }, countdownLabel, clock);
+  const games = element('div', { class: 'challenges-games' });
+  const empty = element('p', { class: 'challenges-empty' }, 'Waiting for the next challenge.');
+  const days = element('div', { class: 'challenges-history-days' });
+  const historyNote = element('span', { class: 'muted' });
+  const history = element(
+    'section',
+    { class: 'challenges-history', hidden: true },
+    element('div', { class: 'section-head' }, element('h2', {}, 'Last challenges'), historyNote),
+    days,
+  );
+
+  const root = element(
+    'div',
+    { class: 'challenges-view' },
+    element(
+      'div',
+      { class: 'section-head' },
+      element('h2', { class: 'challenges-title' }, 'Challenges'),
+      feed,
+    ),
+    element(
+      'div',
+      { class: 'challenges-toolbar card' },
+      element('label', { class: 'challenges-option challenges-auto-option' }, auto, 'Play challenges for me'),
+      doing,
+      element(
+        'label',
+        { class: 'challenges-option challenges-post-option' },
+        post,
+        "Send the winning bet's number to the Challenges chat",
+      ),
+    ),
+    notice,
+    countdown,
+    games,
+    empty,
+    history,
+  );
+  auto.addEventListener('change', () => actions.onAutoChange(auto.checked));
+  post.addEventListener('change', () => actions.onPostIdChange(post.checked));
+
+  const openDays = new Map<number, boolean>();
+  const drawGames = whenChanged((state: MonitorState, canPrepare: boolean) => {
+    games.replaceChildren(
+      ...currentGames(state).map((game) => drawCard(game, state, canPrepare, actions.onPrepare)),
+    );
+  });
+  const drawDays = whenChanged((past: ReturnType<typeof pastDays>, today: number) => {
+    days.replaceChildren(...drawHistory(past, today, openDays));
+  });
+
+  return {
+    element: root,
+    render(state, automation, now) {
+      const { phase, error, isLoading, activeGame, historyStatus } = state;
+      feed.classList.toggle('live', !error && !isLoading);
+      feed.textContent = error ? 'Feed lost' : isLoading ? 'Connecting...' : 'Live';
+
+      root.dataset.automation = automation.status;
+      const title = getGame(activeGame?.game)?.title ?? 'The game';
+      [word.textContent, sentence.textContent] = describeAutomation(automation, title);
+
+      // What concerns one game stands on its card.
+      const doubts = state.reviewReasons.filter((reason) => !activeGame?.reviewReasons.includes(reason));
+      const remarks = phase === 'ended' ? [] : [describeReasons(doubts), ...describeConditions(state)];
+      notice.textContent = [error, ...remarks].filter(Boolean).join(' ');
+      notice.hidden = notice.textContent === '';
+      notice.classList.toggle('error', error !== null);
+
+      const seconds = Math.max(0, Math.ceil((Date.parse(state.countdownTo ?? '') - now) / 1000));
+      countdown.hidden = phase !== 'countdown';
+      countdownLabel.textContent = seconds > 0 ? 'Challenge starts in' : 'Starting any moment';
+      clock.textContent = [Math.floor(seconds / 60), seconds % 60]
+        .map((part) => String(part).padStart(2, '0'))
+        .join(':');
+
+      const shown = currentGames(state);
+      empty.hidden = shown.length > 0 || phase === 'countdown';
+      const { games: known, activeGameIndex, sessionId } = state;
+      drawGames(
+        [sessionId, known, activeGameIndex, phase, error, automation.runId],
+        state,
+        !error && !automation.runId,
+      );
+
+      const past = pastDays(state, now);
+      const today = new Date(now).setHours(0, 0, 0, 0);
+      drawDays([past, today], past, now);
+      history.hidden = past.length === 0 && !historyStatus;
+      historyNote.textContent = historyStatus?.loading
+        ? 'Loading recent challenges…'
+        : historyStatus?.error
+          ? 'Some of them could not be read.'
+          : past.length === 0
+            ? 'There were none in the last five days.'
+            : '';
+    },
+  };
+}
+
+/** A challenge that is over moves to the last ones. */
+function currentGames({ phase, games }: MonitorState): readonly ChallengeGame[] {
+  return phase === 'ended' ? [] : games;
+}
+
+function drawCard(
+  game: ChallengeGame,
+  { phase, activeGameIndex }: MonitorState,
+  canPrepare: boolean,
+  onPrepare: ViewActions['onPrepare'],
+): HTMLElement {
+  const isNext = game.index === activeGameIndex && !game.pending;
+  const isActive = isNext && phase === 'active';
+  const isDoubtful = isNext && phase === 'review';
+  const state: CardState = game.finished
+    ? 'finished'
+    : isActive
+      ? 'active'
+      : isDoubtful
+        ? 'review'
+        : 'upcoming';
+  const isReady = isActive && canPrepare && game.config !== null && game.reviewReasons.length === 0;
+  const prepare = element(
+    'button',
+    {
+      type: 'button',
+      class: 'button challenge-prepare',
+      disabled: !isReady,
+      title: 'Opens the game, set to these rules. You start it yourself.',
+    },
+    'Prepare',
+  );
+  prepare.addEventListener('click', () => onPrepare(game));
+  return drawGameCard(game, state, ...(game.finished || game.pending ? [] : [prepare]));
+}
+
+/** Calls `draw` only when `key` says something new: a card that is drawn anew would lose the player's focus. */
+function whenChanged<A extends unknown[]>(draw: (...args: A) => void): (key: unknown, ...args: A) => void {
+  let last = '';
+  return (key, ...args) => {
+    const text = JSON.stringify(key);
+    if (text === last) return;
+    last = text;
+    draw(...args);
+  };
+}
