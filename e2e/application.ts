@@ -44,6 +44,8 @@ export interface Playing {
 export interface PlayOptions {
   readonly simulator?: SimulatorOptions;
   readonly settings?: Partial<Settings>;
+  /** Challenges are on, and come from the simulator's channel this way. Needs `startTrusting`. */
+  readonly challenges?: 'page' | 'stream';
   /** Without a display, unless told otherwise here or by VORN_HEADLESS=0. */
   readonly headless?: boolean;
   /** Pages without scripts, for tests of the main process alone. */
@@ -72,7 +74,13 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
   };
   const application = startApplication(shell, {
     profileFolder,
-    settings: { ...settings, casinoUrl: simulator.url, mirrors: [simulator.host], ...options.settings },
+    settings: {
+      ...settings,
+      casinoUrl: simulator.url,
+      mirrors: [simulator.host],
+      ...(options.challenges && { challenges: followChannel(simulator, options.challenges, settings) }),
+      ...options.settings,
+    },
   });
 
   const openHandle = async (id: number | undefined): Promise<PageHandle> => {
@@ -121,6 +129,22 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
       await simulator.stop();
       rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
     },
+  };
+}
+
+/** The main process finds the simulator without the browser's list of names. */
+function followChannel(
+  { channel, port }: Simulator,
+  way: 'page' | 'stream',
+  { challenges }: Settings,
+): Settings['challenges'] {
+  const address = (path: string) => `https://localhost:${port}${path}`;
+  return {
+    ...challenges,
+    enabled: true,
+    channel: channel.name,
+    channelPage: address(channel.pages),
+    streamUrl: way === 'stream' ? address(channel.events) : '',
   };
 }
 

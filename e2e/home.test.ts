@@ -76,6 +76,8 @@ test('a login leads to the games, and no token or cookie lies in plain text', as
   );
   assert.deepEqual(soon, soon.toSorted(), 'games that are still to come stand last');
   assert.equal(await balance(), '700.00000000 USDT');
+  // Off unless the settings say otherwise.
+  assert.ok(await home.run(() => document.querySelector('[aria-controls="challengesSection"]:disabled')));
   const stored = await home.run(() => JSON.stringify(Object.entries(localStorage)));
   assert.match(stored, /"SelectedServer","stake\.practice\.test"/);
   for (const secret of [simulator.account.token, simulator.account.session, 'left by an older']) {

@@ -126,7 +126,10 @@ function answerGraphql(deed: Deed): Fields {
     ...mutations(
       account,
       (id, fields) => tell(deed, placeBet(casino, account, id, fields, deed.mood.drawn)),
-      (chatId, message) => desk.live.publish('chatMessages', message, { chatId }),
+      (chatId, message, sent) => {
+        casino.chat.push({ chatId, user: account.name, message });
+        desk.live.publish('chatMessages', sent, { chatId });
+      },
     ),
     ...rounds.mutations(account, deed.mood, (bet) => tell(deed, bet)),
   });

@@ -12,6 +12,8 @@ import { Refusal } from './refusal.ts';
 export interface Casino {
   readonly accounts: readonly Account[];
   readonly ledger: Ledger;
+  /** Everything that was said in the chats, oldest first. */
+  readonly chat: { readonly chatId: string; readonly user: string; readonly message: string }[];
   /** The public number that the next bet gets. */
   nextBetNumber: number;
 }
@@ -42,6 +44,7 @@ export function openCasino(accounts: readonly AccountOptions[], seed: string = r
   return {
     accounts: accounts.map((options, place) => new Account(options, place, secret)),
     ledger: new Ledger(),
+    chat: [],
     nextBetNumber: 100_000_000 + (Number.parseInt(secret().slice(0, 8), 16) % 800_000_000),
   };
 }

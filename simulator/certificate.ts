@@ -17,10 +17,12 @@ export interface Certificate {
   readonly publicKeyHash: string;
 }
 
+export const CERTIFICATE_FILE = 'certificate.pem';
+
 /** The folder's certificate, made at the first call; without a folder a new one each time. */
 export function readCertificate(hosts: readonly string[], folder?: string): Certificate {
   if (!folder) return makeCertificate(hosts);
-  const file = join(folder, 'certificate.pem');
+  const file = join(folder, CERTIFICATE_FILE);
   let pem: string;
   try {
     pem = readFileSync(file, 'utf8');

@@ -11,7 +11,9 @@ import { drive, type PageHandle } from '../e2e/page-handle.ts';
 import { SAMPLES } from '../e2e/samples.ts';
 import { GAMES, type Game, getGame } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
+import { announceChallenges } from './announcer.ts';
 import { type Books, compare, isRight, playRun, type Run, summarize } from './play-run.ts';
+import { startTrusting } from './trust.ts';
 
 const { values } = parseArgs({
   options: {
@@ -29,11 +31,16 @@ if (!Number.isInteger(bets) || bets < 0) {
   process.exit(2);
 }
 
+// The channel of the challenges is read from outside the browser.
+await startTrusting(import.meta.url);
 const play = await startPlaying({
   headless: values.headless,
+  challenges: 'stream',
   // Nobody looks on, so nobody needs the rounds of crash and slide at their true length.
   simulator: { pace: values.headless ? 10 : 1 },
 });
+const ended = new AbortController();
+announceChallenges(play.simulator, ended.signal).catch(() => {});
 const closed = next(play.shell.allWindowsClosed);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => play.stop().finally(() => process.exit(130)));
@@ -63,6 +70,7 @@ try {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;
 } finally {
+  ended.abort();
   await play.stop();
 }
 

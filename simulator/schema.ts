@@ -38,7 +38,7 @@ export function queries({ accounts, ledger }: Casino, account: Account): Resolve
 export function mutations(
   account: Account,
   bet: (game: string, fields: Fields) => Fields,
-  say: (chatId: string, message: Fields) => void,
+  say: (chatId: string, message: string, sent: Fields) => void,
 ): Resolvers {
   const bets = [...GAMES].flatMap(([id, { mutation, fields }]) => {
     const args = ['amount', 'currency', 'identifier', ...fields];
@@ -65,7 +65,7 @@ export function mutations(
         if (typeof message !== 'string' || !message.trim())
           throw new Refusal('invalidInput', 'Say something.');
         const sent = describeMessage(account, message);
-        say(chatId, sent);
+        say(chatId, message, sent);
         return sent;
       },
     },

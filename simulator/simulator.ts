@@ -23,11 +23,13 @@ import type { Account, AccountOptions } from './accounts.ts';
 import { type Answer, answerRequest, type SeenRequest } from './answers.ts';
 import { type Casino, openCasino } from './casino.ts';
 import { readCertificate } from './certificate.ts';
+import { type Channel, openChannel } from './channel.ts';
 import type { Ledger } from './ledger.ts';
 import { createLiveSocket, type Feed } from './live.ts';
 import { createMoods, type Misbehaviour, reverseOrder } from './misbehaviour.ts';
 import { openRounds, type Rounds } from './rounds/rounds.ts';
 import { feedExamples } from './schema.ts';
+import { CERTIFIED_HOSTS, HOST, trustedFolder } from './trust.ts';
 
 export interface SimulatorOptions {
   readonly port?: number;
@@ -56,6 +58,8 @@ export interface Simulator {
   readonly casino: Casino;
   /** The rounds that are played for everybody: `rounds.crash.decide(1.5, 20)`, `rounds.slide.pace = 50`. */
   readonly rounds: Rounds;
+  /** Where the casino announces its challenges. */
+  readonly channel: Channel;
   /** The latest requests, oldest first, handshakes of live sockets included. */
   readonly requests: readonly SeenRequest[];
   readonly liveConnections: number;
@@ -75,12 +79,10 @@ export interface Simulator {
   stop(): Promise<void>;
 }
 
-export const HOST = 'stake.practice.test';
-
 const SEEN_REQUESTS = 500;
 
 export async function startSimulator(options: SimulatorOptions = {}): Promise<Simulator> {
-  const certificate = readCertificate([HOST, '*.practice.test', 'localhost'], options.folder);
+  const certificate = readCertificate(CERTIFIED_HOSTS, options.folder ?? trustedFolder());
   const casino = openCasino(options.accounts ?? [{}], options.seed);
   const moods = createMoods();
   const account = casino.accounts[0] as Account;
@@ -89,6 +91,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     feedExamples(account),
   );
   const rounds = openRounds(casino, live, options.pace ?? 1);
+  const channel = openChannel();
   const requests: SeenRequest[] = [];
   const sockets = new Set<Socket>();
 
@@ -106,6 +109,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     try {
       const seen = { ...describeRequest(request), body: await readBody(request) };
       remember(seen);
+      if (channel.answer(seen.path, response)) return;
       const answer = await answerRequest({ casino, moods, live, rounds }, seen);
       if (answer === 'cut') cutLine(request);
       else if (answer !== 'nothing') send(response, answer);
@@ -137,6 +141,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     ledger: casino.ledger,
     casino,
     rounds,
+    channel,
     requests,
     get liveConnections() {
       return live.connections;
@@ -150,6 +155,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     stop: () =>
       new Promise((resolve) => {
         rounds.stop();
+        channel.close();
         server.close(() => resolve());
         live.drop();
         for (const socket of sockets) socket.destroy();
