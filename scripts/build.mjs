@@ -21,6 +21,9 @@ export async function buildApplication() {
   // `planner.worker.ts` becomes the module worker `/planner.worker.js`, and `dice.game.ts` the game `/games/dice.js`.
   const workers = findEntries('.worker.ts', (name) => `${name}.worker`);
   const games = findEntries('.game.ts', (name) => `games/${name}`);
+  const challenges = findEntries('.challenge.ts', (name) => `games/${name}.challenge`);
+  const listIds = (entries, ending = '') =>
+    JSON.stringify(Object.keys(entries).map((name) => basename(name, ending)));
   try {
     await Promise.all([
       build({
@@ -37,9 +40,11 @@ export async function buildApplication() {
           'originals-game': 'src/window/frame/page.ts',
           ...workers,
           ...games,
+          ...challenges,
         },
         define: {
-          'globalThis.BUILT_GAMES': JSON.stringify(Object.keys(games).map((name) => basename(name))),
+          'globalThis.BUILT_GAMES': listIds(games),
+          'globalThis.BUILT_CHALLENGES': listIds(challenges, '.challenge'),
         },
         outdir: `${fresh}/pages`,
         // Each game is a chunk of its own that a game window loads when it opens.
