@@ -29,7 +29,7 @@ export function accountKeyOf(userName: string): string {
   return userName.trim().toLowerCase();
 }
 
-export function ledgerKey({ accountKey, sessionId, ordinal, gameId, internalBetId }: PostedBet): string {
+function ledgerKey({ accountKey, sessionId, ordinal, gameId, internalBetId }: PostedBet): string {
   return JSON.stringify([accountKey, sessionId, ordinal, gameId, internalBetId]);
 }
 
@@ -54,6 +54,20 @@ export function readPostLedger(text: string | null): ChallengePostLedger | null 
     Array.isArray(ledger.entries) &&
     ledger.entries.every(isEntry);
   return isLedger ? (ledger as unknown as ChallengePostLedger) : null;
+}
+
+const KEPT_MS = 90 * 24 * 60 * 60 * 1000;
+const MOST_ENTRIES = 4096;
+
+export type Reservation =
+  { readonly ledger: ChallengePostLedger } | { readonly refused: 'already-posted' | 'post-ledger-full' };
+
+/** Writes a post down before it is sent: whatever happens then, it is never sent again. */
+export function reservePost(ledger: ChallengePostLedger, bet: PostedBet, now: number): Reservation {
+  if (wasPosted(ledger, bet)) return { refused: 'already-posted' };
+  const recent = ledger.entries.filter(({ at }) => at >= now - KEPT_MS);
+  if (recent.length >= MOST_ENTRIES) return { refused: 'post-ledger-full' };
+  return { ledger: { version: 1, entries: [...recent, { key: ledgerKey(bet), at: now }] } };
 }
 
 /** Whether the player has already sent in a bet for this game of the challenge. */

@@ -52,16 +52,31 @@ const ENDS: Readonly<Record<string, string>> = {
   'plan-unconfirmed': 'The rules have just changed. Trying again in a moment.',
   'stop-unconfirmed': 'The game did not confirm its stop. Look at its window.',
   'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
+  'goal-reached': 'A bet fulfils the rules. Its number is being sent in.',
+  'posting-disabled': 'A bet fulfils the rules. Its number was not sent in, as you wished.',
+  'public-id-unconfirmed': 'A bet fulfils the rules, but its public number has not come. Look at its window.',
+  'unqualified-bet': 'A bet fulfils the rules without a win. Look at its window before you send it in.',
+  'post-unconfirmed': 'The Bet ID delivery could not be confirmed. Check Challenges chat.',
+  'storage-unavailable': 'Posting could not be prepared. Restart and check the connection.',
+  'invalid-post-ledger': 'The list of sent bets cannot be read, so nothing was posted.',
+  'post-rejected': 'Bet ID was not posted. Check the challenge rules and connection.',
+  'controls-changed': 'The settings were changed, so the game was stopped.',
+  'minimum-bet-unconfirmed': 'A bet would have been below the minimum, so it was held back.',
+  'bet-mismatch': 'The casino has placed another bet than the one asked for. Check the game on Stake.',
   'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check the active game on Stake.',
 };
+
+/** Why a run waits, or has come to its end. A reason that is no code is a sentence already. */
+export function describeEnd(reason: string): string {
+  return ENDS[reason] ?? (/^\S*$/.test(reason) ? 'The game has stopped. Look at its window.' : reason);
+}
 
 /** What the application is doing about the challenge, in a word and a sentence. */
 export function describeAutomation(
   { status, reason = '' }: AutomationStatus,
   title: string,
 ): readonly [word: string, sentence: string] {
-  // A reason that is no code is a sentence already.
-  const why = ENDS[reason] ?? (/^\S+$/.test(reason) ? 'Look at its window.' : reason);
+  const why = describeEnd(reason);
   switch (status) {
     case 'paused':
       return ['Off', 'Nothing is bet until you turn it on.'];

@@ -16,7 +16,9 @@ import { mount as mountLiveStats, unmount as unmountLiveStats } from '../statist
 import { publishLiveStats } from '../statistics/publish.ts';
 import { createBalancePicker, GAME_PICKER } from '../wallet/balance-picker.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { createBetFlow } from './bet-flow.ts';
+import { startChallenge } from './challenge.ts';
 import { loadGameScript } from './loader.ts';
 import { hasOpenBet } from './open-bets.ts';
 import { resolveGameParams } from './params.ts';
@@ -81,7 +83,7 @@ function loadGame(params: GameParams): () => void {
   });
   // Sports bets draw on no seed. A failure is the seed state's to show.
   if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
-  void mountGame(params, displayUnit(wallet));
+  void mountGame(params, wallet);
 
   return () => {
     unloading.emit();
@@ -93,15 +95,15 @@ function loadGame(params: GameParams): () => void {
   };
 }
 
-async function mountGame(params: GameParams, unit: ReturnType<typeof displayUnit>): Promise<void> {
+async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void> {
   const { casinoUrl } = await windowSettings();
   const { accessToken, cookieHeader, userAgent, apiUrl } = params;
   const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
   const query = (body: GraphqlBody) => service.sendGraphQLRequestAsync(apiUrl, body);
-  await loadGameScript(content, params.gameId, {
+  const loaded = await loadGameScript(content, params.gameId, {
     params,
     flow,
-    unit,
+    unit: displayUnit(wallet),
     houseBets,
     missingHouseBets,
     expectHouseBet: (betId) => houseBetWatch.expect(betId),
@@ -120,4 +122,5 @@ async function mountGame(params: GameParams, unit: ReturnType<typeof displayUnit
   });
   turbo.install(params);
   mountSidebar(content);
+  await startChallenge(loaded, { params, content, wallet, houseBets, unloading });
 }

@@ -1,5 +1,5 @@
 import type { GameParams } from '../../common/session.ts';
-import { HttpService } from '../casino/http-service.ts';
+import { postToChat } from '../casino/chat.ts';
 import { element } from '../dom.ts';
 import { followTyping, typedText } from '../typing.ts';
 import { CHAT_ROOMS, DEFAULT_ROOM } from './chat-rooms.ts';
@@ -35,16 +35,8 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
 
   function sendBetIdToChat(label: string): void {
     const { accessToken = params.accessToken, apiOrigin } = options;
-    const service = new HttpService(
-      accessToken,
-      params.cookieHeader,
-      params.userAgent,
-      params.apiUrl,
-      apiOrigin,
-    );
-    service.sendChatMessageAsync(controls.room.value, label, params.apiUrl).catch((error) => {
-      console.error('The bet ID was not posted:', error);
-    });
+    const apiUrl = params.apiUrl || (apiOrigin && `${apiOrigin}/_api/graphql`);
+    void postToChat({ ...params, accessToken, apiUrl }, controls.room.value, label);
   }
 
   /** While the window runs a challenge, its hits are the challenge's to post. */

@@ -20,6 +20,7 @@ export interface PlinkoControls {
   stopsOnTarget(): boolean;
   /** Makes a bin the target of the stop rule. */
   pick(bin: number): void;
+  readonly settings: Readonly<Record<'risk' | 'rows' | 'stopOnTarget', Setting>>;
 }
 
 export function createPlinkoControls(): PlinkoControls {
@@ -91,6 +92,11 @@ export function createPlinkoControls(): PlinkoControls {
       },
     }),
     stopsOnTarget: () => stopOnTarget.input.checked,
+    settings: {
+      risk: textSetting(risk),
+      rows: numberSetting(rows),
+      stopOnTarget: checkSetting(stopOnTarget.input),
+    },
     pick(bin) {
       target.value = String(table()[bin]);
       const binsSide = binSide(bin, Number(rows.value));

@@ -1,0 +1,113 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { startTrusting } from '../simulator/trust.ts';
+import { next } from '../src/common/signal.ts';
+import { type Playing, startPlaying } from './application.ts';
+import { drive, type PageHandle } from './page-handle.ts';
+
+await startTrusting(import.meta.url);
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ challenges: 'stream' });
+  await play.signIn();
+  await play.home.click('[aria-controls="challengesSection"]');
+});
+after(() => play.stop());
+afterEach(async () => {
+  play.simulator.behave();
+  const isOn = await play.home.run(
+    () => document.querySelector<HTMLInputElement>('.challenges-auto-option input')?.checked,
+  );
+  if (isOn) await play.home.click('.challenges-auto-option input');
+  for (const window of play.shell.windows.slice(1)) {
+    const closed = next(window.closed);
+    window.close();
+    await closed;
+  }
+});
+
+function announce(game: string, rules: string): void {
+  play.simulator.channel.publish('Stake Vizirivar Challenge begins in 1 minute! Min bet $0.10', 1);
+  play.simulator.channel.publish(`Let the Vizirivar Challenge begin!\nGame 1: ${game}\n${rules}`);
+}
+
+async function letPlay(): Promise<PageHandle> {
+  await play.home.click('.challenges-auto-option input');
+  for (let patience = 400; play.shell.windows.length < 2; patience--) {
+    if (!patience) throw new Error(await play.home.text('.challenges-doing'));
+    await pause(25);
+  }
+  return drive(play.shell.windows[1]!);
+}
+
+const doing = (text: string) =>
+  play.home.waitFor(
+    (piece) => document.querySelector('.challenges-doing')?.textContent?.includes(piece),
+    text,
+  );
+
+test('from the announcement to the chat: one bet that fulfils the rules, once', async () => {
+  const { simulator } = play;
+  announce('Plinko', 'Hit at least 2x\nYour Bet ID must be even');
+  const game = await letPlay();
+  await doing('Your bet for this game was sent in.');
+
+  const { chat } = simulator.casino;
+  assert.equal(chat.length, 1);
+  const bet = simulator.ledger.bets.find(({ iid }) => iid.replace('house:', 'casino:') === chat[0]?.message);
+  assert.ok(
+    bet && bet.payoutMultiplier >= 2 && Number(bet.iid.slice(-1)) % 2 === 0,
+    JSON.stringify([chat, bet]),
+  );
+  assert.ok(simulator.ledger.bets.every(({ amount }) => Number(amount) >= 0.1));
+  assert.match(await game.text('#challengeRunNotice'), /was posted to the Challenges chat/);
+
+  const count = simulator.ledger.bets.length;
+  await pause(1500);
+  assert.equal(simulator.ledger.bets.length, count);
+  assert.deepEqual([...game.problems, ...play.home.problems], []);
+});
+
+test('a lost answer ends in the review of the player, with no further bet', async () => {
+  const { simulator } = play;
+  const before = simulator.ledger.bets.length;
+  simulator.misbehave({ on: 'dice', answer: 500, booked: true });
+  announce('Dice', 'Roll 50.50');
+  const game = await letPlay();
+  await doing('Nobody knows how the last bet has ended.');
+  assert.match(await game.text('#challengeRunNotice'), /Nobody knows how the last bet has ended/);
+  await pause(1500);
+  assert.equal(simulator.ledger.bets.length, before + 1);
+});
+
+test('a refusal lets the run end quietly', async () => {
+  const { simulator } = play;
+  const before = simulator.ledger.bets.length;
+  simulator.misbehave({ on: 'dice', answer: 429, times: Number.POSITIVE_INFINITY });
+  announce('Dice', 'Roll 50.50');
+  await letPlay();
+  await doing('The casino has refused a bet.');
+  assert.equal(simulator.ledger.bets.length, before);
+});
+
+test("the player's own stop ends the run, and nothing is sent in", async () => {
+  const { simulator } = play;
+  const said = simulator.casino.chat.length;
+  // Every bet fulfils the rules, but its number comes too late for him.
+  simulator.misbehave({ houseBet: 2000, times: Number.POSITIVE_INFINITY });
+  announce('Dice', 'Win the bet\nYour Bet ID must end with 0, 1, 2, 3, 4, 5, 6, 7, 8 or 9');
+  const game = await letPlay();
+  await game.waitFor(() => document.querySelectorAll('#resultsBody > *').length > 3);
+  await game.click('.dice-start-button');
+  await doing('You have stopped this game.');
+  const count = simulator.ledger.bets.length;
+  await pause(2500);
+  assert.deepEqual([simulator.ledger.bets.length, simulator.casino.chat.length], [count, said]);
+
+  // In this window only the run starts the game.
+  await game.click('.dice-start-button');
+  await pause(500);
+  assert.equal(simulator.ledger.bets.length, count);
+});

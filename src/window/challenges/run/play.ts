@@ -1,0 +1,155 @@
+import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
+import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import type { Clock } from '../../../common/clock.ts';
+import { type CurrencyConfig, getUsdValue } from '../../../common/money/currencies.ts';
+import type { GameParams, WindowSettings } from '../../../common/session.ts';
+import type { Signal } from '../../../common/signal.ts';
+import { postToChat } from '../../casino/chat.ts';
+import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import { element } from '../../dom.ts';
+import type { GameDriver } from '../../games/kit/driver.ts';
+import { publicBetLabel } from '../../games/kit/house-bets.ts';
+import { createNotice } from './notice.ts';
+import { postBet } from './post.ts';
+import { PreparationError, prepareGame } from './prepare.ts';
+import { type ChallengeRun, createRun } from './run.ts';
+
+export interface ChallengeWindow {
+  readonly plan: ChallengePlan;
+  readonly params: GameParams;
+  readonly settings: NonNullable<WindowSettings['challenges']>;
+  readonly driver: GameDriver;
+  readonly content: HTMLElement;
+  readonly wallet: { readonly selectedCurrency: string; readonly currencyConfig: CurrencyConfig | null };
+  readonly houseBets: Signal<HouseBetDetail>;
+  /** The window is about to show something else. */
+  readonly unloading: Signal<void>;
+  readonly clock: Clock;
+}
+
+/** Plays a challenge in the game that has just been loaded. */
+export async function playChallenge(options: ChallengeWindow): Promise<void> {
+  const { plan, params, settings, driver, content, wallet, houseBets, unloading, clock } = options;
+  const runId = params.challengeRunId;
+  const ended = new AbortController();
+  unloading.listen(() => ended.abort());
+  const notice = createNotice(plan);
+  content.prepend(element('link', { rel: 'stylesheet', href: '/challenge-run.css' }), notice.element);
+  keepStartToRun(content, notice.element, ended.signal);
+
+  const tell = (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => {
+    notice.follow(status, reason, publicBetId);
+    const told = { status, ...(reason && { reason }), ...(publicBetId && { publicBetId }) };
+    if (runId) vornMessages.notify('originals-challenge-status', { runId, ...told });
+  };
+
+  const prepared = await prepareGame(plan, driver, wallet, clock.now()).catch((error: Error) => error);
+  if (prepared instanceof Error) {
+    if (!(prepared instanceof PreparationError)) console.error(prepared);
+    tell('drained', 'preparation-failed');
+    return notice.say(`Challenge could not be prepared. ${prepared.message}`, 'warning');
+  }
+
+  // What has happened since the plan was made counts.
+  const known = runId ? await vornMessages.request('originals-challenge-state', { runId }) : null;
+  const accountKey = accountKeyOf(params.userName);
+  const run = createRun({
+    plan,
+    driver,
+    ...prepared,
+    usdValueOf: (amount, currency) => getUsdValue(amount, currency, wallet.currencyConfig),
+    post: (internalBetId, label, mayPost) =>
+      postBet(
+        {
+          accountKey,
+          sessionId: plan.sessionId,
+          ordinal: plan.game.index,
+          gameId: plan.gameId,
+          internalBetId,
+        },
+        label,
+        {
+          say: (message) => postToChat(params, settings.chatRoom, message),
+          mayPost,
+          storage: localStorage,
+          locks: navigator.locks,
+          now: clock.now,
+        },
+      ),
+    tell,
+    clock,
+    state: known?.ok ? known.state : null,
+    isPosting: known?.ok ? known.postEnabled : plan.postBetIdChat,
+  });
+  globalThis.VornChallengesGame = run.hooks;
+  houseBets.listen((detail) => {
+    const label = publicBetLabel(detail);
+    if (label) run.hearPublicId(detail.betId, label);
+  });
+  followPlayer(run, content, runId, ended.signal);
+  unloading.listen(() => run.stop('game-disposed'));
+
+  if (!runId) return notice.offerStart(prepared.stake, run.start);
+  followHome(run, runId, unloading);
+  if (!known?.ok) run.stop('start-unconfirmed');
+  else if (known.stopReason) run.stop(known.stopReason);
+  else run.start();
+}
+
+/** In this window the run alone starts the game: its stake and its settings are the challenge's. */
+function keepStartToRun(content: HTMLElement, notice: HTMLElement, signal: AbortSignal): void {
+  const hold = (event: Event) => {
+    const button = event.target instanceof Element ? event.target.closest('button') : null;
+    if (!button || notice.contains(button) || !/^(?:start|resume)$/i.test(button.textContent?.trim() ?? ''))
+      return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  content.addEventListener('click', hold, { capture: true, signal });
+}
+
+/** A stop by the player's own hand is told apart from one that the game has found by itself. */
+function followPlayer(
+  run: ChallengeRun,
+  content: HTMLElement,
+  runId: string | undefined,
+  signal: AbortSignal,
+): void {
+  let isPlayerActing = false;
+  let wasRunning = false;
+  const notePlayer = (event: Event) => {
+    if (!event.isTrusted) return;
+    isPlayerActing = true;
+    setTimeout(() => {
+      isPlayerActing = false;
+    });
+  };
+  content.addEventListener('click', notePlayer, { capture: true, signal });
+  addEventListener('keydown', notePlayer, { capture: true, signal });
+  addEventListener(
+    'vorn-game-running',
+    ({ detail: { running } }) => {
+      if (runId) vornMessages.notify('originals-game-running', { running });
+      if (wasRunning && !running) run.stop(isPlayerActing ? 'manual-stop' : 'native-stop');
+      wasRunning = running;
+    },
+    { signal },
+  );
+}
+
+function followHome(run: ChallengeRun, runId: string, unloading: Signal<void>): void {
+  const endings = [
+    vornMessages.listen('originals-challenge-stop', (told) => {
+      if (told.runId === runId) run.stop(told.reason);
+    }),
+    vornMessages.listen('originals-challenge-update', (told) => {
+      if (told.runId === runId) run.update(told.state);
+    }),
+    vornMessages.listen('originals-challenge-post-enabled', (told) => {
+      if (told.runId === runId) run.setPostEnabled(told.enabled);
+    }),
+  ];
+  unloading.listen(() => {
+    for (const end of endings) end();
+  });
+}

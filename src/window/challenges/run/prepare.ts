@@ -1,0 +1,49 @@
+import { DEFAULT_MAX_AGE_MS } from '../../../common/challenges/derive.ts';
+import type { ChallengePlan } from '../../../common/challenges/run.ts';
+import { type ChallengeAmount, minimumStake } from '../../../common/challenges/stake.ts';
+import { getConfig, isWithin } from '../../../common/challenges/target.ts';
+import type { Fields } from '../../../common/json.ts';
+import type { CurrencyConfig } from '../../../common/money/currencies.ts';
+import type { GameDriver } from '../../games/kit/driver.ts';
+import { prepareChallenge } from '../setups.ts';
+
+export interface Prepared {
+  readonly stake: ChallengeAmount;
+  readonly fulfils: (bet: Fields) => boolean;
+}
+
+/** The message is for the player. */
+export class PreparationError extends Error {}
+
+const LONGEST_PREPARATION_MS = 60_000;
+
+/** Puts the game into exactly the state that the challenge asks for, and bets nothing. */
+export async function prepareGame(
+  plan: ChallengePlan,
+  driver: GameDriver,
+  wallet: { readonly selectedCurrency: string; readonly currencyConfig: CurrencyConfig | null },
+  now: number,
+): Promise<Prepared> {
+  const config = getConfig(plan.game ?? null);
+  if (!config?.minUSD || JSON.stringify(config) !== JSON.stringify(plan.config)) {
+    throw new PreparationError('The rules of this challenge are not valid.');
+  }
+  const isFresh =
+    isWithin(plan.preparedAt, LONGEST_PREPARATION_MS, now) &&
+    isWithin(plan.startMessageAt, DEFAULT_MAX_AGE_MS, now);
+  if (!isFresh) throw new PreparationError('The challenge changed or this preparation expired.');
+
+  const setup = await prepareChallenge(config);
+  if ('refused' in setup) throw new PreparationError(setup.refused);
+  if (driver.state !== 'idle') {
+    throw new PreparationError('Finish the current hand before preparing another challenge.');
+  }
+  const stake = minimumStake(config.minUSD, wallet.selectedCurrency, wallet.currencyConfig);
+  if (!stake) throw new PreparationError('The USD exchange rate is unavailable.');
+
+  // The run looks at every number itself.
+  driver.betIdRules.write({ ...driver.betIdRules.read(), enabled: false });
+  const refused = driver.apply(setup.settings);
+  if (refused) throw new PreparationError(`The game did not take the setting "${refused}".`);
+  return { stake, fulfils: setup.fulfils };
+}

@@ -1,0 +1,183 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { parseGameRules } from '../../../common/challenges/rules/parse.ts';
+import type { ChallengePlan } from '../../../common/challenges/run.ts';
+import { ManualClock } from '../../../common/clock.ts';
+import type { Json } from '../../../common/json.ts';
+import type { PostResult } from './post.ts';
+import { createRun } from './run.ts';
+
+function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
+  const { config } = parseGameRules({ game, name: '', rules, minUSD: 0.1 });
+  const clock = new ManualClock();
+  const told: string[] = [];
+  const posted: string[] = [];
+  const settings: Record<string, Json> = { target: 50 };
+  let postResult: PostResult = 'posted';
+  const run = createRun({
+    plan: { sessionId: 'news:7', gameId: game, game: { index: 1 }, config, minUSD: 0.1 } as ChallengePlan,
+    driver: { start: () => true, stop: () => told.push('game stopped'), read: () => settings },
+    stake: { coinAmount: 0.1, usdValue: 0.1, currency: 'usdt' },
+    fulfils: (bet) => Number(bet.payout) > 0,
+    usdValueOf: (amount) => amount,
+    async post(_betId, label, mayPost) {
+      if (!mayPost()) return 'posting-disabled';
+      posted.push(label);
+      return postResult;
+    },
+    tell: (status, reason) => told.push(reason ? `${status} ${reason}` : status),
+    clock,
+    state: null,
+    isPosting: true,
+  });
+  const path = game === 'dice' ? 'dice/roll' : 'mines/bet';
+  const key = game === 'dice' ? 'diceRoll' : 'minesBet';
+  const send = (stake: object = {}, route = path) =>
+    run.hooks.beforeRequest!(`https://stake.test/_api/casino/${route}`, {
+      method: 'POST',
+      body: JSON.stringify({ amount: 0.1, currency: 'usdt', ...stake }),
+    });
+  const answer = (token: unknown, bet: object, name = key) => {
+    const whole = {
+      id: 'bet:1',
+      active: false,
+      currency: 'usdt',
+      amount: 0.1,
+      payout: 0,
+      payoutMultiplier: 0,
+      ...bet,
+    };
+    run.hooks.observe!(token, JSON.stringify({ [name]: whole }), { ok: true, status: 200 });
+  };
+  run.start();
+  told.length = 0;
+  return {
+    run,
+    clock,
+    told,
+    posted,
+    settings,
+    send,
+    answer,
+    win: (id: string, token = send()) => answer(token, { id, payout: 0.2, payoutMultiplier: 2 }),
+    refusePosts: (result: PostResult) => {
+      postResult = result;
+    },
+  };
+}
+
+test('the first bet that fulfils the rules ends the run and is sent in, whenever its number comes', async () => {
+  const early = setUp();
+  early.run.hearPublicId('bet:1', 'casino:10');
+  early.win('bet:1');
+  await early.clock.pass(0);
+  assert.deepEqual(early.posted, ['casino:10']);
+  assert.deepEqual(early.told, [
+    'stopping goal-reached',
+    'game stopped',
+    'post posted',
+    'drained goal-reached',
+  ]);
+
+  const late = setUp();
+  const inFlight = late.send();
+  late.win('bet:1');
+  late.win('bet:2', inFlight);
+  await late.clock.pass(14_000);
+  late.run.hearPublicId('bet:2', 'casino:11');
+  late.run.hearPublicId('bet:1', 'casino:10');
+  await late.clock.pass(0);
+  assert.deepEqual(late.posted, ['casino:11']);
+  assert.equal(late.told.at(-1), 'drained goal-reached');
+
+  const lost = setUp();
+  lost.win('bet:1');
+  await lost.clock.pass(15_000);
+  assert.deepEqual([lost.posted, lost.told.at(-1)], [[], 'drained public-id-unconfirmed']);
+});
+
+test('where the number matters, betting goes on until one fits', async () => {
+  const { run, clock, told, posted, win, send } = setUp('Win the bet. Your Bet ID must end with 7');
+  win('bet:1');
+  run.hearPublicId('bet:1', 'casino:10');
+  assert.deepEqual(told, []);
+  assert.equal(run.hooks.isSubmissionAllowed!(send()), true);
+  win('bet:2');
+  run.hearPublicId('bet:2', 'casino:17');
+  await clock.pass(0);
+  assert.deepEqual(posted, ['casino:17']);
+});
+
+test('a bet that the run cannot answer for never leaves', () => {
+  const cases: readonly [reason: string, stake: object, change?: (it: ReturnType<typeof setUp>) => void][] = [
+    ['minimum-bet-unconfirmed', { amount: 0.09 }],
+    ['minimum-bet-unconfirmed', { currency: 'btc' }],
+    ['minimum-bet-unconfirmed', { amount: undefined }],
+    ['controls-changed', {}, ({ settings }) => Object.assign(settings, { target: 60 })],
+    ['paused', {}, ({ run }) => run.stop('paused')],
+  ];
+  for (const [reason, stake, change] of cases) {
+    const it = setUp();
+    change?.(it);
+    const token = it.send(stake);
+    assert.equal(it.run.hooks.isSubmissionAllowed!(token), false, reason);
+    it.run.hooks.onFailure!(token, new Error('held back'), { sent: false });
+    assert.equal(it.told.at(-1), `drained ${reason}`);
+  }
+  // Whatever is no bet of this game passes.
+  const { run, send } = setUp();
+  assert.equal(run.hooks.isSubmissionAllowed!(send({}, 'keno/bet')), true);
+});
+
+test('a doubt is the player to settle, a refusal is none', () => {
+  const reply = (status: number, body: object) => ({ status, body: JSON.stringify(body) });
+  const busy = { errors: [{ errorType: 'parallelCasinoBet', message: 'Wait' }] };
+  const cases: readonly [last: string | undefined, status: number, body: string][] = [
+    ['review outcome-unconfirmed', 500, ''],
+    ['review outcome-unconfirmed', 200, '<html>'],
+    [
+      'review bet-mismatch',
+      200,
+      JSON.stringify({ diceRoll: { id: 'b', amount: 1, currency: 'usdt', payout: 0 } }),
+    ],
+    ['drained request-rejected', 429, ''],
+    ['drained request-rejected', 200, JSON.stringify({ errors: [{ errorType: 'insufficientBalance' }] })],
+    [undefined, ...(Object.values(reply(200, busy)) as [number, string])],
+  ];
+  for (const [last, status, body] of cases) {
+    const { run, told, send } = setUp();
+    run.hooks.observe!(send(), body, { ok: status === 200, status });
+    assert.equal(told.at(-1), last, `${status} ${body}`);
+  }
+  const lost = setUp();
+  lost.run.hooks.onFailure!(lost.send(), new Error('lost'));
+  assert.equal(lost.told.at(-1), 'review outcome-unconfirmed');
+});
+
+test('a run waits for a hand that is still open', () => {
+  const { run, told, send, answer } = setUp('Collect 2 diamonds', 'mines');
+  answer(send(), { active: true });
+  run.stop('paused');
+  run.stop('challenge-changed');
+  assert.deepEqual(told, ['stopping paused', 'game stopped']);
+  const step = send({}, 'mines/next');
+  assert.equal(run.hooks.isSubmissionAllowed!(step), true);
+  answer(step, { active: false }, 'minesNext');
+  assert.equal(told.at(-1), 'drained paused');
+});
+
+test('a post that fails is told, and the player has the last word on it', async () => {
+  const failing = setUp();
+  failing.refusePosts('post-unconfirmed');
+  failing.run.hearPublicId('bet:1', 'casino:10');
+  failing.win('bet:1');
+  await failing.clock.pass(0);
+  assert.equal(failing.told.at(-1), 'drained post-unconfirmed');
+
+  const unwanted = setUp();
+  unwanted.win('bet:1');
+  unwanted.run.setPostEnabled(false);
+  unwanted.run.hearPublicId('bet:1', 'casino:10');
+  await unwanted.clock.pass(0);
+  assert.deepEqual([unwanted.posted, unwanted.told.at(-1)], [[], 'drained posting-disabled']);
+});

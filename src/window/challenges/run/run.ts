@@ -1,0 +1,170 @@
+import { matchesPublicBetId, wantsBetId } from '../../../common/challenges/bet-id.ts';
+import type { VerifiedChallengeState } from '../../../common/challenges/challenge.ts';
+import { hasWon } from '../../../common/challenges/judge.ts';
+import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import { type ChallengeAmount, reachesMinimum } from '../../../common/challenges/stake.ts';
+import { getAutomationTarget } from '../../../common/challenges/target.ts';
+import type { Clock } from '../../../common/clock.ts';
+import type { Fields } from '../../../common/json.ts';
+import { RecentMap } from '../../../common/recent.ts';
+import type { GameDriver } from '../../games/kit/driver.ts';
+import { createGate, type Gate, type RequestedStake } from './gate.ts';
+import type { PostResult } from './post.ts';
+
+export interface RunOptions {
+  readonly plan: ChallengePlan;
+  readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read'>;
+  readonly stake: ChallengeAmount;
+  readonly fulfils: (bet: Fields) => boolean;
+  readonly usdValueOf: (amount: number, currency: string) => number | null;
+  /** Sends in a bet under its public number. */
+  readonly post: (betId: string, publicBetId: string, mayPost: () => boolean) => Promise<PostResult>;
+  readonly tell: (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => void;
+  readonly clock: Clock;
+  /** How the challenge stands; null: the player watches it himself. */
+  readonly state: VerifiedChallengeState | null;
+  readonly isPosting: boolean;
+}
+
+export interface ChallengeRun {
+  readonly hooks: Gate['hooks'];
+  start(): void;
+  /** The first reason counts. */
+  stop(reason: string): void;
+  update(state: VerifiedChallengeState): void;
+  setPostEnabled(isEnabled: boolean): void;
+  /** The casino's feed has named a bet. */
+  hearPublicId(betId: string, label: string): void;
+}
+
+const GOAL_REACHED = 'goal-reached';
+/** The public number of a bet comes within a second or two, or was lost. */
+const NUMBER_PATIENCE_MS = 15_000;
+const REMEMBERED = 512;
+
+/**
+ * Bets on one game of a challenge until a bet fulfils its rules, and sends that one in. It places nothing that it
+ * can't answer for: every bet is looked at before it leaves, and any doubt about one ends the run.
+ */
+export function createRun(options: RunOptions): ChallengeRun {
+  const { plan, driver, stake, fulfils, usdValueOf, post, tell, clock } = options;
+  const needsNumber = wantsBetId(plan.config);
+  const settings = JSON.stringify(driver.read());
+  const publicIds = new RecentMap<string, string>(REMEMBERED);
+  /** Bets that fulfil the goal, and whose number isn't known yet; each with the end of its wait. */
+  const waiting = new Map<string, { readonly bet: Fields; readonly endWait: () => void }>();
+  let { state, isPosting } = options;
+  let stopReason = '';
+  let isOver = false;
+  let isInDoubt = false;
+  let isSendingIn = false;
+  let hasHit = false;
+
+  const gate = createGate({
+    game: plan.gameId,
+    objection,
+    onRefused: stop,
+    onDoubt(reason) {
+      isInDoubt = true;
+      stop(reason);
+      tell('review', reason);
+    },
+    onSettled: judge,
+    onEnd: finishIfQuiet,
+  });
+
+  function objection({ amount, currency }: RequestedStake): string | null {
+    if (stopReason) return stopReason;
+    if (JSON.stringify(driver.read()) !== settings) return 'controls-changed';
+    if (currency !== stake.currency || !reachesMinimum(usdValueOf(amount, currency), plan.minUSD)) {
+      return 'minimum-bet-unconfirmed';
+    }
+    return isStillOn() ? null : state?.error ? 'feed-lost' : 'challenge-changed';
+  }
+
+  function isStillOn(): boolean {
+    if (!state) return true;
+    const target = getAutomationTarget(state, clock.now(), { isPlaying: true });
+    return (
+      state.sessionId === plan.sessionId &&
+      target?.index === plan.game.index &&
+      JSON.stringify(target.config) === JSON.stringify(plan.config)
+    );
+  }
+
+  function judge(bet: Fields): void {
+    const id = String(bet.id);
+    if (hasHit || !fulfils(bet)) return;
+    const label = publicIds.get(id);
+    if (label) return void consider(bet, label);
+    const endWait = clock.after(NUMBER_PATIENCE_MS, () => {
+      waiting.delete(id);
+      if (!needsNumber) stopReason = 'public-id-unconfirmed';
+      finishIfQuiet();
+    });
+    waiting.set(id, { bet, endWait });
+    // Whatever its number is, this bet is the one.
+    if (!needsNumber) stop(GOAL_REACHED);
+  }
+
+  async function consider(bet: Fields, label: string): Promise<void> {
+    if (hasHit || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
+    hasHit = isSendingIn = true;
+    stop(GOAL_REACHED);
+    forgetWaiting();
+    const mayPost = () => isPosting && stopReason === GOAL_REACHED && isStillOn();
+    const result = hasWon(bet) ? await post(String(bet.id), label, mayPost) : 'unqualified-bet';
+    isSendingIn = false;
+    tell('post', result, result === 'posted' ? label : undefined);
+    if (result !== 'posted') stopReason = result;
+    finishIfQuiet();
+  }
+
+  function forgetWaiting(): void {
+    for (const { endWait } of waiting.values()) endWait();
+    waiting.clear();
+  }
+
+  function stop(reason: string): void {
+    if (stopReason) return;
+    stopReason = reason || 'stopped';
+    if (stopReason !== GOAL_REACHED) forgetWaiting();
+    tell('stopping', stopReason);
+    driver.stop();
+    finishIfQuiet();
+  }
+
+  /** The end of a run: nothing of it is on its way, open or waited for. */
+  function finishIfQuiet(): void {
+    const isQuiet = gate.unsettled === 0 && waiting.size === 0 && !isSendingIn;
+    if (isOver || !stopReason || isInDoubt || !isQuiet) return;
+    isOver = true;
+    tell('drained', stopReason);
+  }
+
+  return {
+    hooks: gate.hooks,
+    start() {
+      if (stopReason) return;
+      tell('starting');
+      if (driver.start(stake.coinAmount)) tell('running');
+      else stop('start-unconfirmed');
+    },
+    stop,
+    update(next) {
+      state = next;
+      if (!isStillOn()) stop(next.error ? 'feed-lost' : 'challenge-changed');
+    },
+    setPostEnabled(isEnabled) {
+      isPosting = isEnabled;
+    },
+    hearPublicId(betId, label) {
+      publicIds.set(betId, label);
+      const found = waiting.get(betId);
+      if (!found) return;
+      found.endWait();
+      waiting.delete(betId);
+      void consider(found.bet, label);
+    },
+  };
+}

@@ -1,0 +1,33 @@
+import type { ChallengePlan } from '../../common/challenges/run.ts';
+import { systemClock } from '../../common/clock.ts';
+import { windowSettings } from '../casino/window-settings.ts';
+import type { ChallengeWindow } from '../challenges/run/play.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
+import type { LoadResult } from './loader.ts';
+
+type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading'> & {
+  readonly wallet: PlayerWallet;
+};
+
+/** A window that was opened for a challenge plays it as soon as its game stands. */
+export async function startChallenge(loaded: LoadResult, around: Surroundings): Promise<void> {
+  const { challengePlan, challengeRunId: runId } = around.params;
+  const { challenges: settings } = await windowSettings();
+  if (!challengePlan || !settings) return;
+  if (!loaded.ok) {
+    if (runId) {
+      vornMessages.notify('originals-challenge-status', { runId, status: 'drained', reason: loaded.reason });
+    }
+    return;
+  }
+  const { playChallenge } = await import('../challenges/run/play.ts');
+  await playChallenge({
+    ...around,
+    // The parameters have been read by now.
+    plan: challengePlan as unknown as ChallengePlan,
+    settings,
+    driver: loaded.driver,
+    wallet: around.wallet.view,
+    clock: systemClock,
+  });
+}
