@@ -9,8 +9,8 @@ import type { Misbehaviour, Moods } from './misbehaviour.ts';
 import { Refusal } from './refusal.ts';
 import type { Rounds } from './rounds/rounds.ts';
 import { describeBet, mutations, queries } from './schema.ts';
-import { APART_MS, publishBalance, publishBet } from './telling.ts';
 import { answerPage, statusPage, wallPage } from './site.ts';
+import { APART_MS, publishBalance, publishBet } from './telling.ts';
 
 export interface SeenRequest {
   readonly method: string;

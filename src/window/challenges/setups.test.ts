@@ -18,7 +18,7 @@ function prepare(game: ChallengeGameId, rules: string) {
   return MODULES[game]!(config);
 }
 
-const off = { stopOnTarget: false, stopOnResult: false };
+const off = { stopOnTarget: false, stopOnExact: false };
 
 /** Rules with the settings that they lead to; null: the game can't be set to them. */
 const SETTINGS: readonly (readonly [game: ChallengeGameId, rules: string, settings: object | null])[] = [

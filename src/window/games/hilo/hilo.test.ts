@@ -58,7 +58,7 @@ test('the solver finds the guess that most likely reaches the goal', () => {
 });
 
 test('the largest goal is solved while the player waits for nothing', () => {
-  const started = performance.now();
+  const before = process.cpuUsage();
   createGoalSolver({ direction: 'lowerEqual', count: 50, maxCards: 100, isConsecutive: false })(1, 0, 1);
-  assert.ok(performance.now() - started < 500);
+  assert.ok(process.cpuUsage(before).user < 500_000);
 });

@@ -20,7 +20,6 @@ export interface PlinkoControls {
   stopsOnTarget(): boolean;
   /** Makes a bin the target of the stop rule. */
   pick(bin: number): void;
-  readonly settings: Readonly<Record<'risk' | 'rows' | 'stopOnTarget', Setting>>;
 }
 
 export function createPlinkoControls(): PlinkoControls {
@@ -92,11 +91,6 @@ export function createPlinkoControls(): PlinkoControls {
       },
     }),
     stopsOnTarget: () => stopOnTarget.input.checked,
-    settings: {
-      risk: textSetting(risk),
-      rows: numberSetting(rows),
-      stopOnTarget: checkSetting(stopOnTarget.input),
-    },
     pick(bin) {
       target.value = String(table()[bin]);
       const binsSide = binSide(bin, Number(rows.value));
