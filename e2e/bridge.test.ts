@@ -61,7 +61,7 @@ test('a site in a window of its own gets nothing of the login', async () => {
   site.close();
 });
 
-test('requests for a new origin share one load; the open sockets learn that their page has gone', async () => {
+test('each address of the casino has a page of its own, and a live socket stays open beside it', async () => {
   const { simulator, home } = play;
   await home.run(
     (serverUri) => {
@@ -78,16 +78,13 @@ test('requests for a new origin share one load; the open sockets learn that thei
 
   const loads = () =>
     simulator.requests.filter(({ host, path }) => host === 'mirror.practice.test' && path === '/');
-  const replies = await Promise.all([ask(home, MIRROR), ask(home, MIRROR), ask(home, MIRROR)]);
+  const replies = await Promise.all([ask(home, MIRROR), ask(home, MIRROR), ask(home), ask(home, MIRROR)]);
   assert.deepEqual(
     replies.map(({ status }) => status),
-    [200, 200, 200],
+    [200, 200, 200, 200],
   );
   assert.equal(loads().length, 1);
-  assert.deepEqual(await home.run(() => events), [
-    { clientId: 'live', type: 'open' },
-    { clientId: 'live', type: 'close', code: 1006, reason: 'Stake page navigated', wasClean: false },
-  ]);
+  assert.deepEqual(await home.run(() => events), [{ clientId: 'live', type: 'open' }]);
 });
 
 test('an address without a server fails as not sent, and the next request works', async () => {
@@ -129,14 +126,21 @@ test('an account has one sports window, which closes when its page has ended its
 
 test('ten requests end in failures when the process of the casino page dies; the next one works', async () => {
   const { simulator, home, casinoPages } = play;
-  await ask(home);
   const before = simulator.requests.length;
+  const pages = casinoPages.length;
   simulator.misbehave({ on: 'UserBalances', answer: 'nothing', times: 10 });
   const running = Promise.allSettled(Array.from({ length: 10 }, () => ask(home)));
   while (simulator.requests.length < before + 10) await new Promise((resolve) => setTimeout(resolve, 10));
-  const { session } = await casinoPages.at(-1)!.page.attached;
+  const { session } = await casinoPages[0]!.page.attached;
   session.send('Page.crash').catch(() => {});
   assert.deepEqual(new Set((await running).map(({ status }) => status)), new Set(['rejected']));
   assert.equal((await ask(home)).status, 200);
-  assert.equal(casinoPages.length, 2);
+  assert.equal(casinoPages.length, pages + 1);
+  assert.deepEqual(await home.run(() => events.at(-1)), {
+    clientId: 'live',
+    type: 'close',
+    code: 1006,
+    reason: 'Stake page crashed',
+    wasClean: false,
+  });
 });

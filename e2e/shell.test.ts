@@ -28,17 +28,20 @@ const seen: { path: string; headers: IncomingHttpHeaders }[] = [];
 const server = createServer(({ url: path = '', headers }, response) => {
   seen.push({ path, headers });
   if (path === '/silent') return;
-  if (path === '/moved') response.writeHead(302, { Location: '/there' });
+  if (path === '/away') response.writeHead(302, { Location: `${elsewhere}/there` });
+  else if (path === '/file') response.writeHead(200, { 'Content-Disposition': 'attachment' });
   else response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': 'own=1; HttpOnly' });
   response.end(`<script>var found = typeof vornMessages + typeof vornPost</script>`);
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-const site = `http://site.test:${(server.address() as AddressInfo).port}`;
+const { port } = server.address() as AddressInfo;
+const site = `http://site.test:${port}`;
+const elsewhere = `http://elsewhere.test:${port}`;
 
 const start = {
   profileFolder: join(folder, 'profile'),
   browser: process.env.VORN_BROWSER ?? '',
-  flags: ['--host-resolver-rules=MAP site.test 127.0.0.1', '--disable-features=LocalNetworkAccessChecks'],
+  flags: ['--host-resolver-rules=MAP *.test 127.0.0.1', '--disable-features=LocalNetworkAccessChecks'],
   headless: true,
   pagesFolder,
 };
@@ -55,8 +58,10 @@ async function open(url: string, options = {}, on: ChromiumShell = shell): Promi
   return window;
 }
 
+const hidden = { origin: site, width: 1280, height: 900, noticeFunction: 'tellShell', patienceMs: 900 };
+
 async function openHidden(path: string): Promise<ChromiumHiddenPage> {
-  const page = shell.openHiddenPage({ width: 1280, height: 900, noticeFunction: 'tellShell' });
+  const page = shell.openHiddenPage(hidden);
   await Promise.all([next(page.loaded), page.navigate(site + path)]);
   return page;
 }
@@ -130,6 +135,10 @@ test('a hidden page sends notices, keeps its pace and is not held up by dialogs'
   const page = await openHidden('/');
   const notice = next(page.notices);
   const ticks = await page.run<number>(`async () => {
+    const { stringify } = JSON;
+    JSON.stringify = () => 'no JSON';
+    tellShell({ hello: 0 });
+    JSON.stringify = stringify;
     tellShell({ hello: 1 });
     alert('Welcome');
     if (confirm('Agree?') || window.open('/')) return 0;
@@ -177,23 +186,69 @@ test('a load that fails is told once, by its name', async () => {
   page.close();
 });
 
-test('the header rewriter sees cookies and has the last word, on redirects too', async () => {
-  await shell.cookies.write(site, { name: 'a', value: 'b=c' });
-  shell.rewriteHeaders(({ url, headers }) =>
-    url.startsWith(site) ? { ...headers, cookie: `${headers.cookie}; more=1`, 'x-token': 't' } : headers,
-  );
-  const page = await openHidden('/moved');
-  for (const path of ['/moved', '/there']) {
-    const { headers } = seen.findLast((request) => request.path === path)!;
-    assert.match(headers.cookie ?? '', /a=b=c.*; more=1$/);
-    assert.equal(headers['x-token'], 't');
+test('a hidden page that is led to another site closes, and nothing runs there', async () => {
+  const ways: ((page: ChromiumHiddenPage) => unknown)[] = [
+    (page) => page.navigate(`${site}/away`),
+    (page) => page.run(`(url) => { location.href = url }`, `${elsewhere}/there`),
+  ];
+  for (const lead of ways) {
+    const page = await openHidden('/');
+    const [strayed, closed] = [next(page.strayed), next(page.closed)];
+    lead(page);
+    assert.equal(await strayed, `${elsewhere}/there`);
+    await assert.rejects(page.run('() => location.href'));
+    await closed;
   }
-  assert.deepEqual(await shell.cookies.read(`${site}/`), [
-    { name: 'own', value: '1' },
-    { name: 'a', value: 'b=c' },
-  ]);
-  shell.rewriteHeaders(({ headers }) => headers);
+});
+
+test('links to windows of their own and downloads do a hidden page no harm; one that stands still is ended', async () => {
+  const click = (attributes: string) => `() => {
+    document.body.innerHTML = '<a ${attributes}><b>x</b></a>';
+    document.querySelector('b').click();
+    return location.pathname;
+  }`;
+  const page = await openHidden('/');
+  assert.equal(await page.run(click('href="/" target="ad"')), '/');
+  assert.equal(await page.run(click('href="/file"')), '/');
+  const crashed = next(page.crashed);
+  const standing = page.run('() => { for (;;); }');
+  await assert.rejects(standing, /crashed/);
+  await crashed;
+  // Its successor gets a process that runs.
+  const successor = await openHidden('/again');
+  assert.equal(await successor.run('() => location.pathname'), '/again');
+  successor.close();
+});
+
+test('a cookie takes the place of the one that the site has set, for the whole domain too', async () => {
+  const page = await openHidden('/');
+  await page.run(`() => { document.cookie = 'b=2; domain=site.test; path=/'; }`);
+  for (const [name, value] of [
+    ['own', '5'],
+    ['b', '6'],
+    ['a', 'b=c'],
+  ] as const) {
+    await shell.cookies.write(site, { name, value });
+  }
+  await page.run(`() => fetch('/cookies')`);
+  const { headers } = seen.findLast(({ path }) => path === '/cookies')!;
+  assert.deepEqual(headers.cookie?.split('; ').sort(), ['a=b=c', 'b=6', 'own=5']);
+  assert.equal(await page.run('() => document.cookie.includes("own")'), false);
   page.close();
+});
+
+test('a request that fits a rule names the rule’s origin', async () => {
+  const other = await startChromium({ ...start, profileFolder: join(folder, 'rules') });
+  other.replaceOrigins([{ addressPrefix: `${site}/games?`, origin: 'http://provider.test' }]);
+  await open(pageAddress('one'), {}, other);
+  const page = other.openHiddenPage(hidden);
+  await Promise.all([next(page.loaded), page.navigate(site)]);
+  await page.run(`async () => {
+    for (const url of ['/games?1', '/gamesX1']) await fetch(url, { method: 'POST' });
+  }`);
+  const originOf = (path: string) => seen.findLast((request) => request.path === path)?.headers.origin;
+  assert.deepEqual([originOf('/games?1'), originOf('/gamesX1')], ['http://provider.test', site]);
+  await other.quit();
 });
 
 test('a window closes only when it may, and reloads without being asked', async () => {
@@ -237,10 +292,10 @@ test('one profile has one application, and its browser is missed when it goes', 
 
   const second = await startChromium({ ...start, profileFolder });
   const last = await open(pageAddress('one'), {}, second);
-  const hidden = second.openHiddenPage({ width: 100, height: 100, noticeFunction: 'tell' });
-  await hidden.page.attached;
+  const unseen = second.openHiddenPage(hidden);
+  await unseen.page.attached;
   last.close();
   await next(second.allWindowsClosed);
   await second.quit();
-  assert.equal(hidden.isClosed, true);
+  assert.equal(unseen.isClosed, true);
 });

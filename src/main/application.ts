@@ -5,7 +5,6 @@ import { type CasinoBridge, installStakeBrowserBridge } from './bridge/bridge.ts
 import { answerWindowRequests } from './bridge/window-requests.ts';
 import { installCasinoView } from './casino-view.ts';
 import { installChallenges } from './challenges/challenges.ts';
-import { casinoHeaders } from './headers.ts';
 import { Hub } from './hub.ts';
 import { installLoginSecrets } from './login-secrets.ts';
 import { installSeedStateHost } from './seeds/host.ts';
@@ -33,7 +32,7 @@ export function startApplication(shell: Shell, { settings }: Start): Application
   const authorization = new CasinoAuthorization(shell.cookies, () =>
     stats.reset(authorization.context?.accessToken),
   );
-  shell.rewriteHeaders(casinoHeaders(authorization, settings));
+  shell.replaceOrigins(settings.gameProviders);
   const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization });
   const seeds = installSeedStateHost({ hub, execute: bridge.executeGraphQL });
   answerWindowRequests({ hub, bridge, stats, seeds });
@@ -44,7 +43,6 @@ export function startApplication(shell: Shell, { settings }: Start): Application
 
   const openGame = (params: GameParams) => {
     authorization.updateCasinoAuthFromParams(params);
-    void authorization.syncCookieHeaderToSession();
     const { window, isNew } = windows.createOriginalsGameWindow(params);
     if (isNew && params.gameId !== 'sports') bindSeeds(window, params);
     return window;

@@ -33,8 +33,7 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
   /** Where the player is sent to sign in, and whose cookies are read: his own mirrors only. */
   const addressOf = (mirror: string) => {
     const address = `https://${mirror}/`;
-    if (!isCasinoAddress(address, undefined, mirrors))
-      throw new Error(`${mirror} is not among your mirrors.`);
+    if (!isCasinoAddress(address, mirrors)) throw new Error(`${mirror} is not among your mirrors.`);
     return address;
   };
 

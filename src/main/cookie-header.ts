@@ -12,11 +12,3 @@ export function splitCookieHeader(header: string | undefined): Cookie[] {
 export function joinCookies(cookies: readonly Cookie[]): string {
   return cookies.map(({ name, value }) => `${name}=${value}`).join('; ');
 }
-
-/** `extra` wins over a cookie of the same name, which keeps its place. */
-export function mergeCookieHeaders(base: string | undefined, extra: string | undefined): string {
-  const merged = new Map(
-    [...splitCookieHeader(base), ...splitCookieHeader(extra)].map((cookie) => [cookie.name, cookie]),
-  );
-  return joinCookies([...merged.values()]);
-}

@@ -1,9 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ShellDouble } from '../shell/double.ts';
-import { CasinoAuthorization } from './auth.ts';
-import { joinCookies, mergeCookieHeaders, splitCookieHeader } from './cookie-header.ts';
-import { casinoHeaders } from './headers.ts';
+import { CasinoAuthorization, isCasinoAddress } from './auth.ts';
+import { joinCookies, splitCookieHeader } from './cookie-header.ts';
 
 const LOGIN = {
   apiUrl: 'https://stake.test/_api/graphql',
@@ -11,6 +10,7 @@ const LOGIN = {
   cookieHeader: 'b=3; c=4',
   userAgent: 'Browser/1',
 };
+const MIRROR = { ...LOGIN, apiUrl: 'https://mirror.test/_api/graphql', accessToken: 'other' };
 
 function signIn(login: Partial<typeof LOGIN> = LOGIN) {
   const { cookies } = new ShellDouble();
@@ -19,61 +19,26 @@ function signIn(login: Partial<typeof LOGIN> = LOGIN) {
     accounts += 1;
   });
   authorization.updateCasinoAuthFromParams(login);
-  const rewrite = casinoHeaders(authorization, {
-    mirrors: ['mirror.test', 'Other.test:8443'],
-    gameProviders: [{ addressPrefix: 'https://games.test/', origin: 'https://provider.test' }],
-  });
-  const send = (url: string, headers = {}, isFromHiddenPage = true) =>
-    rewrite({ url, headers, isFromHiddenPage });
-  return { authorization, cookies, send, accounts: () => accounts };
+  const cookiesAt = async (origin: string) => {
+    await authorization.cookiesStored(origin);
+    return joinCookies(await cookies.read(`${origin}/`));
+  };
+  return { authorization, cookies, cookiesAt, accounts: () => accounts };
 }
 
-test('a casino request carries the login, and what it brings itself stays', () => {
-  const { send } = signIn();
-  assert.deepEqual(
-    send('https://stake.test/x', { accept: '*/*', cookie: 'a=1; b=2', 'x-access-token': '' }),
-    {
-      accept: '*/*',
-      cookie: 'a=1; b=3; c=4',
-      origin: 'https://stake.test',
-      referer: 'https://stake.test/',
-      'user-agent': 'Browser/1',
-      'x-access-token': 'token',
-    },
-  );
-  assert.equal(send('https://stake.test/x', { 'x-access-token': 'own' })['x-access-token'], 'own');
-  assert.ok(!('cookie' in signIn({ ...LOGIN, cookieHeader: '' }).send('https://stake.test/x')));
-});
-
-test('nobody but the player’s casino and his mirrors gets the login', () => {
-  const { send } = signIn();
-  const own = { accept: '*/*' };
-  const gets = (url: string, isFromHiddenPage = true) => send(url, own, isFromHiddenPage) !== own;
-  assert.deepEqual(
-    {
-      casino: gets('https://stake.test/x'),
-      mirror: gets('https://mirror.test/x'),
-      mirrorWithPort: gets('https://other.test:8443/x'),
-      alikeName: gets('https://stake.evil.test/x'),
-      longerName: gets('https://stake.test.evil.test/x'),
-      otherPort: gets('https://stake.test:8443/x'),
-      inTheClear: gets('http://stake.test/x'),
-      noAddress: gets('x'),
-      siteInAWindow: gets('https://stake.test/x', false),
-    },
-    {
-      casino: true,
-      mirror: true,
-      mirrorWithPort: true,
-      alikeName: false,
-      longerName: false,
-      otherPort: false,
-      inTheClear: false,
-      noAddress: false,
-      siteInAWindow: false,
-    },
-  );
-  assert.deepEqual(send('https://games.test/play'), { origin: 'https://provider.test' });
+test('only the hosts that the player trusts are the casino, and only over https', () => {
+  const cases: [address: string, isCasino: boolean][] = [
+    ['https://stake.test/x', true],
+    ['https://other.test:8443/x', true],
+    ['https://stake.evil.test/x', false],
+    ['https://stake.test.evil.test/x', false],
+    ['https://stake.test:8443/x', false],
+    ['http://stake.test/x', false],
+    ['x', false],
+  ];
+  for (const [address, isCasino] of cases) {
+    assert.equal(isCasinoAddress(address, ['stake.test', 'Other.test:8443']), isCasino, address);
+  }
 });
 
 test('a new login replaces the old one; another account is told apart by its token', () => {
@@ -88,36 +53,46 @@ test('a new login replaces the old one; another account is told apart by its tok
   assert.equal(accounts(), 2);
   assert.deepEqual(authorization.context, { ...LOGIN, accessToken: 'other', origin: 'https://stake.test' });
 
-  authorization.updateCasinoAuthFromParams({ apiUrl: 'https://mirror.test/_api/graphql' });
+  authorization.updateCasinoAuthFromParams({ apiUrl: 'https://stake.test/_api/graphql' });
   assert.deepEqual(authorization.context, {
-    apiUrl: 'https://mirror.test/_api/graphql',
-    origin: 'https://mirror.test',
+    apiUrl: 'https://stake.test/_api/graphql',
+    origin: 'https://stake.test',
     accessToken: '',
     cookieHeader: '',
     userAgent: '',
   });
 });
 
-test('the login’s cookies move into the profile, where the casino may renew them', async () => {
-  const { authorization, cookies, send } = signIn({ ...LOGIN, cookieHeader: 'a=1; refused=2; c=3' });
+test('each address of the casino keeps a login and cookies of its own', async () => {
+  const { authorization, cookiesAt } = signIn();
+  authorization.updateCasinoAuthFromParams({ ...MIRROR, cookieHeader: 'b=5' });
+  assert.deepEqual(
+    [authorization.loginAt('https://stake.test'), authorization.loginAt('https://mirror.test')].map(
+      (login) => login?.accessToken,
+    ),
+    ['token', 'other'],
+  );
+  assert.equal(await cookiesAt('https://stake.test'), 'b=3; c=4');
+  assert.equal(await cookiesAt('https://mirror.test'), 'b=5');
+});
+
+test('the login’s cookies move into the profile once, where the casino may renew them', async () => {
+  const { authorization, cookies, cookiesAt } = signIn({});
   const write = cookies.write.bind(cookies);
   cookies.write = async (url, cookie) => {
     if (cookie.name === 'refused') throw new Error('refused');
     await write(url, cookie);
   };
-  await authorization.syncCookieHeaderToSession();
-  assert.equal(joinCookies(await cookies.read('https://stake.test/')), 'a=1; c=3');
+  const login = { ...LOGIN, cookieHeader: 'a=1; refused=2; c=3' };
+  authorization.updateCasinoAuthFromParams(login);
+  assert.equal(await cookiesAt('https://stake.test'), 'a=1; c=3');
   await cookies.write('https://stake.test/', { name: 'a', value: 'new' });
 
   // The next game window brings the cookies of the login once more.
-  authorization.updateCasinoAuthFromParams({ ...LOGIN, cookieHeader: 'a=1; refused=2; c=3' });
-  await authorization.syncCookieHeaderToSession();
-  const cookie = joinCookies(await cookies.read('https://stake.test/'));
-  assert.equal(send('https://stake.test/x', { cookie }).cookie, 'a=new; c=3; refused=2');
-  assert.equal(send('https://mirror.test/x', { cookie: 'a=0' }).cookie, 'a=1; refused=2; c=3');
-
+  authorization.updateCasinoAuthFromParams({ ...login });
+  assert.equal(await cookiesAt('https://stake.test'), 'a=new; c=3');
   authorization.updateCasinoAuthFromParams(LOGIN);
-  assert.equal(send('https://stake.test/x', { cookie: 'a=new' }).cookie, 'a=new; b=3; c=4');
+  assert.equal(await cookiesAt('https://stake.test'), 'a=new; c=4; b=3');
 });
 
 test('cookie headers', () => {
@@ -125,6 +100,4 @@ test('cookie headers', () => {
     { name: 'k', value: 'v=w' },
     { name: 'empty', value: '' },
   ]);
-  assert.equal(mergeCookieHeaders('a=1; b=2; a=3', 'b=4; d=5'), 'a=3; b=4; d=5');
-  assert.equal(mergeCookieHeaders(undefined, 'a=1'), 'a=1');
 });

@@ -17,9 +17,7 @@ test('a login is in the profile before its window gets the reply', async () => {
 
   // A login that is no login changes nothing, and is no failure either.
   assert.equal(await home.request('set-casino-auth-context', { apiUrl: 'nonsense' }), true);
-  const headers = { cookie: 'a=1; b=2' };
-  const { 'x-access-token': token } = shell.rewrite({ url: login.apiUrl, headers, isFromHiddenPage: true });
-  assert.equal(token, 'token');
+  assert.equal(await cookiesOf('https://stake.com/'), 'a=1; b=2');
 });
 
 test('cookies that cannot be read are null', async (t) => {

@@ -1,3 +1,4 @@
+import { inBundles } from '../common/bundles.ts';
 import type { CasinoAuth, GameParams, WssRelayMessage } from '../common/session.ts';
 import type { Cookies, ShellWindow } from '../shell/shell.ts';
 import type { CasinoAuthorization } from './auth.ts';
@@ -6,6 +7,8 @@ import { type Hub, push } from './hub.ts';
 import type { Settings } from './settings.ts';
 import { version } from './version.ts';
 import type { Windows } from './windows.ts';
+
+const RELAY_PERIOD_MS = 50;
 
 export interface WindowMessagesOptions {
   readonly hub: Hub;
@@ -28,7 +31,11 @@ export function answerWindows(options: WindowMessagesOptions): void {
     openGame(params);
   });
   hub.hear('close-all-game-windows', () => windows.closeAllGameWindows());
-  hub.hear('originals-wss-event', relayTo(windows));
+  // Each window hears of every bet of all.
+  const relay = inBundles<WssRelayMessage>(RELAY_PERIOD_MS, (events) => {
+    for (const window of windows.open) push(window, 'originals-wss-event', ...events);
+  });
+  hub.hear('originals-wss-event', relay.add);
 
   hub.answer('get-app-version', () => version);
   hub.answer('get-window-settings', () => ({
@@ -49,22 +56,8 @@ export function answerWindows(options: WindowMessagesOptions): void {
   });
   hub.answer('set-casino-auth-context', async (auth, from) => {
     authorization.amend(auth);
-    await authorization.syncCookieHeaderToSession();
+    await authorization.cookiesStored();
     bindSeeds(from, auth);
     return true as const;
   });
-}
-
-const RELAY_PERIOD_MS = 50;
-
-/** Ten busy windows bring two hundred live events a second, and each hears of them all: so they go in bundles. */
-function relayTo(windows: Windows): (event: WssRelayMessage) => void {
-  const held: WssRelayMessage[] = [];
-  const flush = () => {
-    const events = held.splice(0);
-    for (const window of windows.open) push(window, 'originals-wss-event', ...events);
-  };
-  return (event) => {
-    if (held.push(event) === 1) setTimeout(flush, RELAY_PERIOD_MS);
-  };
 }

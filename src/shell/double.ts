@@ -1,14 +1,15 @@
+import { PerformanceObserver, performance } from 'node:perf_hooks';
 import { createContext, runInContext } from 'node:vm';
 import type { Json } from '../common/json.ts';
 import { Emitter } from '../common/signal.ts';
 import type {
   Cookie,
   Cookies,
-  HeaderRewriter,
   HiddenPage,
   HiddenPageOptions,
   LoadFailure,
   MessageReceiver,
+  OriginRule,
   Secrets,
   Sender,
   Shell,
@@ -30,10 +31,12 @@ export class ShellDouble implements Shell {
   windows: readonly WindowDouble[] = [];
   hiddenPages: readonly HiddenPageDouble[] = [];
   receive: MessageReceiver = () => undefined;
-  rewrite: HeaderRewriter = ({ headers }) => headers;
+  originRules: readonly OriginRule[] = [];
   isAwake = false;
   hasQuit = false;
   readonly openedFiles: string[] = [];
+  /** What becomes of a hidden page's navigation; it arrives unless a test wants it otherwise. */
+  onNavigate = (page: HiddenPageDouble, url: string) => page.arrive(url);
   readonly #site: Site;
 
   constructor(site: Site = () => ({})) {
@@ -51,7 +54,9 @@ export class ShellDouble implements Shell {
   }
 
   openHiddenPage(options: HiddenPageOptions): HiddenPageDouble {
-    const page = new HiddenPageDouble(options, this.#site);
+    const page: HiddenPageDouble = new HiddenPageDouble(options, this.#site, (url) =>
+      this.onNavigate(page, url),
+    );
     this.hiddenPages = [...this.hiddenPages, page];
     return page;
   }
@@ -60,8 +65,8 @@ export class ShellDouble implements Shell {
     this.receive = receiver;
   }
 
-  rewriteHeaders(rewrite: HeaderRewriter): void {
-    this.rewrite = rewrite;
+  replaceOrigins(rules: readonly OriginRule[]): void {
+    this.originRules = rules;
   }
 
   keepAwake(): () => void {
@@ -171,33 +176,35 @@ export class HiddenPageDouble implements HiddenPage {
   readonly failed = new Emitter<LoadFailure>();
   readonly crashed = new Emitter();
   readonly closed = new Emitter();
+  readonly strayed = new Emitter<string>();
   readonly notices = new Emitter<unknown>();
   /** Every address that the page was sent to. */
   readonly navigations: string[] = [];
   url = '';
   isLoading = false;
   isClosed = false;
-  /** What becomes of a navigation; `arrive` unless a test wants it otherwise. */
-  onNavigate: (url: string) => void = (url) => this.arrive(url);
   readonly #options: HiddenPageOptions;
   readonly #site: Site;
+  readonly #onNavigate: (url: string) => void;
   readonly #interrupted = new Emitter<Error>();
   #document = createContext({});
 
-  constructor(options: HiddenPageOptions, site: Site) {
+  constructor(options: HiddenPageOptions, site: Site, onNavigate: (url: string) => void) {
     this.#options = options;
     this.#site = site;
+    this.#onNavigate = onNavigate;
   }
 
   async navigate(url: string): Promise<void> {
     this.navigations.push(url);
     this.isLoading = true;
-    queueMicrotask(() => this.onNavigate(url));
+    queueMicrotask(() => this.#onNavigate(url));
   }
 
   /** The page shows another document, and has loaded it. */
   arrive(url: string): void {
     this.show(url);
+    if (this.isClosed) return;
     this.isLoading = false;
     this.loaded.emit();
   }
@@ -205,12 +212,20 @@ export class HiddenPageDouble implements HiddenPage {
   /** The page shows another document, which is still loading. */
   show(url: string): void {
     this.#interrupted.emit(new Error('The page has navigated.'));
+    if (new URL(url).origin !== this.#options.origin) {
+      this.strayed.emit(url);
+      this.close();
+      return;
+    }
     this.url = url;
     this.isLoading = true;
     const notice = (record: unknown) => this.notices.emit(copy(record));
     this.#document = createContext({
       URL,
+      Response,
       AbortController,
+      performance,
+      PerformanceObserver,
       TextDecoder,
       // Looked up at each call, so that a test's own clock counts here too.
       setTimeout: (act: () => void, ms: number) => setTimeout(act, ms),

@@ -26,8 +26,8 @@ export interface Shell {
   openHiddenPage(options: HiddenPageOptions): HiddenPage;
   /** Every message of our own pages. One receiver; what it gives or throws is the reply to a request. */
   receiveMessages(receiver: MessageReceiver): void;
-  /** Looks at the headers of every request of the profile before it leaves, redirects included. */
-  rewriteHeaders(rewrite: HeaderRewriter): void;
+  /** Requests whose address begins so name another origin than their page's. Holds up no other request. */
+  replaceOrigins(rules: readonly OriginRule[]): void;
   /** Keeps the computer from sleeping until the returned function is called. */
   keepAwake(): () => void;
   /** Opens a file with the system's program for it. Gives the system's error text, or "". */
@@ -83,15 +83,21 @@ export interface ShellWindow extends ShellPage {
 }
 
 export interface HiddenPageOptions {
+  /** The page shows this site alone. When a way leads elsewhere, it closes: see `strayed`. */
+  readonly origin: string;
   readonly width: number;
   readonly height: number;
   /** The name of a page-wide function that hands one record to `notices`. Exists before the page's scripts. */
   readonly noticeFunction: string;
+  /** A page that has not stirred for so long is ended, and counts as crashed. */
+  readonly patienceMs: number;
 }
 
 /** A page of a site without a window. It keeps its full pace and carries the profile's cookies. */
 export interface HiddenPage extends ShellPage {
   readonly isLoading: boolean;
+  /** A redirect or a script has led to this address of another site. The page closes, and has run nothing there. */
+  readonly strayed: Signal<string>;
   readonly notices: Signal<unknown>;
 }
 
@@ -138,16 +144,10 @@ export interface Secrets {
   remove(name: string): Promise<void>;
 }
 
-export interface OutgoingRequest {
-  readonly url: string;
-  /** Names in lower case. */
-  readonly headers: Readonly<Record<string, string>>;
-  /** A hidden page sends it. Any other request may be the wish of whatever site a window shows. */
-  readonly isFromHiddenPage: boolean;
+export interface OriginRule {
+  readonly addressPrefix: string;
+  readonly origin: string;
 }
-
-/** Gives the headers to send: those of the request, changed or not. */
-export type HeaderRewriter = (request: OutgoingRequest) => Readonly<Record<string, string>>;
 
 /** Our own pages live at a made-up address that only the shell answers. */
 export const PAGES_ORIGIN = 'https://app.vorn.invalid';

@@ -19,18 +19,16 @@ function begin(site?: Site) {
   return { shell, home: shell.windows[0]!, casino };
 }
 
-type FetchOptions = { method: string; headers: Record<string, string>; body?: string; signal: AbortSignal };
+type FetchOptions = RequestInit & { headers: Record<string, string>; signal: AbortSignal };
 
 /** A casino page whose `fetch` answers with what it was asked. */
 const echo: Site = () => ({
-  fetch: async (url: string, { method, headers, body }: FetchOptions) =>
-    Object.defineProperty(
-      new Response(JSON.stringify({ method, headers, body }), { headers: { 'X-Reply': 'yes' } }),
-      'url',
-      {
-        value: url,
-      },
-    ),
+  fetch: async (url: string, { method, headers, body }: FetchOptions) => {
+    const text = body ? await new Response(body).text() : undefined;
+    const asked = JSON.stringify({ method, headers, body: text });
+    const response = new Response(asked, { headers: { 'X-Reply': 'yes' } });
+    return Object.defineProperty(response, 'url', { value: url });
+  },
 });
 
 /** A casino page whose `fetch` never answers; it only ends when it is aborted. */
@@ -46,15 +44,19 @@ const settle = async () => {
   for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
 };
 
-test('two requests for a new origin share one page load, and run there', async () => {
-  const { home, casino } = begin(echo);
+test('each address of the casino has one page, whose load all its requests share', async () => {
+  const { shell, home } = begin(echo);
   await ask(home, `${STAKE}/first`);
   const replies = await Promise.all([
     ask(home, `${MIRROR}/a`, { options: { method: 'POST', headers: { x: '1' }, body: 'b' } }),
     ask(home, `${MIRROR}/b`),
+    ask(home, `${STAKE}/c`),
   ]);
-  assert.deepEqual(casino().navigations, [`${STAKE}/`, `${MIRROR}/`]);
-  const [{ body, ...first }, second] = replies as [BridgeReply, BridgeReply];
+  assert.deepEqual(
+    shell.hiddenPages.map(({ navigations }) => navigations),
+    [[`${STAKE}/`], [`${MIRROR}/`]],
+  );
+  const [{ body, ...first }, second] = replies as [BridgeReply, BridgeReply, BridgeReply];
   assert.deepEqual(first, {
     ok: true,
     status: 200,
@@ -66,28 +68,32 @@ test('two requests for a new origin share one page load, and run there', async (
   assert.deepEqual(JSON.parse(second.body), { method: 'GET', headers: {} });
 });
 
-test('the page leaves for another mirror only when its requests are answered', async () => {
-  const answers: (() => void)[] = [];
-  const { home, casino } = begin((url) => ({
-    fetch: async (...request: [string, FetchOptions]) => {
-      if (url.startsWith(STAKE)) await new Promise<void>((resolve) => answers.push(resolve));
-      return (echo(url).fetch as (...request: [string, FetchOptions]) => Promise<Response>)(...request);
+test('a request without a token gets that of the login at its own address', async () => {
+  const { home } = begin(echo);
+  const login = (origin: string, accessToken: string) =>
+    home.request('set-casino-auth-context', { apiUrl: `${origin}/_api/graphql`, accessToken });
+  await login(STAKE, 'first');
+  await login(MIRROR, 'second');
+  const tokenOf = async (url: string, headers = {}) =>
+    JSON.parse((await ask(home, url, { options: { headers } })).body).headers['x-access-token'];
+  assert.equal(await tokenOf(`${STAKE}/x`), 'first');
+  assert.equal(await tokenOf(`${MIRROR}/x`, { 'x-access-token': '' }), 'second');
+  assert.equal(await tokenOf(`${MIRROR}/x`, { 'x-access-token': 'own' }), 'own');
+});
+
+test('a bet goes out as a stream until the casino wants its length; a question never does', async () => {
+  const bodies: string[] = [];
+  const { home } = begin(() => ({
+    fetch: async (_url: string, { body }: FetchOptions) => {
+      bodies.push(typeof body === 'string' ? body : `stream of ${await new Response(body).text()}`);
+      return new Response('', { status: bodies.length === 2 ? 411 : 200 });
     },
   }));
-  await settle();
-  const requests = [ask(home, `${STAKE}/a`)];
-  await settle();
-  requests.push(ask(home, `${MIRROR}/b`), ask(home, `${STAKE}/c`), ask(home, `${MIRROR}/d`));
-  await settle();
-  assert.deepEqual(casino().navigations, [`${STAKE}/`]);
-  answers[0]?.();
-  await settle();
-  answers[1]?.();
-  assert.deepEqual(
-    (await Promise.all(requests)).map(({ status }) => status),
-    [200, 200, 200, 200],
-  );
-  assert.deepEqual(casino().navigations, [`${STAKE}/`, `${MIRROR}/`, `${STAKE}/`]);
+  const bet = () => ask(home, `${STAKE}/bet`, { options: { method: 'POST', body: '{}' } });
+  const query = 'query Balances { user }';
+  await home.request('stake-graphql-request', { apiUrl: `${STAKE}/g`, requestBody: { query } });
+  assert.deepEqual([(await bet()).status, (await bet()).status], [200, 200]);
+  assert.deepEqual(bodies, [JSON.stringify({ query }), 'stream of {}', '{}', '{}']);
 });
 
 test('a GraphQL request always carries a token header, if only an empty one', async () => {
@@ -105,30 +111,35 @@ test('a GraphQL request always carries a token header, if only an empty one', as
 });
 
 test('a request that cannot leave fails with the reason and says that it was not sent', async () => {
-  const { home, casino } = begin(echo);
+  const { shell, home } = begin(echo);
   await settle();
-  const cases: [url: string, onNavigate: () => void, message: RegExp][] = [
+  const cases: [url: string, onNavigate: ShellDouble['onNavigate'], message: RegExp][] = [
     ['https://stake.evil.test/x', () => {}, /none of the casino's known addresses/],
     ['http://mirror.test/x', () => {}, /none of the casino's known addresses/],
     ['', () => {}, /address of the casino request is missing/],
     [
       `${MIRROR}/x`,
-      () =>
-        casino().failed.emit({ url: `${MIRROR}/`, code: -105, description: 'net::ERR_NAME_NOT_RESOLVED' }),
+      (page) =>
+        page.failed.emit({ url: `${MIRROR}/`, code: -105, description: 'net::ERR_NAME_NOT_RESOLVED' }),
       /^Failed to load https:\/\/mirror.test\/: -105 net::ERR_NAME_NOT_RESOLVED$/,
+    ],
+    [
+      `${MIRROR}/x`,
+      (page) => page.arrive('https://elsewhere.test/'),
+      /^mirror.test now leads to elsewhere.test. Your login was not sent there.$/,
     ],
   ];
   for (const [url, onNavigate, message] of cases) {
-    casino().onNavigate = onNavigate;
+    shell.onNavigate = onNavigate;
     await assert.rejects(ask(home, url), { message, code: 'REQUEST_NOT_SENT' });
   }
 });
 
 test('a page that never finishes loading is given up after 30 s', async (t) => {
-  const { home, casino } = begin(echo);
+  const { shell, home } = begin(echo);
   await settle();
   t.mock.timers.enable({ apis: ['setTimeout'] });
-  casino().onNavigate = () => {};
+  shell.onNavigate = () => {};
   const reply = ask(home, `${MIRROR}/x`);
   await settle();
   t.mock.timers.tick(30_000);
@@ -136,10 +147,10 @@ test('a page that never finishes loading is given up after 30 s', async (t) => {
 });
 
 test('a Crash or Slide bet that never left is told in a reply; any other request fails', async () => {
-  const { home, casino } = begin(echo);
+  const { shell, home } = begin(echo);
   await settle();
-  casino().onNavigate = () =>
-    casino().failed.emit({ url: '', code: -106, description: 'net::ERR_INTERNET_DISCONNECTED' });
+  shell.onNavigate = ({ failed }) =>
+    failed.emit({ url: '', code: -106, description: 'net::ERR_INTERNET_DISCONNECTED' });
   const bet = (operationName: string, path = '/_api/graphql') =>
     home.request('stake-graphql-request', {
       apiUrl: MIRROR + path,
@@ -161,7 +172,7 @@ test('a Crash or Slide bet that never left is told in a reply; any other request
   await assert.rejects(bet('PlinkoBet'), { code: 'REQUEST_NOT_SENT' });
 });
 
-test('only a time limit from 1 to 30000 ends a request', async (t) => {
+test('a request has its own time limit from 1 to 30000, and at most a minute', async (t) => {
   const { home } = begin(silence);
   await settle();
   t.mock.timers.enable({ apis: ['setTimeout'] });
@@ -172,12 +183,14 @@ test('only a time limit from 1 to 30000 ends a request', async (t) => {
   await settle();
   t.mock.timers.tick(60_000);
   await settle();
+  const late = (seconds: number) => `The casino has not answered within ${seconds} s.`;
   assert.deepEqual(
-    [...outcomes],
-    [
-      [1, 'The casino has not answered within 1 ms.'],
-      [30_000, 'The casino has not answered within 30000 ms.'],
-    ],
+    outcomes,
+    new Map([
+      [1, late(0.001)],
+      [30_000, late(30)],
+      ...[-1, 0, 30_001, Number.NaN].map((timeoutMs) => [timeoutMs, late(60)] as const),
+    ]),
   );
 });
 

@@ -9,6 +9,8 @@ import type { HiddenPage } from '../../shell/shell.ts';
 export const NOTICE_FUNCTION = '__vornStakeBridge';
 
 interface CasinoPageScope {
+  /** How the casino's server has last been spoken to, as "h2"; "" when nobody knows. */
+  __vornTransport?: { protocol: string; needsLength: boolean };
   __vornStakeSockets?: Record<string, WebSocket>;
   __vornStakeBridge(event: BridgeSocketEvent): void;
 }
@@ -22,7 +24,11 @@ export function runInPage<A extends readonly Json[], R>(
   return page.run(`(...args) => { const __name = (named) => named; return (${call})(...args); }`, ...args);
 }
 
-/** Gives null, and sends nothing, when the page has moved to another origin in the meantime. */
+/**
+ * When a connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
+ * twice. It can't do so with a stream. Streams need HTTP/2 and have no length: without the one, or where the casino
+ * insists on the other, the body goes as a text.
+ */
 export async function requestInPage(
   target: string,
   options: {
@@ -30,15 +36,46 @@ export async function requestInPage(
     readonly headers: Readonly<Record<string, string>>;
     readonly body?: string;
   },
+  isOnce: boolean,
   limitMs: number,
-): Promise<BridgeReply | null> {
-  if (new URL(target).origin !== location.origin) return null;
+): Promise<BridgeReply> {
+  const scope = globalThis as unknown as CasinoPageScope;
+  if (!scope.__vornTransport) {
+    const transport = { protocol: '', needsLength: false };
+    const learn = (entries: PerformanceEntryList) => {
+      for (const { name, nextHopProtocol } of entries as PerformanceResourceTiming[]) {
+        if (nextHopProtocol && new URL(name).origin === location.origin) transport.protocol = nextHopProtocol;
+      }
+    };
+    learn(performance.getEntriesByType('navigation'));
+    new PerformanceObserver((list) => learn(list.getEntries())).observe({ type: 'resource' });
+    scope.__vornTransport = transport;
+  }
+  const transport = scope.__vornTransport;
+
   const limit = new AbortController();
-  const timer =
-    limitMs > 0 &&
-    setTimeout(() => limit.abort(new Error(`The casino has not answered within ${limitMs} ms.`)), limitMs);
+  const lateness = new Error(`The casino has not answered within ${limitMs / 1000} s.`);
+  const timer = setTimeout(() => limit.abort(lateness), limitMs);
+  const send = (body: string | ReadableStream | null | undefined) => {
+    const init: RequestInit & { duplex: 'half' } = {
+      ...options,
+      ...(body ? { body } : {}),
+      duplex: 'half',
+      credentials: 'include',
+      // Nothing of the login follows a redirect to another host.
+      mode: 'same-origin',
+      referrer: '/',
+      signal: limit.signal,
+    };
+    return fetch(target, init);
+  };
   try {
-    const response = await fetch(target, { ...options, credentials: 'include', signal: limit.signal });
+    const isStream = isOnce && !transport.needsLength && !transport.protocol.startsWith('http/1');
+    let response = await send(isStream && options.body ? new Response(options.body).body : options.body);
+    if (isStream && response.status === 411) {
+      transport.needsLength = true;
+      response = await send(options.body);
+    }
     return {
       ok: response.ok,
       status: response.status,
@@ -48,7 +85,7 @@ export async function requestInPage(
       body: await response.text(),
     };
   } finally {
-    if (timer) clearTimeout(timer);
+    clearTimeout(timer);
   }
 }
 

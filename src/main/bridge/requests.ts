@@ -1,41 +1,33 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
 import { isRecord } from '../../common/json.ts';
-import { type CasinoPage, NotSentError } from './casino-page.ts';
-import { requestInPage } from './in-page.ts';
+import type { CasinoAuthorization } from '../auth.ts';
+import { NotSentError } from './casino-page.ts';
+import type { CasinoPages } from './casino-pages.ts';
+import { requestInPage, runInPage } from './in-page.ts';
 
 const LONGEST_LIMIT_MS = 30_000;
+/** What has not answered after this time never will, and its place is wanted by the next bet. */
+const PATIENCE_MS = 60_000;
 
-/** Runs a casino request inside the hidden page, with the casino's own origin and the player's cookies. */
-export async function runCasinoRequest(
-  casino: CasinoPage,
-  request: BridgeFetchRequest,
-): Promise<BridgeReply> {
-  const { apiUrl, options, timeoutMs = 0 } = request;
-  if (!apiUrl) throw new NotSentError('The address of the casino request is missing.');
-  const limitMs = timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : 0;
-  const { method = 'GET', headers = {}, body } = options ?? {};
-  try {
-    const sent = { method, headers, ...(body === undefined ? {} : { body }) };
-    const reply = await casino.run(apiUrl, requestInPage, new URL(apiUrl).href, sent, limitMs);
-    if (!reply) throw new NotSentError('The casino page has gone on to another address.');
-    return reply;
-  } catch (error) {
-    const requestGame = error instanceof NotSentError && roundBetOf(request);
-    if (requestGame) return notSentReply(apiUrl, requestGame, error.message);
-    throw error;
+/** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
+export class CasinoRequests {
+  readonly #pages: CasinoPages;
+  readonly #authorization: CasinoAuthorization;
+
+  constructor(pages: CasinoPages, authorization: CasinoAuthorization) {
+    this.#pages = pages;
+    this.#authorization = authorization;
   }
-}
 
-export async function executeGraphQL(
-  casino: CasinoPage,
-  request: BridgeGraphqlRequest,
-): Promise<BridgeReply> {
-  const { apiUrl, accessToken, requestBody, timeoutMs } = request;
-  if (!requestBody) throw new NotSentError('The body of the GraphQL request is missing.');
-  return runCasinoRequest(casino, {
-    apiUrl,
-    timeoutMs,
-    options: {
+  runCasinoRequest(request: BridgeFetchRequest): Promise<BridgeReply> {
+    const { method = 'GET' } = request.options ?? {};
+    return this.#run(request, method.toUpperCase() !== 'GET');
+  }
+
+  async executeGraphQL(request: BridgeGraphqlRequest): Promise<BridgeReply> {
+    const { apiUrl, accessToken, requestBody, timeoutMs } = request;
+    if (!requestBody) throw new NotSentError('The body of the GraphQL request is missing.');
+    const options = {
       method: 'POST',
       headers: {
         Accept: 'application/json',
@@ -43,8 +35,32 @@ export async function executeGraphQL(
         'x-access-token': accessToken ?? '',
       },
       body: JSON.stringify(requestBody),
-    },
-  });
+    };
+    const isQuestion = /^\s*(query\b|\{)/.test(requestBody.query);
+    return this.#run({ apiUrl, timeoutMs, options }, !isQuestion);
+  }
+
+  async #run(request: BridgeFetchRequest, changesSomething: boolean): Promise<BridgeReply> {
+    const { apiUrl, options, timeoutMs = 0 } = request;
+    if (!URL.canParse(apiUrl)) throw new NotSentError('The address of the casino request is missing.');
+    const { href, origin } = new URL(apiUrl);
+    const { method = 'GET', headers = {}, body } = options ?? {};
+    const token = headers['x-access-token'] || this.#authorization.loginAt(origin)?.accessToken;
+    const sent = {
+      method,
+      headers: token ? { ...headers, 'x-access-token': token } : headers,
+      ...(body === undefined ? {} : { body }),
+    };
+    const limitMs = timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : PATIENCE_MS;
+    try {
+      const page = await (await this.#pages.at(origin)).show();
+      return await runInPage(page, requestInPage, href, sent, changesSomething, limitMs);
+    } catch (error) {
+      const requestGame = error instanceof NotSentError && roundBetOf(request);
+      if (requestGame) return notSentReply(apiUrl, requestGame, error.message);
+      throw error;
+    }
+  }
 }
 
 const ROUND_BETS = new Map<unknown, 'Crash' | 'Slide'>([

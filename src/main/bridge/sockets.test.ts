@@ -50,7 +50,7 @@ async function begin() {
   const home = shell.windows[0]!;
   home.notify('open-originals-window');
   await settle();
-  return { bridge, home, other: shell.windows[1]!, casino: shell.hiddenPages[0]!, sockets };
+  return { shell, bridge, home, other: shell.windows[1]!, casino: shell.hiddenPages[0]!, sockets };
 }
 
 const settle = async () => {
@@ -124,14 +124,14 @@ test('when the page goes, each open socket gets one close', async () => {
 });
 
 test('a socket that is closed while it is being opened is never made, nor is that of a closed window', async () => {
-  const { home, other, casino, sockets } = await begin();
-  casino.onNavigate = () => {};
+  const { shell, home, other, sockets } = await begin();
+  shell.onNavigate = () => {};
   const pageUrl = 'https://mirror.test/';
   const opening = [open(home, 'a', { pageUrl }), open(other, 'b', { pageUrl }), open(home, 'c', { pageUrl })];
   await settle();
   assert.equal(await home.request('stake-ws-close', { clientId: 'a' }), true);
   other.end();
-  casino.arrive(pageUrl);
+  shell.hiddenPages[1]!.arrive(pageUrl);
   assert.deepEqual(await Promise.all(opening), [false, false, true]);
   assert.equal(sockets.length, 1);
 });

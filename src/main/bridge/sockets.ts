@@ -1,96 +1,129 @@
 import type { BridgeSocketEvent } from '../../common/bridge.ts';
+import { type Bundles, inBundles } from '../../common/bundles.ts';
 import { isRecord } from '../../common/json.ts';
 import type { RequestPayload } from '../../common/messages.ts';
 import type { HiddenPage, ShellWindow } from '../../shell/shell.ts';
 import { push } from '../hub.ts';
 import type { CasinoPage } from './casino-page.ts';
+import type { CasinoPages } from './casino-pages.ts';
 import { closeSocketInPage, openSocketInPage, runInPage, sendInPage } from './in-page.ts';
 
 type OpenRequest = RequestPayload<'stake-ws-open'>;
 
-/** The casino's live sockets: they live in the casino page and speak to the windows that opened them. */
+/** Ten busy windows bring two hundred live events a second to the one that listens. */
+const BUNDLE_MS = 50;
+
+interface LiveSocket {
+  readonly owner: ShellWindow;
+  readonly page: CasinoPage;
+}
+
+/** The casino's live sockets: they live in the casino's pages and speak to the windows that opened them. */
 export class CasinoSockets {
-  readonly #casino: CasinoPage;
-  readonly #cookiesStored: () => Promise<unknown>;
+  readonly #pages: CasinoPages;
   /** Sockets whose page is not ready yet. */
   readonly #opening = new Map<string, { readonly owner: ShellWindow }>();
-  readonly #owners = new Map<string, ShellWindow>();
-  readonly #watched = new WeakSet<ShellWindow>();
+  readonly #sockets = new Map<string, LiveSocket>();
+  /** What each window that has had a socket is still to hear. */
+  readonly #events = new WeakMap<ShellWindow, Bundles<BridgeSocketEvent>>();
 
-  constructor(casino: CasinoPage, cookiesStored: () => Promise<unknown>) {
-    this.#casino = casino;
-    this.#cookiesStored = cookiesStored;
-    casino.gone.listen((reason) => this.dropCasinoSockets(reason));
-    casino.notices.listen((notice) => this.#relay(notice));
+  constructor(pages: CasinoPages) {
+    this.#pages = pages;
+    pages.gone.listen(({ page, value }) => this.dropCasinoSockets(page, value));
+    pages.notices.listen(({ page, value }) => this.#relay(page, value));
   }
 
   async open(request: OpenRequest, owner: ShellWindow): Promise<boolean> {
     const { clientId, serverUri, protocol } = request;
     if (!clientId || !serverUri) throw new Error('Missing Stake WebSocket connection data');
-    this.#closeTogetherWith(owner);
-    const page = await this.#pageFor(request, owner);
-    if (!page) return false;
-    this.#owners.set(clientId, owner);
+    if (!this.#events.has(owner)) this.#welcome(owner);
+    const found = await this.#pageFor(request, owner);
+    if (!found) return false;
+    const { page, shown } = found;
+    this.#sockets.set(clientId, { owner, page });
     try {
-      return await runInPage(page, openSocketInPage, clientId, serverUri, protocol || 'graphql-transport-ws');
+      return await runInPage(
+        shown,
+        openSocketInPage,
+        clientId,
+        serverUri,
+        protocol || 'graphql-transport-ws',
+      );
     } catch (error) {
       // When the page has gone, its owner has heard of the end already.
-      if (!this.#owners.delete(clientId)) return false;
+      if (!this.#sockets.delete(clientId)) return false;
       throw error;
     }
   }
 
   async send({ clientId, data }: RequestPayload<'stake-ws-send'>, owner: ShellWindow): Promise<boolean> {
-    const page = this.#casino.current;
-    if (!page || this.#owners.get(clientId) !== owner) return false;
-    return runInPage(page, sendInPage, clientId, String(data ?? ''));
+    const page = this.#pageOf(clientId, owner);
+    return page ? runInPage(page, sendInPage, clientId, String(data ?? '')) : false;
   }
 
   async close(request: RequestPayload<'stake-ws-close'>, owner: ShellWindow): Promise<boolean> {
     const { clientId, code, reason } = request;
     if (this.#opening.get(clientId)?.owner === owner) return this.#opening.delete(clientId);
-    const page = this.#casino.current;
-    if (!page || this.#owners.get(clientId) !== owner) return false;
+    const page = this.#pageOf(clientId, owner);
+    if (!page) return false;
     return runInPage(page, closeSocketInPage, clientId, Number(code) || 0, String(reason ?? ''));
   }
 
-  /** The page has taken its sockets with it: tells each owner so, once. */
-  dropCasinoSockets(reason: string): void {
-    const owners = [...this.#owners];
-    this.#owners.clear();
-    for (const [clientId, owner] of owners) {
-      push(owner, 'stake-ws-event', { clientId, type: 'close', code: 1006, reason, wasClean: false });
+  /** A page has taken its sockets with it: tells each owner so, once. */
+  dropCasinoSockets(gone: CasinoPage, reason: string): void {
+    const lost = [...this.#sockets].filter(([, { page }]) => page === gone);
+    for (const [clientId, { owner }] of lost) {
+      this.#sockets.delete(clientId);
+      this.#tell(owner, { clientId, type: 'close', code: 1006, reason, wasClean: false });
     }
   }
 
+  /** None when the socket is another window's, or has ended. */
+  #pageOf(clientId: string, owner: ShellWindow): HiddenPage | undefined {
+    const socket = this.#sockets.get(clientId);
+    return socket?.owner === owner ? socket.page.current : undefined;
+  }
+
   /** None when the socket was closed, or its owner's page, before the casino's page was ready. */
-  async #pageFor(request: OpenRequest, owner: ShellWindow): Promise<HiddenPage | undefined> {
+  async #pageFor(
+    request: OpenRequest,
+    owner: ShellWindow,
+  ): Promise<{ page: CasinoPage; shown: HiddenPage } | undefined> {
     const { clientId, serverUri, pageUrl } = request;
     const attempt = { owner };
     this.#opening.set(clientId, attempt);
     const isWanted = () => this.#opening.get(clientId) === attempt;
     try {
-      await this.#cookiesStored();
-      const page = await this.#casino.show(pageUrl || serverUri.replace(/^wss:/i, 'https:'));
-      return isWanted() ? page : undefined;
+      const page = await this.#pages.at(pageUrl || serverUri.replace(/^wss:/i, 'https:'));
+      const shown = await page.show();
+      return isWanted() ? { page, shown } : undefined;
     } finally {
       if (isWanted()) this.#opening.delete(clientId);
     }
   }
 
-  #relay(notice: unknown): void {
+  #relay(page: CasinoPage, notice: unknown): void {
     if (!isSocketEvent(notice)) return;
-    const owner = this.#owners.get(notice.clientId);
-    if (!owner) return;
-    if (notice.type === 'close') this.#owners.delete(notice.clientId);
-    push(owner, 'stake-ws-event', notice);
+    const socket = this.#sockets.get(notice.clientId);
+    if (socket?.page !== page) return;
+    if (notice.type === 'close') this.#sockets.delete(notice.clientId);
+    this.#tell(socket.owner, notice);
   }
 
-  #closeTogetherWith(owner: ShellWindow): void {
-    if (this.#watched.has(owner)) return;
-    this.#watched.add(owner);
+  #tell(owner: ShellWindow, event: BridgeSocketEvent): void {
+    const events = this.#events.get(owner);
+    events?.add(event);
+    // Only what the casino sends comes in crowds; a socket's own state is news.
+    if (event.type !== 'message') events?.flush();
+  }
+
+  #welcome(owner: ShellWindow): void {
+    this.#events.set(
+      owner,
+      inBundles(BUNDLE_MS, (events) => push(owner, 'stake-ws-event', ...events)),
+    );
     const closeAll = () => {
-      for (const clientId of [...this.#opening.keys(), ...this.#owners.keys()]) {
+      for (const clientId of [...this.#opening.keys(), ...this.#sockets.keys()]) {
         this.close({ clientId, reason: 'Window closed' }, owner).catch(() => {});
       }
     };

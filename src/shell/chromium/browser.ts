@@ -64,14 +64,22 @@ export interface Browser {
 /** Without a display each of our windows gets a toolbar, and loading its pages costs more than ours do. */
 const TOOLBAR_PAGES = 'WebUIOmniboxPopup,WebUIOmniboxAimPopup';
 
-/** Starts the browser without a window; descriptors 3 and 4 are the pipes that it is driven through. */
+/**
+ * The blank page of the browser's first window. Ours takes its place there; the name in the address is the one
+ * under which the system groups all windows of the application.
+ */
+export const FIRST_PAGE = 'data:text/html;vorn-vizirivar,';
+
+/** Starts the browser with one window; descriptors 3 and 4 are the pipes that it is driven through. */
 export function startBrowser({ program, profile, flags, headless }: Browser): ChildProcess {
   return spawn(
     program,
     [
-      ...profileFlags(profile),
+      `--user-data-dir=${profile}`,
+      // The browser refuses to run its sandbox as root.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       '--remote-debugging-pipe',
-      '--no-startup-window',
+      `--app=${FIRST_PAGE}`,
       '--no-first-run',
       '--no-default-browser-check',
       // The player signs in at the casino; the browser's own offer to sign in would stand right beside.
@@ -104,15 +112,4 @@ export function lastWords(browser: ChildProcess): () => string {
     words = (words + text.toString()).slice(-500);
   });
   return () => words.trim();
-}
-
-/** A second start with the same profile hands its address to the running browser, which opens it as a window. */
-export function openAppWindow({ program, profile, flags }: Browser, url: string): ChildProcess {
-  return spawn(program, [...profileFlags(profile), ...flags, `--app=${url}`], { stdio: 'ignore' });
-}
-
-function profileFlags(profile: string): string[] {
-  // The browser refuses to run its sandbox as root.
-  const isRoot = process.getuid?.() === 0;
-  return [`--user-data-dir=${profile}`, ...(isRoot ? ['--no-sandbox'] : [])];
 }

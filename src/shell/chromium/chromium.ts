@@ -1,24 +1,23 @@
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Emitter } from '../../common/signal.ts';
-import {
-  type Cookies,
-  type HeaderRewriter,
-  type HiddenPageOptions,
-  type MessageReceiver,
-  PAGES_ORIGIN,
-  type Secrets,
-  type Shell,
-  type WindowOptions,
+import type {
+  Cookies,
+  HiddenPageOptions,
+  MessageReceiver,
+  OriginRule,
+  Secrets,
+  Shell,
+  WindowOptions,
 } from '../shell.ts';
-import { type Browser, findBrowser, lastWords, openAppWindow, startBrowser } from './browser.ts';
+import { findBrowser, lastWords, startBrowser } from './browser.ts';
 import { type Connection, connect, type Session } from './connection.ts';
 import { profileCookies } from './cookies.ts';
 import { ChromiumHiddenPage } from './hidden-page.ts';
 import { takeProfile } from './one-start.ts';
+import { replaceOrigins } from './origins.ts';
 import { hear } from './page-messages.ts';
 import { freeNumber } from './placement.ts';
-import { watchRequests } from './requests.ts';
 import { openSecrets } from './secrets.ts';
 import { keepAwake, openFile } from './system.ts';
 import { Targets } from './targets.ts';
@@ -33,9 +32,6 @@ export interface ChromiumStart {
   /** Where our own pages lie. */
   readonly pagesFolder: string;
 }
-
-/** Every app window starts at this address and is sent on from there: so they share one place in the dock. */
-const DOOR = `${PAGES_ORIGIN}/window?id=`;
 
 export async function startChromium(start: ChromiumStart): Promise<ChromiumShell> {
   const program = start.browser || findBrowser();
@@ -57,8 +53,8 @@ export async function startChromium(start: ChromiumStart): Promise<ChromiumShell
     throw new Error(`The browser ${program} did not start. ${reason()}`);
   });
   const { userAgent } = version;
-  shell = new ChromiumShell(browser, connection, { userAgent, secrets: await secrets, gone });
-  await shell.watch(start.pagesFolder);
+  shell = new ChromiumShell(start, connection, { userAgent, secrets: await secrets, gone });
+  await shell.watch();
   return shell;
 }
 
@@ -73,48 +69,40 @@ export class ChromiumShell implements Shell {
   readonly openFile = openFile;
   windows: readonly ChromiumWindow[] = [];
 
-  readonly #program: Browser;
+  readonly #start: ChromiumStart;
   readonly #browser: Session;
   readonly #gone: Promise<void>;
   readonly #targets: Targets;
-  readonly #hiddenFrames = new Set<string>();
   #lastWindow = 0;
   #isQuitting = false;
   #receive: MessageReceiver = () => {
     throw new Error('Nobody receives messages yet.');
   };
-  #rewrite: HeaderRewriter = ({ headers }) => headers;
 
-  constructor(program: Browser, connection: Connection, { userAgent, secrets, gone }: Found) {
-    this.#program = program;
+  constructor(start: ChromiumStart, connection: Connection, { userAgent, secrets, gone }: Found) {
+    this.#start = start;
     this.#browser = connection.browser;
     this.#gone = gone;
-    this.#targets = new Targets(connection, (url) => this.#behindDoor(url)?.page);
+    this.#targets = new Targets(connection);
     this.userAgent = userAgent;
     this.secrets = secrets;
     this.cookies = profileCookies(connection.browser);
   }
 
-  async watch(pagesFolder: string): Promise<void> {
+  async watch(): Promise<void> {
     this.#browser.ended.listen((reason) => {
       // Its windows close as well, and whoever quits with the last one has not lost it.
       if (!this.#isQuitting) this.lost.emit(reason);
       for (const { page } of this.windows) page.end(reason);
-    });
-    await watchRequests(this.#browser, {
-      pagesFolder,
-      redirect: (url) => this.#behindDoor(url)?.options.url,
-      rewrite: (request) => this.#rewrite(request),
-      hiddenFrames: this.#hiddenFrames,
     });
     await this.#targets.watch();
   }
 
   openWindow(options: WindowOptions): ChromiumWindow {
     this.#lastWindow += 1;
-    const { headless } = this.#program;
+    const opener = this.windows.find((one) => one.options.kind === 'app');
     const place = freeNumber(this.windows.map((other) => other.place));
-    const window = new ChromiumWindow(this.#lastWindow, options, place, this.#browser, !headless);
+    const window = new ChromiumWindow(this.#lastWindow, options, place, this.#browser, this.#start);
     this.windows = [...this.windows, window];
     window.page.called.listen((call) => hear(window, call, this.#receive));
     window.closed.listen(() => {
@@ -123,22 +111,23 @@ export class ChromiumShell implements Shell {
     });
 
     const { kind, url, width, height } = options;
-    if (kind === 'app' && !headless) {
-      const end = () => window.page.end('The browser could not open the window.');
-      openAppWindow(this.#program, DOOR + window.id)
-        .on('error', end)
-        .on('exit', (code) => code && end());
-    } else {
-      this.#targets.make(window.page, { url, newWindow: true, width, height });
-    }
+    const open = async () => {
+      if (kind === 'site') this.#targets.make(window.page, { newWindow: true, width, height });
+      else if (opener) await this.#targets.open(window.page, opener.page);
+      else {
+        const { targetId, session } = await this.#targets.first;
+        await window.page.attach(targetId, session);
+      }
+      await window.navigate(url);
+    };
+    open().catch(({ message }: Error) => window.page.end(message));
     return window;
   }
 
   openHiddenPage(options: HiddenPageOptions): ChromiumHiddenPage {
     const hidden = new ChromiumHiddenPage(options, this.#browser);
-    hidden.page.attached.then(({ targetId }) => this.#hiddenFrames.add(targetId)).catch(() => {});
-    this.#targets.started.then(() => {
-      this.#targets.make(hidden.page, { url: 'about:blank', hidden: true, background: true });
+    this.#targets.first.then(() => {
+      this.#targets.make(hidden.page, { hidden: true, background: true });
     });
     return hidden;
   }
@@ -147,18 +136,14 @@ export class ChromiumShell implements Shell {
     this.#receive = receiver;
   }
 
-  rewriteHeaders(rewrite: HeaderRewriter): void {
-    this.#rewrite = rewrite;
+  replaceOrigins(rules: readonly OriginRule[]): void {
+    replaceOrigins(this.#browser, rules).catch(() => {});
   }
 
   async quit(): Promise<void> {
     this.#isQuitting = true;
     await this.#browser.send('Browser.close').catch(() => {});
     await this.#gone;
-  }
-
-  #behindDoor(url: string): ChromiumWindow | undefined {
-    return this.windows.find(({ id }) => url === DOOR + id);
   }
 }
 

@@ -1,24 +1,40 @@
+import type { Protocol } from 'devtools-protocol';
 import type { Cookies } from '../shell.ts';
 import type { Session } from './connection.ts';
 
 /** The cookies of the profile, whatever page is open. */
 export function profileCookies(browser: Session): Cookies {
+  const find = async (url: string) => {
+    const { hostname, pathname, protocol } = new URL(url);
+    const { cookies } = await browser.send('Storage.getCookies');
+    return cookies.filter(
+      ({ domain, path, secure }) =>
+        (domain === hostname || (domain.startsWith('.') && `.${hostname}`.endsWith(domain))) &&
+        (pathname === path || pathname.startsWith(path.endsWith('/') ? path : `${path}/`)) &&
+        (!secure || protocol === 'https:'),
+    );
+  };
   return {
     async read(url) {
-      const { hostname, pathname, protocol } = new URL(url);
-      const { cookies } = await browser.send('Storage.getCookies');
-      return cookies
-        .filter(
-          ({ domain, path, secure }) =>
-            (domain === hostname || (domain.startsWith('.') && `.${hostname}`.endsWith(domain))) &&
-            (pathname === path || pathname.startsWith(path.endsWith('/') ? path : `${path}/`)) &&
-            (!secure || protocol === 'https:'),
-        )
-        .map(({ name, value }) => ({ name, value }));
+      return (await find(url)).map(({ name, value }) => ({ name, value }));
     },
     async write(url, { name, value }) {
       const secure = new URL(url).protocol === 'https:';
-      await browser.send('Storage.setCookies', { cookies: [{ name, value, url, path: '/', secure }] });
+      // Beside one of the same name that holds for the whole domain, a second one would leave the choice to the site.
+      const present = (await find(url)).filter((cookie) => cookie.name === name);
+      const cookies: Protocol.Network.CookieParam[] = present.length
+        ? present.map((cookie) => renew(cookie, url, value))
+        : [{ name, value, url, path: '/', secure }];
+      await browser.send('Storage.setCookies', { cookies });
     },
+  };
+}
+
+function renew(cookie: Protocol.Network.Cookie, url: string, value: string): Protocol.Network.CookieParam {
+  const { name, domain, path, secure, httpOnly, sameSite, session, expires } = cookie;
+  return {
+    ...{ name, value, url, path, secure, httpOnly, sameSite },
+    ...(domain.startsWith('.') ? { domain } : {}),
+    ...(session ? {} : { expires }),
   };
 }

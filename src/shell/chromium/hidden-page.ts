@@ -4,32 +4,32 @@ import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
 import { answerUnseen, Page } from './page.ts';
 
+/** Its page may miss so many beats: the computer may have slept in between. */
+const BEATS = 3;
+
 export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
   readonly notices = new Emitter<unknown>();
   readonly #browser: Session;
 
-  constructor({ width, height, noticeFunction }: HiddenPageOptions, browser: Session) {
-    super(new Page({ name: noticeFunction, script: noticeScript(noticeFunction) }));
+  constructor(options: HiddenPageOptions, browser: Session) {
+    const { origin, noticeFunction: name } = options;
+    super(new Page({ origin, binding: { name, script: pageScript(name) } }));
     this.#browser = browser;
     this.page.called.listen(({ text, isTopFrame }) => {
-      if (isTopFrame) this.notices.emit(JSON.parse(text));
+      const notice = isTopFrame ? readNotice(text) : undefined;
+      if (notice !== undefined) this.notices.emit(notice);
     });
     this.page.answerDialog = answerUnseen;
     this.page.crashed.listen(() => this.close());
-    this.page.attached
-      .then(({ session }) =>
-        session.send('Emulation.setDeviceMetricsOverride', {
-          width,
-          height,
-          deviceScaleFactor: 1,
-          mobile: false,
-        }),
-      )
-      .catch(() => {});
+    this.page.strayed.listen(() => this.close());
+    this.page.attached.then(({ session }) => this.#settle(session, options)).catch(() => {});
   }
 
   get isLoading(): boolean {
     return this.page.isLoading;
+  }
+  get strayed() {
+    return this.page.strayed;
   }
 
   close(): void {
@@ -37,13 +37,55 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
       .then(({ targetId }) => this.#browser.send('Target.closeTarget', { targetId }))
       .catch(() => {});
   }
+
+  async #settle(session: Session, { width, height, patienceMs }: HiddenPageOptions): Promise<void> {
+    this.#listenToHeart(session, patienceMs);
+    session.on('Page.downloadWillBegin', ({ guid }) => {
+      // Nobody has asked for the file.
+      this.#browser.send('Browser.cancelDownload', { guid }).catch(() => {});
+    });
+    await session.send('Emulation.setDeviceMetricsOverride', {
+      width,
+      height,
+      deviceScaleFactor: 1,
+      mobile: false,
+    });
+  }
+
+  /** A frozen page would keep its requests for ever, and its process would take its successor in. */
+  #listenToHeart(session: Session, patienceMs: number): void {
+    let missed = 0;
+    const beat = setInterval(() => {
+      if (missed === BEATS) session.send('Page.crash').catch(() => {});
+      missed += 1;
+      const hear = () => {
+        missed = 0;
+      };
+      session.send('Runtime.evaluate', { expression: '0' }).then(hear, hear);
+    }, patienceMs / BEATS).unref();
+    this.closed.listen(() => clearInterval(beat));
+  }
 }
 
-/** The binding takes a text; the page hands over a record. A window of its own would have no place to open. */
-function noticeScript(name: string): string {
+/** The page is a site's: what it hands over may be anything. */
+function readNotice(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * The binding takes a text; the page hands over a record. A window of its own would have no place to open, and the
+ * page would wait for it for ever unless the link forgoes all ties to that window.
+ */
+function pageScript(name: string): string {
   return `(() => {
   const post = globalThis.${name};
   globalThis.${name} = (notice) => post(JSON.stringify(notice));
   window.open = () => null;
+  const untie = (event) => event.composedPath()[0].closest?.('a, area, form')?.setAttribute('rel', 'noopener');
+  for (const type of ['click', 'submit']) addEventListener(type, untie, true);
 })()`;
 }

@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
+import { PAGES_ORIGIN } from '../shell.ts';
+import type { Session } from './connection.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -36,6 +38,27 @@ const POLICY = [
   "form-action 'none'",
   "frame-ancestors 'none'",
 ].join('; ');
+
+/** Answers what a window asks of our own pages. No other request is held up for it. */
+export function servePages(window: Session, folder: string): Promise<void> {
+  window.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const answer = async () => {
+      const { status, headers, body } = await answerOwnPage(folder, request.url);
+      await window.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: status,
+        responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+        body: body?.toString('base64'),
+      });
+    };
+    answer()
+      // A request that nobody decides about would wait for ever.
+      .catch(() => window.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }))
+      // The page that asked has gone, and its request with it.
+      .catch(() => {});
+  });
+  return window.send('Fetch.enable', { patterns: [{ urlPattern: `${PAGES_ORIGIN}/*` }] });
+}
 
 export interface Answer {
   readonly status: number;

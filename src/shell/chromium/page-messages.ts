@@ -1,6 +1,6 @@
 import { isRecord } from '../../common/json.ts';
 import { type MessageReceiver, PAGES_ORIGIN } from '../shell.ts';
-import type { Binding, BindingCall } from './page.ts';
+import type { BindingCall } from './page.ts';
 import type { ChromiumWindow } from './window.ts';
 
 /** What a page is handed: a reply to one of its requests, or a push. */
@@ -63,7 +63,7 @@ const PAGE_SCRIPT = `(() => {
   Object.defineProperty(window, 'vornMessages', { value: vornMessages, enumerable: true });
 })()`;
 
-export const PAGE_BINDING: Binding = { name: POST, script: PAGE_SCRIPT };
+export const PAGE_BINDING = { name: POST, script: PAGE_SCRIPT };
 
 /** The expression that hands deliveries to the page script, in their order. */
 export function deliver(...deliveries: readonly Delivery[]): string {
@@ -77,7 +77,6 @@ export async function hear(
   { text, context, isTopFrame, documentUrl }: BindingCall,
   receive: MessageReceiver,
 ): Promise<void> {
-  if (context.origin !== PAGES_ORIGIN) return;
   const posted: unknown = JSON.parse(text);
   if (!isRecord(posted) || typeof posted.channel !== 'string') return;
   const { id, channel, payload } = posted;

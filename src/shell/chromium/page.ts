@@ -11,10 +11,13 @@ export interface ScriptContext {
   readonly origin: string;
 }
 
-/** A function of the page that calls us with one text, and the script that wraps it before all others. */
-export interface Binding {
-  readonly name: string;
-  readonly script: string;
+/** What makes a page one of a single site. All that it shows of others is as if it weren't there. */
+export interface Home {
+  readonly origin: string;
+  /** A function of its documents that calls us with one text, and the script that wraps it before all others. */
+  readonly binding: { readonly name: string; readonly script: string };
+  /** Further commands that the browser is to have before the first document. */
+  readonly prepare?: (session: Session) => Promise<unknown>;
 }
 
 export interface BindingCall {
@@ -45,6 +48,8 @@ export class Page {
   readonly loaded = new Emitter();
   readonly failed = new Emitter<LoadFailure>();
   readonly crashed = new Emitter();
+  /** The top frame has gone to this address, which is none of the page's own site. */
+  readonly strayed = new Emitter<string>();
   readonly closed = new Emitter();
   readonly called = new Emitter<BindingCall>();
   /** Answers a dialog in the player's place; undefined leaves it to him. */
@@ -52,7 +57,7 @@ export class Page {
   /** The browser's name of the page and our conversation with it. */
   readonly attached: Promise<{ readonly targetId: string; readonly session: Session }>;
 
-  readonly #binding: Binding | undefined;
+  readonly #home: Home | undefined;
   #resolve: (attached: { targetId: string; session: Session }) => void = () => {};
   #reject: (reason: Error) => void = () => {};
   readonly #contexts = new Map<number, ScriptContext>();
@@ -66,8 +71,8 @@ export class Page {
   #topFrame = '';
   #isLeaving = false;
 
-  constructor(binding?: Binding) {
-    this.#binding = binding;
+  constructor(home?: Home) {
+    this.#home = home;
     this.attached = new Promise((resolve, reject) => {
       this.#resolve = resolve;
       this.#reject = reject;
@@ -82,8 +87,10 @@ export class Page {
     this.#watchDocuments(session);
     session.ended.listen((reason) => this.end(reason));
     const commands: Promise<unknown>[] = [session.send('Page.enable'), session.send('Runtime.enable')];
-    if (this.#binding) {
-      const { name, script } = this.#binding;
+    if (this.#home) {
+      const { binding, prepare } = this.#home;
+      const { name, script } = binding;
+      if (prepare) commands.push(prepare(session));
       commands.push(
         session.send('Runtime.addBinding', { name }),
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
@@ -168,10 +175,14 @@ export class Page {
     return undefined;
   }
 
+  #isHome(origin: string): boolean {
+    return !this.#home || this.#home.origin === origin;
+  }
+
   #watchScripts(session: Session): void {
     session.on('Runtime.executionContextCreated', ({ context: { id, uniqueId, origin, auxData } }) => {
       const { isDefault, frameId } = auxData as { isDefault: boolean; frameId: string };
-      if (!isDefault) return;
+      if (!isDefault || !this.#isHome(origin)) return;
       const context = { id: uniqueId, frameId, origin };
       this.#contexts.set(id, context);
       this.#gone = '';
@@ -186,7 +197,7 @@ export class Page {
     });
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const context = this.#contexts.get(executionContextId);
-      if (!context || name !== this.#binding?.name) return;
+      if (!context || name !== this.#home?.binding.name) return;
       this.called.emit({
         text: payload,
         context,
@@ -206,8 +217,14 @@ export class Page {
     session.on('Page.frameNavigated', ({ frame: { id, url, unreachableUrl, loaderId } }) => {
       this.#documents.set(id, url);
       if (id !== this.#topFrame) return;
-      this.url = url;
       this.#isLeaving = false;
+      if (!unreachableUrl && !this.#isHome(originOf(url))) {
+        this.url = '';
+        // The browser's own blank page comes before the first document.
+        if (/^https?:/.test(url)) this.strayed.emit(url);
+        return;
+      }
+      this.url = url;
       this.isLoading = !unreachableUrl;
       this.navigated.emit(url);
       if (!unreachableUrl) return;
@@ -228,7 +245,7 @@ export class Page {
       this.#isLeaving = false;
     });
     session.on('Page.loadEventFired', () => {
-      if (this.url.startsWith('chrome-error:')) return;
+      if (!this.url || this.url.startsWith('chrome-error:')) return;
       this.isLoading = false;
       this.loaded.emit();
     });
@@ -238,6 +255,10 @@ export class Page {
       if (accept !== undefined) session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     });
   }
+}
+
+function originOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).origin : '';
 }
 
 /** The browser's own name for the values that a page has logged or thrown: it holds them until we let go. */

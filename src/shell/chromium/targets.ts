@@ -1,22 +1,26 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Connection } from './connection.ts';
+import { FIRST_PAGE } from './browser.ts';
+import type { Connection, Session } from './connection.ts';
 import type { Page } from './page.ts';
+
+interface Target {
+  readonly targetId: string;
+  readonly session: Session;
+}
 
 /** Brings each page that the browser makes together with the one who asked for it. */
 export class Targets {
-  /** The browser has a first page; before that it makes no hidden one. */
-  readonly started: Promise<void>;
+  /** The page that the browser starts with. Before there is one, it makes no hidden page. */
+  readonly first: Promise<Target>;
   readonly #connection: Connection;
-  /** The page of a window that the browser opened at this address. */
-  readonly #expected: (url: string) => Page | undefined;
-  #start = () => {};
+  #start: (first: Target) => void = () => {};
   readonly #making = new Set<Promise<void>>();
   readonly #made = new Map<string, Page>();
+  #opened: readonly { readonly page: Page; readonly openerId: string }[] = [];
 
-  constructor(connection: Connection, expected: (url: string) => Page | undefined) {
+  constructor(connection: Connection) {
     this.#connection = connection;
-    this.#expected = expected;
-    this.started = new Promise((resolve) => {
+    this.first = new Promise((resolve) => {
       this.#start = resolve;
     });
   }
@@ -35,9 +39,10 @@ export class Targets {
     });
   }
 
-  make(page: Page, request: Protocol.Target.CreateTargetRequest): void {
+  /** A page that shows nothing yet: events of a first load that begins at once may be missed. */
+  make(page: Page, request: Omit<Protocol.Target.CreateTargetRequest, 'url'>): void {
     const making = this.#connection.browser
-      .send('Target.createTarget', request)
+      .send('Target.createTarget', { url: 'about:blank', ...request })
       .then(
         ({ targetId }) => void this.#made.set(targetId, page),
         ({ message }: Error) => page.end(message),
@@ -46,18 +51,24 @@ export class Targets {
     this.#making.add(making);
   }
 
-  async #give(sessionId: string, { targetId, url }: Protocol.Target.TargetInfo): Promise<void> {
+  /** A window of the same kind as the opener's, without any tie to it and with a process of its own. */
+  async open(page: Page, opener: Page): Promise<void> {
+    const { targetId: openerId } = await opener.attached;
+    this.#opened = [...this.#opened, { page, openerId }];
+    await opener.run(`() => void window.open('about:blank', '', 'popup,noopener')`);
+  }
+
+  async #give(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): Promise<void> {
     const session = this.#connection.session(sessionId);
-    let page = this.#expected(url);
-    if (!page) {
-      // The browser names a page of ours only after it has attached it.
-      await Promise.all(this.#making);
-      page = this.#made.get(targetId);
-      this.#made.delete(targetId);
-    }
+    if (url === FIRST_PAGE) return this.#start({ targetId, session });
+    // The browser names a page of ours only after it has attached it.
+    await Promise.all(this.#making);
+    const opened = this.#opened.find((one) => one.openerId === openerId);
+    const page = opened?.page ?? this.#made.get(targetId);
+    this.#opened = this.#opened.filter((one) => one !== opened);
+    this.#made.delete(targetId);
     if (page) {
       await page.attach(targetId, session);
-      this.#start();
     } else if (/^chrome:\/\/new-?tab/.test(url)) {
       // The player pressed Ctrl+N or Ctrl+T: an ordinary browser window has no use here.
       await this.#connection.browser.send('Target.closeTarget', { targetId });

@@ -1,9 +1,16 @@
-import type { ShellWindow, WindowOptions } from '../shell.ts';
+import { PAGES_ORIGIN, type ShellWindow, type WindowOptions } from '../shell.ts';
 import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
+import { servePages } from './own-pages.ts';
 import { answerUnseen, type Dialog, Page } from './page.ts';
 import { deliver, PAGE_BINDING } from './page-messages.ts';
 import { type Bounds, placeOn, USABLE_SCREEN } from './placement.ts';
+
+interface Surroundings {
+  /** Where our own pages lie. */
+  readonly pagesFolder: string;
+  readonly headless: boolean;
+}
 
 /** Makes the browser ask before it closes the page. */
 const CLOSE_GUARD = `() => addEventListener('beforeunload', (event) => event.preventDefault())`;
@@ -18,10 +25,21 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   readonly #isSeen: boolean;
   #isAsking = false;
 
-  constructor(id: number, options: WindowOptions, place: number, browser: Session, isSeen: boolean) {
-    super(new Page(options.kind === 'app' ? PAGE_BINDING : undefined));
+  constructor(
+    id: number,
+    options: WindowOptions,
+    place: number,
+    browser: Session,
+    { pagesFolder, headless }: Surroundings,
+  ) {
+    const ours = {
+      origin: PAGES_ORIGIN,
+      binding: PAGE_BINDING,
+      prepare: (session: Session) => servePages(session, pagesFolder),
+    };
+    super(new Page(options.kind === 'app' ? ours : undefined));
     this.id = id;
-    this.#isSeen = isSeen;
+    this.#isSeen = !headless;
     this.options = options;
     this.place = place;
     this.#browser = browser;
