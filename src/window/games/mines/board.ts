@@ -1,0 +1,99 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { drawing, element } from '../../dom.ts';
+import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { COLUMNS, FIELDS, type FieldLook, lookOf, type Selection } from './model.ts';
+
+export interface MinesBoard {
+  readonly element: HTMLElement;
+  /** A click on a field. */
+  readonly clicked: Signal<number>;
+  /** Marks what the next bet opens, and covers what the last one did not. */
+  select(fields: Selection): void;
+  /** Opens the fields of a bet, and shows where the mines were. */
+  open(picked: Selection, mines: Selection): void;
+}
+
+const LOOKS: Readonly<
+  Record<FieldLook, { readonly icon: string; readonly cell?: string; readonly text: string }>
+> = {
+  gem: { icon: 'green', cell: 'result-diamond', text: 'safe' },
+  mine: { icon: 'bomb', cell: 'result-mine', text: 'mine' },
+  'hidden mine': { icon: 'gray', text: 'mine, not opened' },
+  hidden: { icon: 'dim', text: 'not opened' },
+};
+
+export function createMinesBoard(): MinesBoard {
+  const clicked = new Emitter<number>();
+  const cells = Array.from({ length: FIELDS }, (_, index) => {
+    const icon = createIcon();
+    const cell = element('button', { type: 'button', class: 'mines-cell', 'data-index': index }, icon);
+    cell.addEventListener('click', () => clicked.emit(index));
+    return { cell, icon };
+  });
+  walkWithArrows(
+    cells.map(({ cell }) => cell),
+    COLUMNS,
+  );
+  const board = element(
+    'div',
+    { class: 'mines-layout-board', role: 'group', 'aria-label': 'Fields' },
+    ...cells.map(({ cell }) => cell),
+  );
+  let results = 0;
+
+  const paint = (index: number, look: FieldLook) => {
+    const { cell, icon } = cells[index]!;
+    for (const { cell: result } of Object.values(LOOKS)) {
+      if (result) cell.classList.toggle(result, result === LOOKS[look].cell);
+    }
+    icon.setAttribute('class', `mines-icon ${LOOKS[look].icon}`);
+    cell.setAttribute('aria-label', `Field ${index + 1}, ${LOOKS[look].text}`);
+  };
+  const isOpen = ({ classList }: Element) =>
+    classList.contains('result-diamond') || classList.contains('result-mine');
+
+  for (const index of cells.keys()) paint(index, 'hidden');
+  return {
+    element: board,
+    clicked,
+    select(fields) {
+      for (const [index, { cell }] of cells.entries()) {
+        const isSelected = fields.includes(index);
+        cell.classList.toggle('selected', isSelected);
+        cell.setAttribute('aria-pressed', String(isSelected));
+        if (!isOpen(cell)) paint(index, 'hidden');
+      }
+    },
+    open(picked, mines) {
+      for (const index of cells.keys()) paint(index, lookOf(index, picked, mines));
+      // Two names for one movement: the next result moves the same fields again.
+      results += 1;
+      board.dataset.turn = results % 2 === 0 ? 'even' : 'odd';
+    },
+  };
+}
+
+/** A gem and a mine; the class of the icon says which is seen. */
+function createIcon(): SVGSVGElement {
+  const spikes = Array.from({ length: 8 }, (_, i) =>
+    drawing('path', { d: 'M-3-11H3L0-18.5Z', transform: `rotate(${i * 45})` }),
+  );
+  return drawing(
+    'svg',
+    { viewBox: '-20 -20 40 40', 'aria-hidden': 'true' },
+    drawing(
+      'g',
+      { class: 'mines-gem' },
+      drawing('path', { d: 'M-9.5-12H9.5L17-3 0 15-17-3Z' }),
+      drawing('path', { class: 'shine', d: 'M-9.5-12H0L-6.5-3H-17ZM6.5-3H17L0 15Z' }),
+      drawing('path', { class: 'shade', d: 'M-17-3H-6.5L0 15ZM0-12H9.5L6.5-3Z' }),
+    ),
+    drawing(
+      'g',
+      { class: 'mines-bomb' },
+      ...spikes,
+      drawing('circle', { r: 12.5 }),
+      drawing('circle', { class: 'shine', cx: -4, cy: -4.5, r: 3 }),
+    ),
+  );
+}

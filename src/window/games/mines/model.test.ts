@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { FIELDS, lookOf, minesMultiplier, mostPicks, randomFields, toggleField } from './model.ts';
+
+test('a board pays by how unlikely it is to miss all mines', () => {
+  const cases: readonly [mines: number, picks: number, multiplier: string][] = [
+    [3, 1, '1.13'],
+    [3, 5, '2.00'],
+    [3, 22, '2277.00'],
+    [1, 24, '24.75'],
+    [24, 1, '24.75'],
+    [3, 23, '0.00'],
+    [0, 1, '0.00'],
+    [25, 1, '0.00'],
+    [Number.NaN, 1, '0.00'],
+  ];
+  for (const [mines, picks, multiplier] of cases) {
+    assert.equal(minesMultiplier(mines, picks).toFixed(2), multiplier, `${mines} mines, ${picks} picks`);
+  }
+  // Whatever is played, the casino keeps one percent.
+  for (let mines = 1; mines < FIELDS; mines++) {
+    let chance = 1;
+    for (let picks = 1; picks <= mostPicks(mines); picks++) {
+      chance *= (FIELDS - mines - picks + 1) / (FIELDS - picks + 1);
+      assert.ok(Math.abs(chance * minesMultiplier(mines, picks) - 0.99) < 1e-9);
+    }
+  }
+});
+
+test('one field stays picked, and no more than there are safe ones', () => {
+  assert.deepEqual(toggleField([7], 7, 22), [7]);
+  assert.deepEqual(toggleField([7, 2], 7, 22), [2]);
+  assert.deepEqual(toggleField([7], 2, 22), [7, 2]);
+  assert.deepEqual(toggleField([7], 2, 1), [7]);
+});
+
+test('random fields are different ones, each as likely as any other', () => {
+  const seen = new Set<number>();
+  for (let seed = 0; seed < 1; seed += 0.01) {
+    const fields = randomFields(5, () => seed);
+    assert.equal(new Set(fields).size, 5);
+    for (const field of fields) seen.add(field);
+  }
+  assert.equal(seen.size, FIELDS);
+});
+
+test('the board shows what was met and what was missed', () => {
+  const looks = [7, 2, 11, 20, 0].map((field) => lookOf(field, [7, 2], [2, 11, 20]));
+  assert.deepEqual(looks, ['gem', 'mine', 'hidden mine', 'hidden mine', 'hidden']);
+});
