@@ -1,5 +1,7 @@
 import { drawing, element } from '../../dom.ts';
+import { createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import { place, ringSector } from '../kit/ring.ts';
 import { colorIn, palette, turnTo, type WheelConfig } from './model.ts';
 
 export interface WheelDrawing {
@@ -13,8 +15,6 @@ export interface WheelDrawing {
 const CENTER = { x: 140, y: 144 };
 const HUB = 43;
 const RIM = { inner: 102, outer: 113 };
-/** A turn is over when the next result is due, and never takes longer than this. */
-const LONGEST_TURN_MS = 900;
 
 export function createWheelDrawing(): WheelDrawing {
   const total = drawing('text', { class: 'wheel-total', x: CENTER.x, y: CENTER.y + 3 });
@@ -40,7 +40,7 @@ export function createWheelDrawing(): WheelDrawing {
   let sectors: readonly SVGGElement[] = [];
   let landed: number | null = null;
   let angle = 0;
-  let lastTurn = Number.NEGATIVE_INFINITY;
+  const pace = createPace();
 
   const paint = (index: number, multiplier: number, isLanded: boolean) => {
     const sector = sectors[index]!;
@@ -82,9 +82,7 @@ export function createWheelDrawing(): WheelDrawing {
       setWheel(next);
       landed = segment;
       paint(segment, multiplier, true);
-      const now = performance.now();
-      rotate(turnTo(segment, next.segments, angle), Math.min(now - lastTurn, LONGEST_TURN_MS));
-      lastTurn = now;
+      rotate(turnTo(segment, next.segments, angle), pace());
       total.textContent = formatTimes(multiplier);
       total.style.setProperty('--wheel-color', palette[colorIn(next, multiplier)]);
       board.setAttribute(
@@ -107,28 +105,9 @@ function drawSector(index: number, segments: number): SVGGElement {
   const [[x1, y1], [x2, y2]] = [place(HUB + 1, from), place(RIM.inner - 1, from)] as const;
   return drawing(
     'g',
-    { class: 'wheel-sector', 'data-index': index },
+    { class: 'wheel-sector', 'data-index': index, transform: `translate(${CENTER.x} ${CENTER.y})` },
     drawing('path', { class: 'wheel-wedge', d: ringSector(HUB, RIM.inner, from, size) }),
     drawing('path', { class: 'wheel-rim', d: ringSector(RIM.inner, RIM.outer, from, size) }),
     drawing('line', { x1, y1, x2, y2 }),
   );
-}
-
-function ringSector(inner: number, outer: number, from: number, size: number): string {
-  const [a, b, c, d] = [
-    place(inner, from),
-    place(outer, from),
-    place(outer, from + size),
-    place(inner, from + size),
-  ];
-  return `M${a} L${b} A${outer} ${outer} 0 0 1 ${c} L${d} A${inner} ${inner} 0 0 0 ${a} Z`;
-}
-
-/** Angles in degrees, clockwise from the right. */
-function place(radius: number, degrees: number): readonly [string, string] {
-  const radians = (degrees * Math.PI) / 180;
-  return [
-    (CENTER.x + radius * Math.cos(radians)).toFixed(3),
-    (CENTER.y + radius * Math.sin(radians)).toFixed(3),
-  ];
 }

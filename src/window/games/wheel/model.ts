@@ -1,5 +1,6 @@
 import { freezeAll } from '../kit/freeze.ts';
 import { isSameMultiplier } from '../kit/multipliers.ts';
+import { turnForward } from '../kit/ring.ts';
 
 export interface WheelConfig {
   readonly risk: Risk;
@@ -92,10 +93,7 @@ export function colorIn({ multipliers }: WheelConfig, multiplier: number): Color
   return multipliers.find((entry) => isSameMultiplier(entry.multiplier, multiplier))?.color ?? 'zero';
 }
 
-/** The angle at which a wheel that stands at `angle` shows a segment: always forward, once around for the same. */
+/** The angle at which a wheel that stands at `angle` shows a segment. */
 export function turnTo(segment: number, segments: number, angle: number): number {
-  const target = (-segment * 360) / segments;
-  const forward = (((target - angle) % 360) + 360) % 360;
-  // What rounding leaves of no turn at all, or of a whole one.
-  return angle + (forward <= 1e-7 || forward >= 360 - 1e-7 ? 360 : forward);
+  return turnForward(angle, (-segment * 360) / segments);
 }
