@@ -1,6 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { drawing, element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { arrive } from '../kit/motion.ts';
 import { COLUMNS, FIELDS, type FieldLook, lookOf, type Selection } from './model.ts';
 
 export interface MinesBoard {
@@ -22,6 +23,9 @@ const LOOKS: Readonly<
   hidden: { icon: 'dim', text: 'not opened' },
 };
 
+const OPENING = { opacity: [0, 1, 1], scale: [0.3, 1.18, 1] };
+const OPENING_MS = 200;
+
 export function createMinesBoard(): MinesBoard {
   const clicked = new Emitter<number>();
   const cells = Array.from({ length: FIELDS }, (_, index) => {
@@ -34,12 +38,6 @@ export function createMinesBoard(): MinesBoard {
     cells.map(({ cell }) => cell),
     COLUMNS,
   );
-  const board = element(
-    'div',
-    { class: 'mines-layout-board', role: 'group', 'aria-label': 'Fields' },
-    ...cells.map(({ cell }) => cell),
-  );
-  let results = 0;
 
   const paint = (index: number, look: FieldLook) => {
     const { cell, icon } = cells[index]!;
@@ -54,7 +52,11 @@ export function createMinesBoard(): MinesBoard {
 
   for (const index of cells.keys()) paint(index, 'hidden');
   return {
-    element: board,
+    element: element(
+      'div',
+      { class: 'mines-layout-board', role: 'group', 'aria-label': 'Fields' },
+      ...cells.map(({ cell }) => cell),
+    ),
     clicked,
     select(fields) {
       for (const [index, { cell }] of cells.entries()) {
@@ -66,9 +68,7 @@ export function createMinesBoard(): MinesBoard {
     },
     open(picked, mines) {
       for (const index of cells.keys()) paint(index, lookOf(index, picked, mines));
-      // Two names for one movement: the next result moves the same fields again.
-      results += 1;
-      board.dataset.turn = results % 2 === 0 ? 'even' : 'odd';
+      for (const field of picked) arrive(cells[field]!.icon, OPENING, OPENING_MS);
     },
   };
 }

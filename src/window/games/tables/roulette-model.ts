@@ -29,7 +29,7 @@ export type RouletteQuote = SlipQuote<RoulettePlace> & { readonly groups: Groups
 
 const redNumbers = [1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36];
 /** The pockets clockwise from zero, as on every wheel with a single zero. */
-const wheelOrder = [
+export const wheelOrder = [
   ...[0, 32, 15, 19, 4, 21, 2, 25, 17, 34, 6, 27, 13, 36, 11, 30, 8, 23, 10],
   ...[5, 24, 16, 33, 1, 20, 14, 31, 9, 22, 18, 29, 7, 28, 12, 35, 3, 26],
 ];
