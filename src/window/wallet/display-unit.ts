@@ -24,6 +24,9 @@ export function displayUnit(wallet: PlayerWallet) {
     get decimals() {
       return wallet.view.displayFiat ? 5 : 8;
     },
+    get usdRate() {
+      return getRateFor(wallet.view.selectedCurrency, 'USD', wallet.view.currencyConfig);
+    },
     /** A typed amount in the bet currency; null: no rate, no bet. */
     toStake: (typed: number) => toBetCurrency(typed, wallet.view),
     /** Also for a bet that was sent before the player chose another currency. */

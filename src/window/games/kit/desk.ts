@@ -71,6 +71,8 @@ export interface DisplayUnit {
   /** Never less than the smallest bet; 0 stays 0. */
   clampMinimumBet(typed: number): number;
   readonly decimals: number;
+  /** What one unit of the bet currency is worth in dollars; null when that isn't known. */
+  readonly usdRate: number | null;
   /** The unit has changed. The function gives an old typed amount in the new unit, null without a rate. */
   readonly changed: Signal<(typed: number) => number | null>;
   readonly ratesChanged: Signal<void>;

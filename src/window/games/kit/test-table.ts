@@ -54,6 +54,7 @@ export function sit() {
       currency: 'btc',
       name: 'BTC',
       decimals: 8,
+      usdRate: 1,
       toStake: (typed) => (table.rate === null ? null : typed / table.rate),
       toDisplay: (amount) => (table.rate === null ? null : amount * table.rate),
       formatMoneyCell: String,
