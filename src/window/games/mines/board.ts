@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { drawing, element } from '../../dom.ts';
-import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { createButtonBoard } from '../kit/button-board.ts';
 import { arrive } from '../kit/motion.ts';
 import { COLUMNS, FIELDS, type FieldLook, lookOf, type Selection } from './model.ts';
 
@@ -31,13 +31,8 @@ export function createMinesBoard(): MinesBoard {
   const cells = Array.from({ length: FIELDS }, (_, index) => {
     const icon = createIcon();
     const cell = element('button', { type: 'button', class: 'mines-cell', 'data-index': index }, icon);
-    cell.addEventListener('click', () => clicked.emit(index));
     return { cell, icon };
   });
-  walkWithArrows(
-    cells.map(({ cell }) => cell),
-    COLUMNS,
-  );
 
   const paint = (index: number, look: FieldLook) => {
     const { cell, icon } = cells[index]!;
@@ -52,11 +47,13 @@ export function createMinesBoard(): MinesBoard {
 
   for (const index of cells.keys()) paint(index, 'hidden');
   return {
-    element: element(
-      'div',
-      { class: 'mines-layout-board', role: 'group', 'aria-label': 'Fields' },
-      ...cells.map(({ cell }) => cell),
-    ),
+    element: createButtonBoard({
+      class: 'mines-layout-board',
+      label: 'Fields',
+      columns: COLUMNS,
+      cells: cells.map(({ cell }) => cell),
+      press: (index) => clicked.emit(index),
+    }),
     clicked,
     select(fields) {
       for (const [index, { cell }] of cells.entries()) {

@@ -1,6 +1,7 @@
 export const FIELDS = 25;
 export const COLUMNS = 5;
 const PAYBACK = 0.99;
+const ALL: readonly number[] = Array.from({ length: FIELDS }, (_, field) => field);
 
 /** The most fields that can be opened beside so many mines. */
 export function mostPicks(mines: number): number {
@@ -22,8 +23,24 @@ export function minesMultiplier(mines: number, picks: number): number {
   return PAYBACK * (binomial(FIELDS, picks) / binomial(FIELDS - mines, picks));
 }
 
+/** A multiplier as this game shows it: to the nearest hundredth. */
+export function rounded(multiplier: number): number {
+  return Number(multiplier.toFixed(2));
+}
+
+/** What 1, 2, 3 ... opened fields pay. */
+export function payouts(mines: number): readonly number[] {
+  return Array.from({ length: mostPicks(mines) }, (_, i) => rounded(minesMultiplier(mines, i + 1)));
+}
+
 /** Fields count from 0, row by row. A selection keeps the order in which they were picked. */
 export type Selection = readonly number[];
+
+/** The fields in an answer or in a script's wish; what is none is left out. */
+export function readSelection(value: unknown): Selection {
+  const fields: readonly unknown[] = Array.isArray(value) ? value : [];
+  return [...new Set(fields)].filter((field) => ALL.includes(field as number)) as number[];
+}
 
 /** The selection after a click. The last field stays, and no more than `most` fit in. */
 export function toggleField(fields: Selection, field: number, most: number): Selection {
@@ -32,7 +49,7 @@ export function toggleField(fields: Selection, field: number, most: number): Sel
 }
 
 export function randomFields(count: number, random: () => number): Selection {
-  const all = Array.from({ length: FIELDS }, (_, field) => field);
+  const all = [...ALL];
   for (let i = FIELDS - 1; i > 0; i--) {
     const j = Math.floor(random() * (i + 1));
     [all[i], all[j]] = [all[j]!, all[i]!];

@@ -1,0 +1,78 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { typedText } from '../../typing.ts';
+import { field, numberInput, selectInput } from '../kit/fields.ts';
+import type { LocalRule } from '../kit/game.ts';
+import { readLeading } from '../kit/numbers.ts';
+import { createRoundSelect } from '../kit/round-select.ts';
+import { FIELDS, mostPicks, payouts, randomFields, type Selection, toggleField } from './model.ts';
+
+export interface MinesControls {
+  readonly rows: readonly HTMLElement[];
+  readonly stopRow: HTMLElement;
+  readonly mines: HTMLSelectElement;
+  readonly stopPayout: HTMLInputElement;
+  /** Another selection, or another count of mines. */
+  readonly changed: Signal<void>;
+  minesCount(): number;
+  /** What the next bet opens, in the order in which it was picked. */
+  fields(): Selection;
+  select(fields: Selection): void;
+  toggle(field: number): void;
+  /** Whether what a bet has paid ends the run. */
+  judge(multiplier: number): LocalRule;
+}
+
+const DEFAULT_MINES = 3;
+
+export function createMinesControls(random: () => number): MinesControls {
+  const changed = new Emitter<void>();
+  let fields = randomFields(1, random);
+
+  const counts = Array.from({ length: FIELDS - 1 }, (_, i) => String(i + 1));
+  const mines = selectInput(
+    undefined,
+    counts.map((count) => [count, count]),
+  );
+  // By this class, and in this order, other parts of the page find the two.
+  const picks = createRoundSelect({ class: 'mines-select' });
+  mines.classList.add('mines-select');
+  mines.value = String(DEFAULT_MINES);
+  const again = element('button', { type: 'button', class: 'button mines-random' }, 'Pick at random');
+  const stopPayout = numberInput({ id: 'minesStopPayout', min: 0 });
+
+  const minesCount = () => Number(mines.value);
+  const select = (next: Selection) => {
+    if (next.length === 0) return;
+    fields = next.slice(0, mostPicks(minesCount()));
+    picks.show(fields.length);
+    changed.emit();
+  };
+  const offerPicks = () => {
+    picks.offer(payouts(minesCount()));
+    select(fields);
+  };
+
+  mines.addEventListener('change', offerPicks);
+  picks.select.addEventListener('change', () => {
+    if (picks.count !== fields.length) select(randomFields(picks.count, random));
+  });
+  again.addEventListener('click', () => select(randomFields(fields.length, random)));
+  offerPicks();
+
+  return {
+    rows: [field('Mines', mines), field('Fields to open', picks.select), again],
+    stopRow: field('Stop at this multiplier or higher (0: off)', stopPayout),
+    mines,
+    stopPayout,
+    changed,
+    minesCount,
+    fields: () => fields,
+    select,
+    toggle: (clicked) => select(toggleField(fields, clicked, mostPicks(minesCount()))),
+    judge(multiplier) {
+      const target = readLeading(typedText(stopPayout));
+      return { enabled: target > 0, matched: multiplier >= target };
+    },
+  };
+}

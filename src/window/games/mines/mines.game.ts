@@ -1,0 +1,85 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { numberSetting } from '../kit/driver.ts';
+import type { Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createMinesBoard } from './board.ts';
+import { createMinesControls } from './controls.ts';
+import { readSelection, rounded, type Selection } from './model.ts';
+
+interface MinesChoices {
+  readonly minesCount: number;
+  readonly fields: Selection;
+}
+
+interface MinesResult extends Outcome, MinesChoices {
+  /** Where the mines were. */
+  readonly mines: Selection;
+}
+
+export const game = intervalGame<MinesChoices, MinesResult>({
+  id: 'mines',
+  columns: ['BetId', 'Fields', 'Result', 'Mines / Picks', 'Multiplier', 'Payout'],
+  gridClass: 'keno-results-grid',
+  amount: { id: 'minesAmount' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  lastBetEndsHandling: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const board = createMinesBoard();
+    const controls = createMinesControls(Math.random);
+    screen.stage.classList.add('mines-stage');
+    screen.stage.append(board.element);
+    screen.addControl(...controls.rows);
+    screen.addStopRule(controls.stopRow);
+    board.clicked.listen(controls.toggle);
+    controls.changed.listen(() => board.select(controls.fields()));
+    board.select(controls.fields());
+
+    return {
+      settings: {
+        mines: numberSetting(controls.mines),
+        fields: {
+          read: controls.fields,
+          write: (fields) => controls.select(readSelection(fields)),
+        },
+        stopPayout: numberSetting(controls.stopPayout),
+      },
+      choices: () => ({ minesCount: controls.minesCount(), fields: controls.fields() }),
+      request: ({ minesCount, fields }, { amount, currency, identifier }) => ({
+        amount,
+        currency,
+        identifier,
+        minesCount,
+        fields,
+      }),
+      read: (bet, basics, choices) => ({
+        ...basics,
+        ...choices,
+        mines: isRecord(bet.state) ? readSelection(bet.state.mines) : [],
+        side: basics.multiplier > 0 ? 'win' : 'loss',
+      }),
+      row: ({ fields, mines, minesCount, multiplier, payout, currency }) => ({
+        cells: [
+          fields.map((field) => field + 1).join(', '),
+          element(
+            'span',
+            { class: 'keno-result-cells' },
+            ...fields.map((field) => {
+              const look = mines.includes(field) ? 'keno-result-miss' : 'keno-result-hit';
+              return element('span', { class: look }, String(field + 1));
+            }),
+          ),
+          `${minesCount} / ${fields.length}`,
+          formatTimes(rounded(multiplier)),
+          unit.formatMoneyCell(payout, currency),
+        ],
+      }),
+      localRule: ({ multiplier }) => controls.judge(multiplier),
+      draw: ({ fields, mines }) => board.open(fields, mines),
+    };
+  },
+});
