@@ -1,0 +1,30 @@
+import { trimZeros } from '../../../common/money/decimal.ts';
+import { element } from '../../dom.ts';
+
+/** "$0.5", to the last digit. */
+export function usdText(usd: number): string {
+  return `$${trimZeros(usd.toFixed(8))}`;
+}
+
+const compact = new Intl.NumberFormat('en', { notation: 'compact', maximumSignificantDigits: 3 });
+
+/** A chip says what fits on it: "2.5K". */
+export function drawChip(usd: number): HTMLElement {
+  const chip = element('span', { class: 'casino-chip number', 'aria-hidden': 'true' }, compact.format(usd));
+  // From gold for the smallest to red for the largest.
+  const step = Math.min(10, Math.max(0, Math.log10(usd) + 4));
+  chip.style.setProperty('--chip', `hsl(${Math.round(47 - 4.5 * step)} 95% ${Math.round(60 - step)}%)`);
+  return chip;
+}
+
+/** Shows on a place of the table how much lies there. */
+export function layChips(place: HTMLElement, name: string, usd: number): void {
+  if (place.dataset.usd === String(usd)) return;
+  place.querySelector('.casino-chip')?.remove();
+  if (usd > 0) place.append(drawChip(usd));
+  place.dataset.usd = String(usd);
+  place.classList.toggle('has-chip', usd > 0);
+  place.setAttribute('aria-pressed', String(usd > 0));
+  place.setAttribute('aria-label', usd > 0 ? `${name}, ${usdText(usd)} USD placed` : `${name}, no chip`);
+  place.title = usd > 0 ? `${name}: ${usdText(usd)} USD` : name;
+}

@@ -1,0 +1,93 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { layChips } from './chip.ts';
+import { type Group, getColor, labelOf, type RouletteSlipEntry, winningValues } from './roulette-model.ts';
+
+export interface RouletteBoard {
+  readonly element: HTMLElement;
+  /** A click on a place that takes chips. */
+  readonly picked: Signal<{ readonly group: Group; readonly value: string }>;
+  /** Lays the chips of a slip on the table. */
+  show(entries: readonly RouletteSlipEntry[]): void;
+  /** Marks the number that was drawn, and the bets that won on it. */
+  mark(number: number, bet: readonly RouletteSlipEntry[]): void;
+  lock(isLocked: boolean): void;
+}
+
+interface Spot {
+  readonly group: Group;
+  readonly value: string;
+  readonly look: string;
+  /** Row and column of the table, and how many of them it takes. */
+  readonly area: readonly [row: number, column: number, rows: number, columns: number];
+  readonly name?: string;
+}
+
+const spot = (group: Group, value: string, row: number, column: number, columns = 1): Spot => ({
+  group,
+  value,
+  look: 'outside',
+  area: [row, column, 1, columns],
+});
+const field = (number: number, ...area: Spot['area']): Spot => ({
+  group: 'numbers',
+  value: `number${number}`,
+  look: getColor(number)!,
+  area,
+});
+
+/** As on a table in a casino: zero at the left, three rows of numbers, the larger bets beside and below them. */
+const SPOTS: readonly Spot[] = [
+  field(0, 1, 1, 3, 1),
+  ...[3, 2, 1].flatMap((last, i) => [
+    ...Array.from({ length: 12 }, (_, street) => field(street * 3 + last, i + 1, street + 2, 1, 1)),
+    { ...spot('rows', `row${last}`, i + 1, 14), name: `Column ${last}, pays 2:1` },
+  ]),
+  spot('ranges', 'range0112', 4, 2, 4),
+  spot('ranges', 'range1324', 4, 6, 4),
+  spot('ranges', 'range2536', 4, 10, 4),
+  spot('ranges', 'range0118', 5, 2, 2),
+  spot('parities', 'parityEven', 5, 4, 2),
+  { ...spot('colors', 'colorRed', 5, 6, 2), look: 'outside red' },
+  { ...spot('colors', 'colorBlack', 5, 8, 2), look: 'outside black' },
+  spot('parities', 'parityOdd', 5, 10, 2),
+  spot('ranges', 'range1936', 5, 12, 2),
+];
+
+export function createRouletteBoard(): RouletteBoard {
+  const picked = new Emitter<{ readonly group: Group; readonly value: string }>();
+  const places = SPOTS.map(({ group, value, look, area: [row, column, rows, columns], name }) => {
+    const label = element('span', { class: 'roulette-bet-label' }, group === 'colors' ? '' : labelOf(value));
+    const button = element(
+      'button',
+      { type: 'button', class: `roulette-bet ${look}`, 'data-group': group, 'data-value': value },
+      label,
+    );
+    button.style.gridArea = `${row} / ${column} / span ${rows} / span ${columns}`;
+    button.addEventListener('click', () => picked.emit({ group, value }));
+    return { button, value, name: name ?? labelOf(value) };
+  });
+
+  return {
+    element: element(
+      'div',
+      { id: 'rouletteBoard', role: 'group', 'aria-label': 'Roulette betting table' },
+      ...places.map(({ button }) => button),
+    ),
+    picked,
+    show(entries) {
+      const placed = new Map(entries.map(({ value, usd }) => [value, usd]));
+      for (const { button, value, name } of places) layChips(button, name, placed.get(value) ?? 0);
+    },
+    mark(number, bet) {
+      const winners = winningValues(bet, number);
+      for (const { button, value } of places) {
+        button.classList.toggle('winning', winners.includes(value));
+        button.classList.toggle('current-result', value === `number${number}`);
+      }
+    },
+    lock(isLocked) {
+      for (const { button } of places) button.disabled = isLocked;
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import { trimZeros } from '../../../common/money/decimal.ts';
+import { element } from '../../dom.ts';
+import { drawChip, usdText } from './chip.ts';
+import type { SlipQuote } from './quote.ts';
+import type { Place } from './slip.ts';
+import type { TableSlip } from './table-slip.ts';
+
+export interface SlipControls {
+  /** They stand where other games have the amount field. */
+  readonly rows: readonly HTMLElement[];
+  /** Undo and Clear, for below the table. */
+  readonly tools: HTMLElement;
+}
+
+/** The chips to choose from, and what the slip comes to. `id` begins the ids of the controls: "roulette". */
+export function createSlipControls<Key extends readonly string[], P extends Place>(
+  id: string,
+  slip: TableSlip<Key, P, SlipQuote<P>>,
+  currency: () => string,
+): SlipControls {
+  const button = (text: string, title: string, onClick: () => void, name?: string) => {
+    const made = element('button', { type: 'button', class: 'button', title, id: name && id + name }, text);
+    made.setAttribute('aria-label', title);
+    made.addEventListener('click', onClick);
+    return made;
+  };
+  const edits = {
+    half: button('½', 'Halve all bets', () => slip.scale(0.5)),
+    double: button('2×', 'Double all bets', () => slip.scale(2)),
+    undo: button('↶ Undo', 'Take back the last change', slip.undo),
+    clear: button('Clear', 'Clear the table', slip.clear, 'Clear'),
+  };
+  const chipUsd = element('span', { id: `${id}ChipUsd`, class: 'label' });
+  const chipCoin = element('span', { id: `${id}ChipCoin`, class: 'slip-coin number' });
+  const strip = element('div', { id: `${id}ChipStrip`, class: 'chip-strip', role: 'group' });
+  strip.setAttribute('aria-label', 'Chip values in USD');
+  const totalUsd = element('output', { id: `${id}TotalUsd`, class: 'slip-total number' });
+  totalUsd.setAttribute('aria-label', 'Total bet in USD');
+  const totalCoin = element('span', { id: `${id}TotalCoin`, class: 'slip-coin number' });
+  const hint = element('div', { id: `${id}QuoteHint`, class: 'slip-hint' });
+
+  const coins = (amount: number | null) =>
+    `${amount === null ? '—' : trimZeros(amount.toFixed(8))} ${currency().toUpperCase()}`;
+
+  const showChips = () => {
+    const values = slip.chips();
+    const shown = [...strip.children].map((chip) => Number((chip as HTMLElement).dataset.usd));
+    if (String(values) !== String(shown)) strip.replaceChildren(...values.map(createChoice));
+    for (const [i, chip] of [...strip.children].entries()) {
+      chip.setAttribute('aria-pressed', String(values[i] === slip.chip));
+      (chip as HTMLButtonElement).disabled = slip.isLocked;
+    }
+    chipUsd.textContent = `Chip Value ${slip.chip === null ? '—' : usdText(slip.chip)}`;
+  };
+  const createChoice = (usd: number) => {
+    const choice = element(
+      'button',
+      { type: 'button', class: 'chip-choice', 'data-usd': usd, title: `${usdText(usd)} USD` },
+      drawChip(usd),
+    );
+    choice.setAttribute('aria-label', `${usdText(usd)} chip`);
+    choice.addEventListener('click', () => slip.choose(usd));
+    return choice;
+  };
+
+  const show = () => {
+    const entries = slip.entries();
+    const quote = slip.quote();
+    showChips();
+    const laid = entries.reduce((total, { usd }) => total + usd, 0);
+    totalUsd.textContent = usdText(quote.valid ? quote.usd : laid);
+    totalCoin.textContent = coins(quote.valid ? quote.amount : null);
+    hint.textContent = entries.length > 0 ? quote.error : '';
+    for (const edit of Object.values(edits)) edit.disabled = slip.isLocked;
+  };
+  slip.changed.listen(show);
+  show();
+
+  return {
+    rows: [
+      element('div', { class: 'game-field' }, chipUsd, chipCoin, strip),
+      element(
+        'div',
+        { class: 'game-field' },
+        element('span', { class: 'label' }, 'Total Bet'),
+        totalCoin,
+        element('div', { class: 'slip-row' }, totalUsd, edits.half, edits.double),
+        hint,
+      ),
+    ],
+    tools: element('div', { class: 'slip-tools' }, edits.undo, edits.clear),
+  };
+}

@@ -1,0 +1,145 @@
+import { unitsToFixed } from '../../../common/money/decimal.ts';
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import type { Desk } from '../kit/desk.ts';
+import type { RunScreen } from '../kit/run-screen.ts';
+import { profitStop, type Refused, type Stakes } from '../kit/stakes.ts';
+import { chipValues, type SlipQuote } from './quote.ts';
+import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
+import { parseUsd, USD_SCALE } from './usd.ts';
+
+/** What the slip of a game needs of its model. */
+export interface SlipModel<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>> {
+  createSlip(): UsdBetSlip<Key, P>;
+  quote(entries: readonly SlipEntry<P>[], rate: unknown): Quote;
+  /** The words by which a place is named. */
+  keyOf(place: P): Key;
+}
+
+/** The chips on the table of a window: the player lays them, and each bet of a run stakes them all. */
+export interface TableSlip<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>> {
+  readonly stakes: Stakes;
+  readonly changed: Signal<void>;
+  readonly chip: number | null;
+  readonly isLocked: boolean;
+  chips(): readonly number[];
+  entries(): readonly SlipEntry<P>[];
+  quote(): Quote;
+  choose(chip: number): void;
+  /** Lays the chosen chip on a place. */
+  lay(...place: Key): void;
+  undo(): void;
+  clear(): void;
+  scale(factor: number): void;
+  /** Replaces all chips; false when one of them can't lie there. */
+  set(entries: readonly SlipEntry<P>[]): boolean;
+}
+
+const REFUSED_CHANGE = 'This change exceeds the supported USD amount or precision.';
+const REFUSED_STEP = 'The progression exceeds the supported USD amount or precision.';
+
+export function createTableSlip<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>>(
+  { createSlip, quote, keyOf }: SlipModel<Key, P, Quote>,
+  { unit }: Desk,
+  screen: RunScreen,
+  isRunning: () => boolean,
+): TableSlip<Key, P, Quote> {
+  const changed = new Emitter<void>();
+  let slip = createSlip();
+  let chip: number | null = null;
+  /** What a reset returns to: the chips as the player has laid them. */
+  let base: readonly SlipEntry<P>[] = [];
+  /** The slip that the last bet has staked. */
+  let staked = 0;
+
+  const chips = () => chipValues(unit.usdRate);
+  const quoteNow = () => quote(slip.getEntries(), unit.usdRate);
+  /** The Advanced rules own the slip while they play. */
+  const isLocked = () => isRunning() && screen.advanced.isOpen();
+
+  const fill = (entries: readonly SlipEntry<P>[]) => {
+    const next = createSlip();
+    if (!entries.every((entry) => next.add(...keyOf(entry), entry.usd))) return false;
+    slip = next;
+    return true;
+  };
+  const edit = (change: () => boolean, complaint = '') => {
+    if (isLocked()) return;
+    if (!change()) return complaint ? screen.say(complaint, 'error') : undefined;
+    base = slip.getEntries();
+    screen.say('');
+    changed.emit();
+  };
+  const refresh = () => {
+    const values = chips();
+    if (chip === null || !values.includes(chip)) chip = values[0] ?? null;
+    changed.emit();
+  };
+  unit.changed.listen(refresh);
+  unit.ratesChanged.listen(refresh);
+  refresh();
+
+  const refusal = (): Refused | null => {
+    const { valid, error } = quoteNow();
+    return valid ? null : { why: error };
+  };
+
+  return {
+    changed,
+    get chip() {
+      return chip;
+    },
+    get isLocked() {
+      return isLocked();
+    },
+    chips,
+    entries: () => slip.getEntries(),
+    quote: quoteNow,
+    choose(value) {
+      if (isLocked()) return;
+      chip = value;
+      changed.emit();
+    },
+    lay: (...place) => edit(() => chip !== null && slip.add(...place, chip), REFUSED_CHANGE),
+    undo: () => edit(() => slip.undo()),
+    clear: () => edit(() => slip.clear()),
+    scale: (factor) => edit(() => slip.scale(factor), REFUSED_CHANGE),
+    set(entries) {
+      const isSet = fill(entries);
+      if (isSet) base = entries;
+      changed.emit();
+      return isSet;
+    },
+    stakes: {
+      begin() {
+        base = slip.getEntries();
+        return refusal();
+      },
+      next() {
+        staked = slip.version;
+        const now = quoteNow();
+        return now.valid ? now.amount : { why: now.error };
+      },
+      reset() {
+        fill(base);
+        changed.emit();
+      },
+      step({ side }) {
+        // What the player has laid meanwhile is his own next bet.
+        if (side === 'tie' || slip.version !== staked) return null;
+        const { action, percent } = screen.advanced.step(side);
+        const isDone = action === 'increase' ? scaleBy(slip, percent) : fill(base);
+        changed.emit();
+        return isDone ? null : { why: REFUSED_STEP };
+      },
+      ending: (result) => profitStop(unit, screen.advanced, result),
+    },
+  };
+}
+
+/** Grows every bet by a percentage, exactly: 33.3 percent are a factor of 1.333. */
+function scaleBy(slip: Pick<UsdBetSlip<readonly []>, 'scale'>, percent: string): boolean {
+  const growth = parseUsd(percent.trim().replace(',', '.'));
+  if (growth === null) return false;
+  const whole = 100 * USD_SCALE;
+  return slip.scale(unitsToFixed(BigInt(whole + growth), 10));
+}
