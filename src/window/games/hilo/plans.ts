@@ -108,6 +108,17 @@ export function openedPlan(
   };
 }
 
+/** The hand has become what the player plays for. `cashoutAt` is the multiplier that he wants; 0: none. */
+export function isHit(plan: HiloPlan, hand: HiloHand, cashoutAt: number): boolean {
+  return hand.multiplier > 0 && (plan.isReached(hand) || (cashoutAt > 0 && hand.multiplier >= cashoutAt));
+}
+
+/** The next guess, or null for a cash-out: there is something to cash out from the first right guess on. */
+export function nextGuess(plan: HiloPlan, hand: HiloHand, cashoutAt: number, isLast: boolean): Guess | null {
+  const isOver = isHit(plan, hand, cashoutAt) || (isLast && plan.endsAtStop);
+  return isOver && hand.multiplier > 0 ? null : plan.next(hand);
+}
+
 /** "A♠ > 7♥ < 3♦" */
 export function handText({ cards, guesses }: HiloHand): string {
   return cards

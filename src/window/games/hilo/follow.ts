@@ -1,0 +1,36 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { parseAmount } from '../../../common/replies.ts';
+import { type PlayingCard, readCard } from '../kit/cards/card.ts';
+import type { Step } from '../kit/hand.ts';
+import { type Guess, guessWins, rankValue } from './guesses.ts';
+import type { HiloHand } from './plans.ts';
+
+const CARD_NAMES = { 1: 'A', SPADES: 'S', HEARTS: 'H', DIAMONDS: 'D', CLUBS: 'C' };
+
+/** How a hand stands after an answer; null when the answer can't follow from the hand as it was. */
+export function followHand(
+  bet: Fields,
+  startCard: PlayingCard,
+  before: HiloHand | null,
+  step: Step | null,
+): HiloHand | null {
+  const { startCard: opened, rounds } = isRecord(bet.state) ? bet.state : {};
+  if (!before || !step) {
+    const card = readCard(opened, CARD_NAMES);
+    const isOurs = bet.active === true && card?.rank === startCard.rank;
+    return isOurs ? { cards: [card], guesses: [], multiplier: 0 } : null;
+  }
+  if (step.verb === 'cashout') return bet.active === false ? before : null;
+
+  const round: unknown = Array.isArray(rounds) ? rounds.at(-1) : null;
+  const card = isRecord(round) ? readCard(round.card, CARD_NAMES) : null;
+  const multiplier = isRecord(round) ? parseAmount(round.payoutMultiplier) : Number.NaN;
+  if (!card || Number.isNaN(multiplier) || typeof bet.active !== 'boolean') return null;
+
+  const { guess } = step.body as { readonly guess: Guess };
+  const isRight =
+    multiplier > 0 && guessWins(guess, rankValue(before.cards.at(-1)!.rank), rankValue(card.rank));
+  // The hand can't go on after a wrong guess.
+  if (bet.active && !isRight) return null;
+  return { cards: [...before.cards, card], guesses: [...before.guesses, guess], multiplier };
+}

@@ -1,0 +1,80 @@
+import type { Outcome } from '../kit/game.ts';
+import { handGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createHiloControls } from './controls.ts';
+import { followHand } from './follow.ts';
+import { type HiloHand, type HiloPlan, handText, isHit, nextGuess } from './plans.ts';
+import { createHiloTable } from './table.ts';
+
+interface HiloResult extends Outcome {
+  readonly hand: HiloHand;
+  /** The hand has become what the player plays for. */
+  readonly isHit: boolean;
+}
+
+const PACE_MS = 350;
+
+export const game = handGame<HiloPlan, HiloHand, HiloResult>({
+  id: 'hilo',
+  columns: ['BetId', 'Cards', 'Opened', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'hilo-results-grid',
+  amount: { id: 'hiloAmount' },
+  paceMs: PACE_MS,
+  plainStake: 'base',
+  limitsAlwaysHold: true,
+  texts: { noToken: 'API Key not available.', input: 'Check the amount and the way to play.' },
+
+  build(screen, { unit }) {
+    const table = createHiloTable();
+    const controls = createHiloControls(Math.random);
+    screen.stage.classList.add('hilo-stage');
+    screen.stage.append(...table.elements);
+    screen.addControl(controls.held, controls.cashoutRow);
+    screen.addStopRule(controls.stopRow);
+
+    return {
+      settings: controls.settings,
+      choices() {
+        const plan = controls.plan();
+        return typeof plan === 'string' ? null : plan;
+      },
+      whyNot: () => String(controls.plan()),
+      request: ({ startCard: { suit, rank } }, { identifier, currency, amount }) => ({
+        identifier,
+        currency,
+        amount,
+        startCard: { suit, rank },
+      }),
+      follow: (bet, { choices }, before, step) => followHand(bet, choices.startCard, before, step),
+      decide({ state, choices, stake: { identifier } }, isLast) {
+        const guess = nextGuess(choices, state, controls.cashoutAt(), isLast);
+        return guess ? { verb: 'next', body: { guess } } : { verb: 'cashout', body: { identifier } };
+      },
+      // A refusal leaves the hand as it was, so the same step is tried again.
+      refused: () => 'retry',
+      settle(basics, { state, choices }) {
+        const hand = { ...state, multiplier: basics.multiplier };
+        const side = basics.multiplier > 0 ? 'win' : 'loss';
+        return { ...basics, hand, side, isHit: isHit(choices, hand, controls.cashoutAt()) };
+      },
+      row: ({ hand, multiplier, amount, payout, currency }) => ({
+        cells: [
+          handText(hand),
+          String(hand.cards.length),
+          formatTimes(multiplier),
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+      }),
+      localRule: ({ isHit }, { endsRun }) => ({
+        enabled: controls.stopsOnTarget() || (endsRun === true && isHit),
+        matched: isHit,
+      }),
+      show: table.show,
+      draw: ({ hand }) => table.end(hand),
+      running(isRunning) {
+        controls.held.disabled = isRunning;
+      },
+    };
+  },
+});

@@ -1,0 +1,75 @@
+import { element } from '../../dom.ts';
+import type { PlayingCard } from '../kit/cards/card.ts';
+import { drawCard } from '../kit/cards/drawing.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createRollHistory } from '../kit/roll-history.ts';
+import { moveSymbol } from './guesses.ts';
+import type { HiloHand } from './plans.ts';
+
+export interface HiloTable {
+  readonly elements: readonly HTMLElement[];
+  /** Deals what has come since; null: no hand is open. */
+  show(hand: HiloHand | null): void;
+  /** Says how the hand has ended. */
+  end(hand: HiloHand): void;
+}
+
+const MOVES = { '>': ['▲', 'higher'], '<': ['▼', 'lower'], '=': ['=', 'the same'] } as const;
+
+export function createHiloTable(): HiloTable {
+  const history = createRollHistory();
+  const multiplier = element('output', { id: 'hiloMultiplier', class: 'number' }, formatTimes(0));
+  const count = element('span', { id: 'hiloOpenedCount', class: 'number' }, '0');
+  const verdict = element('span', { class: 'hilo-verdict' });
+  const track = element('div', { id: 'hiloCardsTrack', 'aria-label': 'Opened cards' });
+  let dealt: readonly PlayingCard[] = [];
+
+  const deal = ({ cards, guesses }: HiloHand) => {
+    if (!dealt.every((card, i) => card === cards[i])) {
+      track.replaceChildren();
+      dealt = [];
+    }
+    for (let i = dealt.length; i < cards.length; i++) {
+      if (i > 0) track.append(drawMove(moveSymbol(guesses[i - 1]!)));
+      track.append(drawCard(cards[i]!, { isTurning: true }));
+    }
+    dealt = cards;
+    track.scrollLeft = track.scrollWidth;
+  };
+  const say = (text: string, look: string) => {
+    verdict.textContent = text;
+    track.dataset.look = multiplier.dataset.look = look;
+  };
+
+  return {
+    elements: [
+      history.element,
+      element(
+        'div',
+        { class: 'hilo-worth' },
+        multiplier,
+        element('span', { class: 'muted' }, 'Cards: ', count),
+        verdict,
+      ),
+      track,
+    ],
+    show(hand) {
+      if (!hand) return;
+      deal(hand);
+      multiplier.textContent = formatTimes(hand.multiplier);
+      count.textContent = String(hand.cards.length);
+      say('', '');
+    },
+    end(hand) {
+      const isPaid = hand.multiplier > 0;
+      if (isPaid) say('Cashed out', 'won');
+      else say('Wrong guess', 'lost');
+      history.add(hand.multiplier.toFixed(2), isPaid);
+    },
+  };
+}
+
+function drawMove(symbol: keyof typeof MOVES): HTMLElement {
+  const [sign, words] = MOVES[symbol];
+  return element('span', { class: 'hilo-move', role: 'img', 'aria-label': words }, sign);
+}
