@@ -146,3 +146,22 @@ test('a refused opening looks for a hand that is still open, whatever the words 
     assert.equal(table.state, state);
   }
 });
+
+test('a public number that comes late lets the next hand be played to its end', async () => {
+  const { table, start, answer, tick } = counting({
+    localRule: () => ({ enabled: true, matched: true }),
+  });
+  table.betId = { enabledAny: true, matched: false, digits: '7' };
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  await tick();
+  await answer('hiloNext', 1, 3);
+  await tick();
+  await answer('hiloBet', 0);
+  table.houseBets.emit({ betId: 'a', betIdNumber: '17', internalId: 'house:17' });
+  assert.deepEqual([table.rows[0]?.stopped, table.state], [true, 'finishing']);
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 0, 1);
+  assert.deepEqual([table.state, table.message, await tick()], ['idle', 'Stopped on a hit.', 'nothing']);
+});

@@ -109,8 +109,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** Nobody knows how the last hand stands. */
   let isInDoubt = false;
   let refusals = 0;
-  /** The player wants no further hand, and what the open one brings changes nothing. */
+  /** No further hand is wanted, and what the open one brings changes nothing. */
   let isFinishing = false;
+  let whyFinishing = '';
   let isAdvancedHand = false;
 
   const run = new Run({ desk, screen, play, stakes, pending: () => 0, show: showState });
@@ -122,7 +123,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     onHit() {
       if (!run.isOn) return;
       desk.stopManager.playSound();
-      end('Stopped on a hit.');
+      // A public number may come late, in the middle of the next hand.
+      finish('Stopped on a hit.');
     },
   });
 
@@ -162,10 +164,15 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   function stop(): void {
-    if (!run.isOn || isFinishing) return;
-    if (!hand && !isBusy) return end('Stopped.');
+    if (run.isOn && !isFinishing) finish('Stopped.');
+  }
+
+  /** Ends the run once no hand is open. */
+  function finish(why: string): void {
+    if (!hand && !isBusy) return end(why);
     isFinishing = true;
-    screen.say('Finishing the open hand.');
+    whyFinishing = why;
+    if (hand) screen.say('Finishing the open hand.');
     showState();
   }
 
@@ -174,12 +181,12 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     isBusy = true;
     try {
       if (hand) await playOn(hand);
-      else if (isFinishing) end('Stopped.');
+      else if (isFinishing) end(whyFinishing);
       else if (desk.betLimit.isLimitReached()) end(USED_UP);
       else await open();
     } finally {
       isBusy = false;
-      if (isFinishing && !hand && !isInDoubt) end('Stopped.');
+      if (isFinishing && !hand && !isInDoubt) end(whyFinishing);
       else showState();
     }
   }
@@ -275,7 +282,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       results.add(part, play.row(part as Result), { run: run.number, acts, localRule: () => localRule });
     }
     if (run.count(result)) return;
-    if (acts && run.isOn) applyProgression(result);
+    if (acts && run.isOn && !isFinishing) applyProgression(result);
   }
 
   function applyProgression(result: Result): void {
