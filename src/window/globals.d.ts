@@ -6,6 +6,7 @@ import type { RequestHooks } from './casino/request-hooks.ts';
 import type { WebSocketService as CasinoWebSocketService } from './casino/web-socket-service.ts';
 import type * as limbo from './games/limbo/model.ts';
 import type { primediceModel } from './games/primedice/model.ts';
+import type { rouletteModel } from './games/tables/roulette-model.ts';
 import type { wheelModel } from './games/wheel/model.ts';
 import type { PageBridge } from './page-bridge.ts';
 import type { SeedActivity } from './seeds/activity.ts';
@@ -36,6 +37,7 @@ declare global {
     | undefined;
   var VornLimboModel: Pick<typeof limbo, 'validateTargets' | 'buildRequest' | 'normalizeBet'> | undefined;
   var VornPrimediceModel: typeof primediceModel | undefined;
+  var VornRouletteModel: typeof rouletteModel | undefined;
   var VornWheelModel: typeof wheelModel | undefined;
   var VornSeedActivity: SeedActivity | undefined;
   var VornSeedState: SeedState | undefined;

@@ -3,6 +3,7 @@ import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createHiloControls } from './controls.ts';
 import { followHand } from './follow.ts';
+import { watchHits } from './hit-watch.ts';
 import { type HiloHand, type HiloPlan, handText, isHit, nextGuess } from './plans.ts';
 import { createHiloTable } from './table.ts';
 
@@ -24,7 +25,9 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
   limitsAlwaysHold: true,
   texts: { noToken: 'API Key not available.', input: 'Check the amount and the way to play.' },
 
-  build(screen, { unit }) {
+  build(screen, desk) {
+    const { unit } = desk;
+    const hits = watchHits(desk);
     const table = createHiloTable();
     const controls = createHiloControls(Math.random);
     screen.stage.classList.add('hilo-stage');
@@ -50,12 +53,14 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
         const guess = nextGuess(choices, state, controls.cashoutAt(), isLast);
         return guess ? { verb: 'next', body: { guess } } : { verb: 'cashout', body: { identifier } };
       },
+      isOpen: () => !hits.isWaiting(),
       // A refusal leaves the hand as it was, so the same step is tried again.
       refused: () => 'retry',
       settle(basics, { state, choices }) {
         const hand = { ...state, multiplier: basics.multiplier };
-        const side = basics.multiplier > 0 ? 'win' : 'loss';
-        return { ...basics, hand, side, isHit: isHit(choices, hand, controls.cashoutAt()) };
+        const result = { ...basics, hand, isHit: isHit(choices, hand, controls.cashoutAt()) };
+        if (result.isHit && choices.isGoal) hits.add(basics.id);
+        return { ...result, side: basics.multiplier > 0 ? 'win' : 'loss' };
       },
       row: ({ hand, multiplier, amount, payout, currency }) => ({
         cells: [

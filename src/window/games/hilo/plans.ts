@@ -29,8 +29,8 @@ export interface HiloPlan {
   isReached(hand: HiloHand): boolean;
   /** Reaching it ends the run, whatever the stop box says. */
   readonly endsRun?: boolean;
-  /** A hand in which the player wants to stop isn't played to its end. */
-  readonly endsAtStop?: boolean;
+  /** Only the goal counts: a hand in which the player wants to stop is cashed out at once. */
+  readonly isGoal?: boolean;
 }
 
 const lastOf = (hand: HiloHand) => hand.cards.at(-1)!;
@@ -75,7 +75,7 @@ export function directionPlan(goal: DirectionGoal, { suit }: Pick<PlayingCard, '
       return solve(rankValue(lastOf(hand).rank), correct(hand), hand.cards.length)?.guess ?? null;
     },
     isReached,
-    endsAtStop: true,
+    isGoal: true,
   };
 }
 
@@ -104,7 +104,7 @@ export function openedPlan(
       return fixEdgeGuess(oddsDirection('highest', lastOf(hand), random), lastOf(hand));
     },
     isReached: (hand) => isRight(hand) && (mode === 'exact' ? hand.cards.length === count : isFull(hand)),
-    endsAtStop: true,
+    isGoal: true,
   };
 }
 
@@ -115,7 +115,7 @@ export function isHit(plan: HiloPlan, hand: HiloHand, cashoutAt: number): boolea
 
 /** The next guess, or null for a cash-out: there is something to cash out from the first right guess on. */
 export function nextGuess(plan: HiloPlan, hand: HiloHand, cashoutAt: number, isLast: boolean): Guess | null {
-  const isOver = isHit(plan, hand, cashoutAt) || (isLast && plan.endsAtStop);
+  const isOver = isHit(plan, hand, cashoutAt) || (isLast && plan.isGoal);
   return isOver && hand.multiplier > 0 ? null : plan.next(hand);
 }
 

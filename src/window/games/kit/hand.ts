@@ -67,7 +67,7 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   settle(basics: Basics, hand: Hand<Choices, State>, bet: Fields): Result | null;
   /** Shows the hand as it stands; null: none is open. */
   show(state: State | null): void;
-  /** Live rounds: whether a bet can be placed now. */
+  /** Whether a hand can be opened now; asked at every period. */
   isOpen?(): boolean;
   /**
    * Live rounds, and games that need more than a request: how a step reaches the casino (null: the opening), and

@@ -1,13 +1,15 @@
 const LONGEST_MS = 900;
+/** The rest of the time is for looking at what has come. */
+const MOVING_PART = 0.6;
 
-/** How long what a result moves may take: it has come to rest when the next result is due. */
+/** How long what a result moves may take: it lies still before the next result is due. */
 export function createPace(): () => number {
   let last = Number.NEGATIVE_INFINITY;
   return () => {
     const now = performance.now();
     const rest = now - last;
     last = now;
-    return Math.min(rest, LONGEST_MS);
+    return Math.min(rest * MOVING_PART, LONGEST_MS);
   };
 }
 

@@ -1,4 +1,4 @@
-import { Emitter } from '../../../common/signal.ts';
+import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { type AmountField, amountField } from './amount-field.ts';
 import type { DisplayUnit, Frame } from './desk.ts';
@@ -17,6 +17,7 @@ export interface Screen extends RunScreen {
   readonly right: HTMLElement;
   /** A slip of chips or the like takes the place of the amount field. */
   replaceAmount(...rows: readonly HTMLElement[]): void;
+  readonly tabChanged: Signal<void>;
   lockTabs(isLocked: boolean): void;
   runState(): RunState;
   /** Adds a control of the game, above the Start button. */
@@ -58,6 +59,7 @@ export function createScreen(
   options: ScreenOptions,
 ): Screen {
   const startClicked = new Emitter<void>();
+  const tabChanged = new Emitter<void>();
   const style = options.amount ?? {};
   const amount = amountField(unit, {
     ...(style.id ? { id: style.id } : {}),
@@ -75,6 +77,7 @@ export function createScreen(
   const tabs = createTabs(['Basic', 'Advanced', 'Code'], (title) => {
     if (title === 'Advanced') advancedPanel!.prepend(basic);
     else basicPanel!.append(basic);
+    tabChanged.emit();
   });
   const [basicPanel, advancedPanel, codePanel] = tabs.panels;
   basicPanel!.append(basic);
@@ -158,6 +161,7 @@ export function createScreen(
     drawSoon,
     advanced: { ...advanced, isOpen: () => tabs.isActive('Advanced') },
     replaceAmount: (...rows) => amountRow.replaceWith(...rows),
+    tabChanged,
     lockTabs: tabs.lock,
     runState: () => state,
     addControl: (...rows) => start.before(...rows),

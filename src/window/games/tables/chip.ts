@@ -8,9 +8,11 @@ export function usdText(usd: number): string {
 
 const compact = new Intl.NumberFormat('en', { notation: 'compact', maximumSignificantDigits: 3 });
 
-/** A chip says what fits on it: "2.5K". */
+/** A chip says what fits on it: "2.5K", or ".00011". */
 export function drawChip(usd: number): HTMLElement {
-  const chip = element('span', { class: 'casino-chip number', 'aria-hidden': 'true' }, compact.format(usd));
+  const text = compact.format(usd).replace(/^0\./, '.');
+  const chip = element('span', { class: 'casino-chip number', 'aria-hidden': 'true' }, text);
+  chip.style.setProperty('--letters', String(Math.max(3, text.length)));
   // From gold for the smallest to red for the largest.
   const step = Math.min(10, Math.max(0, Math.log10(usd) + 4));
   chip.style.setProperty('--chip', `hsl(${Math.round(47 - 4.5 * step)} 95% ${Math.round(60 - step)}%)`);

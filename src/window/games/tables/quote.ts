@@ -1,5 +1,5 @@
 import { isRecord } from '../../../common/json.ts';
-import { type ExactFraction, unitsToText } from '../../../common/money/decimal.ts';
+import { type ExactFraction, toUnits, unitsToText } from '../../../common/money/decimal.ts';
 import { findPlace, MIN_UNITS, type Place, type Places } from './slip.ts';
 import { MAX_USD, parseUsd, readExact, USD_PLACES, USD_SCALE, withinLimit } from './usd.ts';
 
@@ -99,6 +99,27 @@ export function quoteSlip<P extends Place>(places: Places<P>, entries: unknown, 
     requestedUsd: checked.reduce((total, { units }) => total + units, 0) / USD_SCALE,
     minUsd: minimum.units / USD_SCALE,
   };
+}
+
+/** The same bets at another total, each in its proportion. What can't be parted goes to the first. */
+export function shareOut<P extends Place>(
+  allocations: readonly Allocation<P>[],
+  amount: number,
+): readonly Allocation<P>[] {
+  const exact = readExact(amount);
+  if (!exact) return [];
+  const total = toUnits(exact, USD_PLACES, 'down');
+  const quoted = sum(allocations.map(({ atoms }) => BigInt(atoms)));
+  const shares = allocations.map(({ atoms }) => (total * BigInt(atoms)) / quoted);
+  const rest = total - sum(shares);
+  return allocations.map((allocation, i) => {
+    const atoms = shares[i]! + (i === 0 ? rest : 0n);
+    return { ...allocation, atoms: String(atoms), amount: Number(unitsToText(atoms, USD_PLACES)) };
+  });
+}
+
+function sum(values: readonly bigint[]): bigint {
+  return values.reduce((total, value) => total + value, 0n);
 }
 
 function refuse(error: string): SlipQuote<never> {

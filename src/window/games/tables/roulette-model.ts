@@ -94,12 +94,14 @@ export function winningValues(entries: unknown, number: number): readonly string
 
 export function quoteRoulette(entries: unknown, rate: unknown): RouletteQuote {
   const quote = quoteSlip(places, entries, rate);
-  const { allocations } = quote;
+  return { ...quote, groups: groupStakes(quote.allocations) };
+}
+
+export function groupStakes(allocations: RouletteQuote['allocations']): Groups {
   const stakes = (wanted: Group) =>
     allocations.filter(({ group }) => group === wanted).map(({ value, amount }) => ({ value, amount }));
   const used = new Set(allocations.map(({ group }) => group));
-  const groups: Groups = Object.fromEntries([...used].map((group) => [group, stakes(group)]));
-  return { ...quote, groups };
+  return Object.fromEntries([...used].map((group) => [group, stakes(group)]));
 }
 
 export const createRouletteSlip = (): RouletteSlip => createSlip(places);

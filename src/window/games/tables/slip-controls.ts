@@ -1,5 +1,7 @@
 import { trimZeros } from '../../../common/money/decimal.ts';
 import { element } from '../../dom.ts';
+import type { DisplayUnit } from '../kit/desk.ts';
+import { createScaleButtons } from '../kit/scale-buttons.ts';
 import { drawChip, usdText } from './chip.ts';
 import type { SlipQuote } from './quote.ts';
 import type { Place } from './slip.ts';
@@ -16,20 +18,18 @@ export interface SlipControls {
 export function createSlipControls<Key extends readonly string[], P extends Place>(
   id: string,
   slip: TableSlip<Key, P, SlipQuote<P>>,
-  currency: () => string,
+  unit: DisplayUnit,
 ): SlipControls {
-  const button = (text: string, title: string, onClick: () => void, name?: string) => {
-    const made = element('button', { type: 'button', class: 'button', title, id: name && id + name }, text);
-    made.setAttribute('aria-label', title);
+  const button = (text: string, title: string, onClick: () => void, name: string) => {
+    const made = element('button', { type: 'button', class: 'button', title, id: id + name }, text);
     made.addEventListener('click', onClick);
     return made;
   };
-  const edits = {
-    half: button('½', 'Halve all bets', () => slip.scale(0.5)),
-    double: button('2×', 'Double all bets', () => slip.scale(2)),
-    undo: button('↶ Undo', 'Take back the last change', slip.undo),
-    clear: button('Clear', 'Clear the table', slip.clear, 'Clear'),
-  };
+  const scale = createScaleButtons('all bets', slip.scale);
+  const tools = [
+    button('↶ Undo', 'Take back the last change', slip.undo, 'Undo'),
+    button('Clear', 'Clear the table', slip.clear, 'Clear'),
+  ];
   const chipUsd = element('span', { id: `${id}ChipUsd`, class: 'label' });
   const chipCoin = element('span', { id: `${id}ChipCoin`, class: 'slip-coin number' });
   const strip = element('div', { id: `${id}ChipStrip`, class: 'chip-strip', role: 'group' });
@@ -40,7 +40,7 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
   const hint = element('div', { id: `${id}QuoteHint`, class: 'slip-hint' });
 
   const coins = (amount: number | null) =>
-    `${amount === null ? '—' : trimZeros(amount.toFixed(8))} ${currency().toUpperCase()}`;
+    `${amount === null ? '—' : trimZeros(amount.toFixed(8))} ${unit.currency.toUpperCase()}`;
 
   const showChips = () => {
     const values = slip.chips();
@@ -51,6 +51,7 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
       (chip as HTMLButtonElement).disabled = slip.isLocked;
     }
     chipUsd.textContent = `Chip Value ${slip.chip === null ? '—' : usdText(slip.chip)}`;
+    chipCoin.textContent = slip.chip && unit.usdRate ? `≈ ${coins(slip.chip / unit.usdRate)}` : 'USD';
   };
   const createChoice = (usd: number) => {
     const choice = element(
@@ -71,7 +72,7 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
     totalUsd.textContent = usdText(quote.valid ? quote.usd : laid);
     totalCoin.textContent = coins(quote.valid ? quote.amount : null);
     hint.textContent = entries.length > 0 ? quote.error : '';
-    for (const edit of Object.values(edits)) edit.disabled = slip.isLocked;
+    for (const button of [...scale, ...tools]) button.disabled = slip.isLocked;
   };
   slip.changed.listen(show);
   show();
@@ -84,10 +85,10 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
         { class: 'game-field' },
         element('span', { class: 'label' }, 'Total Bet'),
         totalCoin,
-        element('div', { class: 'slip-row' }, totalUsd, edits.half, edits.double),
+        element('div', { class: 'slip-row' }, totalUsd, ...scale),
         hint,
       ),
     ],
-    tools: element('div', { class: 'slip-tools' }, edits.undo, edits.clear),
+    tools: element('div', { class: 'slip-tools' }, ...tools),
   };
 }

@@ -1,7 +1,9 @@
+import { isRecord } from '../../../common/json.ts';
 import { unitsToFixed } from '../../../common/money/decimal.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import type { Desk } from '../kit/desk.ts';
-import type { RunScreen } from '../kit/run-screen.ts';
+import type { DisplayUnit } from '../kit/desk.ts';
+import type { Setting } from '../kit/driver.ts';
+import type { Screen } from '../kit/screen.ts';
 import { profitStop, type Refused, type Stakes } from '../kit/stakes.ts';
 import { chipValues, type SlipQuote } from './quote.ts';
 import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
@@ -30,8 +32,9 @@ export interface TableSlip<Key extends readonly string[], P extends Place, Quote
   undo(): void;
   clear(): void;
   scale(factor: number): void;
-  /** Replaces all chips; false when one of them can't lie there. */
-  set(entries: readonly SlipEntry<P>[]): boolean;
+  /** The chips as scripts and challenge runs name them. */
+  readonly setting: Setting;
+  setRunning(isRunning: boolean): void;
 }
 
 const REFUSED_CHANGE = 'This change exceeds the supported USD amount or precision.';
@@ -39,9 +42,8 @@ const REFUSED_STEP = 'The progression exceeds the supported USD amount or precis
 
 export function createTableSlip<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>>(
   { createSlip, quote, keyOf }: SlipModel<Key, P, Quote>,
-  { unit }: Desk,
-  screen: RunScreen,
-  isRunning: () => boolean,
+  unit: DisplayUnit,
+  screen: Pick<Screen, 'advanced' | 'say' | 'tabChanged'>,
 ): TableSlip<Key, P, Quote> {
   const changed = new Emitter<void>();
   let slip = createSlip();
@@ -50,11 +52,12 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
   let base: readonly SlipEntry<P>[] = [];
   /** The slip that the last bet has staked. */
   let staked = 0;
+  let isRunning = false;
 
   const chips = () => chipValues(unit.usdRate);
   const quoteNow = () => quote(slip.getEntries(), unit.usdRate);
   /** The Advanced rules own the slip while they play. */
-  const isLocked = () => isRunning() && screen.advanced.isOpen();
+  const isLocked = () => isRunning && screen.advanced.isOpen();
 
   const fill = (entries: readonly SlipEntry<P>[]) => {
     const next = createSlip();
@@ -74,6 +77,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
     if (chip === null || !values.includes(chip)) chip = values[0] ?? null;
     changed.emit();
   };
+  screen.tabChanged.listen(() => changed.emit());
   unit.changed.listen(refresh);
   unit.ratesChanged.listen(refresh);
   refresh();
@@ -103,11 +107,17 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
     undo: () => edit(() => slip.undo()),
     clear: () => edit(() => slip.clear()),
     scale: (factor) => edit(() => slip.scale(factor), REFUSED_CHANGE),
-    set(entries) {
-      const isSet = fill(entries);
-      if (isSet) base = entries;
+    setting: {
+      read: () => slip.getEntries().map(({ group, value, usd }) => ({ ...(group && { group }), value, usd })),
+      write(wanted) {
+        const entries = (Array.isArray(wanted) ? wanted : []).filter(isRecord) as unknown as SlipEntry<P>[];
+        if (fill(entries)) base = slip.getEntries();
+        changed.emit();
+      },
+    },
+    setRunning(isOn) {
+      isRunning = isOn;
       changed.emit();
-      return isSet;
     },
     stakes: {
       begin() {

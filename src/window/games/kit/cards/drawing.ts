@@ -93,7 +93,12 @@ function drawFace(card: PlayingCard): SVGSVGElement {
     corner(false),
     corner(true),
     ...(pips
-      ? pips.map(([x, y]) => sign(x, y, rank === 'A' ? 2.2 : 0.85, y > 70))
+      ? pips.map(([x, y]) => sign(x, y, sizeOfPips(pips.length), y > 70))
       : [drawCourt(rank), sign(33.5, 25, 0.5), sign(66.5, 115, 0.5, true)]),
   );
+}
+
+function sizeOfPips(count: number): number {
+  if (count === 1) return 2.2;
+  return count > 8 ? 0.7 : 0.85;
 }

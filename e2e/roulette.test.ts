@@ -1,0 +1,77 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { SAMPLES } from './samples.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying();
+  await play.signIn();
+});
+after(() => play.stop());
+
+const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
+
+/** How many degrees lie between the ball and the pocket of a number, seen from the middle of the wheel. */
+function missOf(number: number): number {
+  const place = (selector: string) => {
+    const { left, top, width, height } = document.querySelector(selector)!.getBoundingClientRect();
+    return { x: left + width / 2, y: top + height / 2 };
+  };
+  const middle = place('#rouletteWheel');
+  const [ball, pocket] = ['.roulette-ball', `[data-number="${number}"] > text`].map((selector) => {
+    const { x, y } = place(selector);
+    return (Math.atan2(y - middle.y, x - middle.x) * 180) / Math.PI;
+  });
+  return Math.abs(((ball! - pocket! + 540) % 360) - 180);
+}
+
+test('the ball comes to rest in the pocket that the casino has drawn, each time', async () => {
+  const page = await play.openGame('roulette');
+  await SAMPLES.get('roulette')!.begin!(page, '1');
+  await page.type('#betLimitInput', '1');
+  for (const drawn of [17, 17, 0, 32]) {
+    play.simulator.misbehave({ on: 'roulette', drawn });
+    await page.click('.dice-start-button');
+    await page.waitFor(
+      (text) => document.querySelector('.roulette-number')?.textContent === text,
+      String(drawn),
+    );
+    await isIdle(page);
+    await page.waitFor(() => document.getAnimations().every(({ playState }) => playState !== 'running'));
+    const miss = await page.run(missOf, drawn);
+    assert.ok(miss < 3, `The ball lies ${miss} degrees beside ${drawn}.`);
+  }
+  page.window.close();
+});
+
+test('a new run waits for the bets of the old one, which only get their rows', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('roulette', { betIntervalMs: 50 });
+  await SAMPLES.get('roulette')!.begin!(page, '1');
+  const placed = () => simulator.ledger.bets.length;
+  const before = placed();
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  simulator.misbehave({ on: 'roulette', times: 2, wait: () => held, drawn: 1 });
+  await page.type('#betLimitInput', '2');
+  await page.click('.dice-start-button');
+  while (placed() < before + 2) await new Promise((resolve) => setTimeout(resolve, 10));
+  await page.click('.dice-start-button');
+  await page.type('#betLimitInput', '1');
+  await page.click('#rouletteStopWin');
+  await page.click('.dice-start-button');
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  assert.equal(placed(), before + 2);
+
+  simulator.misbehave({ on: 'roulette', drawn: 2 });
+  release();
+  await isIdle(page);
+  await page.waitFor(() => document.querySelectorAll('.originals-results-row').length === 3);
+  assert.equal(placed(), before + 3);
+  assert.equal(await page.run(() => document.querySelectorAll('.stop-hit').length), 0);
+  assert.equal(await page.text('.roulette-number'), '2');
+});
