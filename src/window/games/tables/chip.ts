@@ -1,10 +1,5 @@
-import { trimZeros } from '../../../common/money/decimal.ts';
 import { element } from '../../dom.ts';
-
-/** "$0.5", to the last digit. */
-export function usdText(usd: number): string {
-  return `$${trimZeros(usd.toFixed(8))}`;
-}
+import { usdText } from './usd.ts';
 
 const compact = new Intl.NumberFormat('en', { notation: 'compact', maximumSignificantDigits: 3 });
 

@@ -6,7 +6,6 @@ import { checkBox } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { usdText } from './chip.ts';
 import { shareOut } from './quote.ts';
 import { readRoulette } from './roulette-answer.ts';
 import {
@@ -24,6 +23,7 @@ import {
 import { createRouletteStage } from './roulette-stage.ts';
 import { createSlipControls } from './slip-controls.ts';
 import { createTableSlip } from './table-slip.ts';
+import { usdText } from './usd.ts';
 
 interface RouletteChoices {
   readonly entries: readonly RouletteSlipEntry[];

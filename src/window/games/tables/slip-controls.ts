@@ -2,10 +2,11 @@ import { trimZeros } from '../../../common/money/decimal.ts';
 import { element } from '../../dom.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { createScaleButtons } from '../kit/scale-buttons.ts';
-import { drawChip, usdText } from './chip.ts';
+import { drawChip } from './chip.ts';
 import type { SlipQuote } from './quote.ts';
 import type { Place } from './slip.ts';
 import type { TableSlip } from './table-slip.ts';
+import { usdText } from './usd.ts';
 
 export interface SlipControls {
   /** They stand where other games have the amount field. */

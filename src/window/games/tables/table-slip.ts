@@ -7,7 +7,7 @@ import type { Screen } from '../kit/screen.ts';
 import { profitStop, type Refused, type Stakes } from '../kit/stakes.ts';
 import { chipValues, type SlipQuote } from './quote.ts';
 import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
-import { parseUsd, USD_SCALE } from './usd.ts';
+import { parseUsd, USD_SCALE, usdText } from './usd.ts';
 
 /** What the slip of a game needs of its model. */
 export interface SlipModel<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>> {
@@ -50,7 +50,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
   let chip: number | null = null;
   /** What a reset returns to: the chips as the player has laid them. */
   let base: readonly SlipEntry<P>[] = [];
-  /** The slip that the last bet has staked. */
+  /** Counts what the player has changed, and how far that was when the last bet was staked. */
+  let edits = 0;
   let staked = 0;
   let isRunning = false;
 
@@ -65,12 +66,16 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
     slip = next;
     return true;
   };
+  const accept = () => {
+    base = slip.getEntries();
+    edits += 1;
+    changed.emit();
+  };
   const edit = (change: () => boolean, complaint = '') => {
     if (isLocked()) return;
     if (!change()) return complaint ? screen.say(complaint, 'error') : undefined;
-    base = slip.getEntries();
+    accept();
     screen.say('');
-    changed.emit();
   };
   const refresh = () => {
     const values = chips();
@@ -110,9 +115,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
     setting: {
       read: () => slip.getEntries().map(({ group, value, usd }) => ({ ...(group && { group }), value, usd })),
       write(wanted) {
-        const entries = (Array.isArray(wanted) ? wanted : []).filter(isRecord) as unknown as SlipEntry<P>[];
-        if (fill(entries)) base = slip.getEntries();
-        changed.emit();
+        if (Array.isArray(wanted) && wanted.every(isRecord) && fill(wanted as unknown as SlipEntry<P>[]))
+          accept();
       },
     },
     setRunning(isOn) {
@@ -125,7 +129,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
         return refusal();
       },
       next() {
-        staked = slip.version;
+        staked = edits;
         const now = quoteNow();
         return now.valid ? now.amount : { why: now.error };
       },
@@ -135,11 +139,16 @@ export function createTableSlip<Key extends readonly string[], P extends Place, 
       },
       step({ side }) {
         // What the player has laid meanwhile is his own next bet.
-        if (side === 'tie' || slip.version !== staked) return null;
+        if (side === 'tie' || edits !== staked) return null;
         const { action, percent } = screen.advanced.step(side);
         const isDone = action === 'increase' ? scaleBy(slip, percent) : fill(base);
         changed.emit();
         return isDone ? null : { why: REFUSED_STEP };
+      },
+      raised() {
+        const total = slip.getTotalUsd();
+        const isOwn = total === base.reduce((sum, { usd }) => sum + usd, 0);
+        return isOwn ? null : usdText(total);
       },
       ending: (result) => profitStop(unit, screen.advanced, result),
     },

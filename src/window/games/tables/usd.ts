@@ -1,4 +1,4 @@
-import { powerOfTen, readDecimal, toUnits, unitsToText } from '../../../common/money/decimal.ts';
+import { powerOfTen, readDecimal, toUnits, trimZeros, unitsToText } from '../../../common/money/decimal.ts';
 
 /** Chips are whole numbers of this many decimals of a dollar; no amount of a slip is ever rounded. */
 export const USD_PLACES = 8;
@@ -27,6 +27,11 @@ export function parseUsd(value: unknown): number | null {
 export function formatUsd(units: number): string {
   const isAmount = Number.isInteger(units) && units >= 0 && units <= MAX_UNITS;
   return isAmount ? unitsToText(BigInt(units), USD_PLACES) : '';
+}
+
+/** "$0.5", to the last digit. */
+export function usdText(usd: number): string {
+  return `$${trimZeros(usd.toFixed(USD_PLACES))}`;
 }
 
 /** The units as a plain number, which holds every amount of a slip exactly; null when they are too many. */

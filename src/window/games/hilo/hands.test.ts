@@ -1,0 +1,119 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { PlayingCard, Rank, Suit } from '../kit/cards/card.ts';
+import { followHand } from './follow.ts';
+import type { Guess } from './guesses.ts';
+import {
+  cardsPlan,
+  directionPlan,
+  type HiloHand,
+  type HiloPlan,
+  handText,
+  isHit,
+  nextGuess,
+  openedPlan,
+  patternPlan,
+} from './plans.ts';
+
+const card = (text: string): PlayingCard => ({
+  rank: text.slice(0, -1) as Rank,
+  suit: text.slice(-1) as Suit,
+});
+/** "6S > JH" is a hand of two cards after one right guess. */
+function hand(text: string, multiplier = text.includes(' ') ? 2 : 0): HiloHand {
+  const words = { '>': 'higher', '<': 'lower', '=': 'equal' } as const;
+  const [first = '', ...rest] = text.split(' ');
+  return {
+    cards: [first, ...rest.filter((_, i) => i % 2 === 1)].map(card),
+    guesses: rest.filter((_, i) => i % 2 === 0).map((sign) => words[sign as keyof typeof words]),
+    multiplier,
+  };
+}
+
+const six = card('6S');
+const random = () => 0;
+const plans = {
+  pattern: patternPlan(['5', '4'], six, random),
+  cards: cardsPlan(['A', 'K', 'K', '3'], six),
+  direction: directionPlan({ direction: 'higherEqual', count: 2, maxCards: 4, isConsecutive: false }, six),
+  red: openedPlan({ mode: 'atLeast', count: 3, color: 'red' }, card('6H'), random),
+} satisfies Record<string, HiloPlan>;
+
+test('each way of playing knows its next guess, and when to cash out', () => {
+  const cases: readonly [keyof typeof plans, string, Guess | null][] = [
+    ['pattern', '6S', 'higherEqual'],
+    ['pattern', '6S > JH', 'higherEqual'],
+    ['pattern', '6S > JH > QH', null],
+    ['cards', 'AS', 'higher'],
+    ['cards', 'AS > KH', 'equal'],
+    ['cards', 'AS > KH = KD', 'lower'],
+    ['cards', 'AS > KH = KD < 3C', null],
+    ['cards', 'AS > QH', null],
+    ['direction', 'AS', 'higher'],
+    ['direction', 'AS > QH', 'lowerEqual'],
+    ['direction', 'AS > 2H > 5C', null],
+    ['red', '6H', 'higherEqual'],
+    ['red', '6H > JD', 'lowerEqual'],
+    ['red', '6H > JS', null],
+    ['red', '6H > JD < 2H', null],
+  ];
+  for (const [way, text, guess] of cases) {
+    assert.equal(nextGuess(plans[way], hand(text), 0, false), guess, `${way}: ${text}`);
+  }
+  assert.deepEqual(
+    Object.values(plans).map(({ startCard }) => startCard.rank + startCard.suit),
+    ['6S', 'AS', 'AS', '6H'],
+  );
+});
+
+test('a hit is a reached goal or the multiplier that the player wants, never a lost hand', () => {
+  const cases: readonly [keyof typeof plans, string, number, number, boolean][] = [
+    ['pattern', '6S > JH', 2, 2, true],
+    ['pattern', '6S > JH > QH', 2, 0, false],
+    ['pattern', '6S > JH', 1.9, 2, false],
+    ['cards', 'AS > KH = KD < 3C', 2, 0, true],
+    ['cards', 'AS > QH', 2, 0, false],
+    ['direction', 'AS > 2H > 5C', 2, 0, true],
+    ['red', '6H > JD < 2H', 2, 0, true],
+    ['red', '6H > JD < 2S', 2, 0, false],
+    ['red', '6H > JD < QH', 0, 0, false],
+  ];
+  for (const [way, text, multiplier, cashoutAt, expected] of cases) {
+    assert.equal(isHit(plans[way], hand(text, multiplier), cashoutAt), expected, `${way}: ${text}`);
+  }
+});
+
+test('at Stop a goal is given up at once, a pattern is played out; nothing is cashed out before a right guess', () => {
+  assert.equal(nextGuess(plans.red, hand('6H > JD'), 0, true), null);
+  assert.equal(nextGuess(plans.red, hand('6H'), 0, true), 'higherEqual');
+  assert.equal(nextGuess(plans.pattern, hand('6S > JH'), 0, true), 'higherEqual');
+});
+
+test('an answer must follow from the hand', () => {
+  const before = hand('6S');
+  const step = { verb: 'next', body: { guess: 'higher' } } as const;
+  const answer = (text: string, payoutMultiplier: unknown, active: unknown = true) => ({
+    active,
+    state: { rounds: [{ card: { rank: 'A', suit: 'S' } }, { card: card(text), payoutMultiplier }] },
+  });
+  assert.deepEqual(followHand(answer('9H', 1.8), six, before, step), hand('6S > 9H', 1.8));
+  assert.equal(followHand(answer('2H', 0, false), six, before, step)?.multiplier, 0);
+  for (const [why, bet] of Object.entries({
+    'a wrong guess ends the hand': answer('2H', 1.8),
+    'no such card': answer('1X', 1.8),
+    'no multiplier': answer('9H', undefined),
+    'open or not': answer('9H', 1.8, null),
+    'no rounds': { active: true, state: {} },
+  })) {
+    assert.equal(followHand(bet, six, before, step), null, why);
+  }
+
+  const opened = (rank: string) => ({ active: true, state: { startCard: { rank, suit: 'SPADES' } } });
+  assert.deepEqual(followHand(opened('6'), six, null, null), before);
+  assert.equal(followHand(opened('7'), six, null, null), null);
+  assert.equal(followHand({ active: true }, six, before, { verb: 'cashout', body: {} }), null);
+});
+
+test('a row tells the hand card by card', () => {
+  assert.equal(handText(hand('AS > 7H < 3D = 3C')), 'A♠ > 7♥ < 3♦ = 3♣');
+});

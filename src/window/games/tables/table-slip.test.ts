@@ -1,0 +1,114 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { Emitter } from '../../../common/signal.ts';
+import type { Outcome } from '../kit/game.ts';
+import { sit } from '../kit/test-table.ts';
+import { shareOut } from './quote.ts';
+import { readRoulette } from './roulette-answer.ts';
+import { createRouletteSlip, groupStakes, quoteRoulette } from './roulette-model.ts';
+import { createTableSlip } from './table-slip.ts';
+
+const red = ['colors', 'colorRed'] as const;
+
+function open() {
+  const { table, desk, screen } = sit();
+  const slip = createTableSlip(
+    {
+      createSlip: createRouletteSlip,
+      quote: quoteRoulette,
+      keyOf: ({ group, value }) => [group, value] as const,
+    },
+    desk.unit,
+    { ...screen, tabChanged: new Emitter<void>() },
+  );
+  const play = (side: Outcome['side']) => {
+    slip.stakes.next();
+    return slip.stakes.step({ side } as Outcome);
+  };
+  return { table, slip, play, total: () => slip.entries().reduce((sum, { usd }) => sum + usd, 0) };
+}
+
+test('a progression grows the slip exactly, or ends the run', () => {
+  const cases: readonly [percent: string, total: number | null][] = [
+    ['50', 0.000165],
+    ['0', 0.00011],
+    ['0,5', 0.00011055],
+    ['33.33333333', null],
+    ['100.00000000', 0.00022],
+    ['', null],
+    ['-5', null],
+    ['abc', null],
+  ];
+  for (const [percent, grown] of cases) {
+    const { table, slip, play, total } = open();
+    slip.lay(...red);
+    table.steps.win = { action: 'increase', percent };
+    assert.equal(play('win')?.why !== undefined, grown === null, percent);
+    assert.equal(total(), grown ?? 0.00011);
+    assert.equal(slip.stakes.raised?.(), grown && grown > 0.00011 ? `$${grown}` : null);
+  }
+});
+
+test('a reset brings back what the player has laid last, and no step touches what he has just changed', () => {
+  const { table, slip, play, total } = open();
+  table.steps.win = { action: 'increase', percent: '100' };
+  slip.choose(1);
+  slip.lay(...red);
+  assert.equal(slip.stakes.begin(), null);
+  play('win');
+  play('win');
+  play('tie');
+  assert.equal(total(), 4);
+  play('loss');
+  assert.equal(total(), 1);
+
+  slip.stakes.next();
+  slip.lay(...red);
+  slip.stakes.step({ side: 'win' } as Outcome);
+  assert.equal(total(), 2);
+  play('win');
+  play('loss');
+  assert.equal(total(), 2);
+});
+
+test('the slip is locked while the Advanced rules play', () => {
+  const { table, slip, total } = open();
+  slip.setRunning(true);
+  slip.lay(...red);
+  table.isAdvanced = true;
+  slip.lay(...red);
+  slip.undo();
+  slip.clear();
+  assert.deepEqual([slip.isLocked, total()], [true, 0.00011]);
+});
+
+test('scripts lay the whole slip at once, or none of it', () => {
+  const { slip } = open();
+  const chips = [{ group: 'numbers', value: 'number7', usd: 0.5 }];
+  slip.setting.write(chips);
+  slip.setting.write([...chips, { group: 'numbers', value: 'colorRed', usd: 1 }]);
+  slip.setting.write('all on seven');
+  assert.deepEqual(slip.setting.read(), chips);
+});
+
+test('a given total is shared out to the last unit, and the answer must repeat each stake', () => {
+  const entries = ['number1', 'number2', 'number3'].map((value) => ({ group: 'numbers', value, usd: 1 }));
+  const groups = groupStakes(shareOut(quoteRoulette(entries, 1).allocations, 0.1));
+  assert.deepEqual(
+    groups.numbers?.map(({ amount }) => amount),
+    [0.03333334, 0.03333333, 0.03333333],
+  );
+
+  const [first, second, third] = groups.numbers!;
+  const bet = { amount: 0.1, state: { result: 5, numbers: [third, first, second], colors: [] } };
+  assert.equal(readRoulette(bet, groups), 5);
+  for (const wrong of [
+    { ...bet, amount: 0.2 },
+    { ...bet, state: { ...bet.state, result: 37 } },
+    { ...bet, state: { ...bet.state, numbers: [first, first, second] } },
+    { ...bet, state: { ...bet.state, numbers: [{ ...first, amount: 0.1 }, second, third] } },
+    { ...bet, state: { ...bet.state, colors: [{ value: 'colorRed', amount: 1 }] } },
+  ]) {
+    assert.equal(readRoulette(wrong, groups), null);
+  }
+});
