@@ -1,0 +1,66 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+
+let play: Playing;
+let page: PageHandle;
+before(async () => {
+  play = await startPlaying();
+  await play.signIn();
+  page = await play.openGame('hilo');
+  await page.type('#hiloAmount', '1');
+  await page.type('#hiloPattern', '1,1,1');
+});
+afterEach(() => play.simulator.behave());
+after(() => play.stop());
+
+const nine = { rank: '9', suit: 'H' };
+const settled = () => play.simulator.ledger.bets.filter(({ game }) => game === 'hilo').length;
+const isIn = (state: string) => page.waitFor((run) => document.querySelector(`[data-run="${run}"]`), state);
+const cardsOpen = (count: number) =>
+  page.waitFor(
+    (wanted) => document.querySelectorAll('#hiloCardsTrack > .playing-card').length === wanted,
+    count,
+  );
+
+test('Stop in the middle of a hand plays it out, and a refused cash-out is followed by another', async () => {
+  const before = settled();
+  play.simulator.misbehave({ on: 'hilo', drawn: [nine, nine, nine] });
+  play.simulator.misbehave({
+    on: '/_api/casino/hilo/cashout',
+    answer: { errorType: 'rateLimit', message: 'Too fast.' },
+  });
+  await page.click('.dice-start-button');
+  await cardsOpen(2);
+  await page.click('.dice-start-button');
+  await isIn('finishing');
+  await isIn('idle');
+  assert.equal(settled(), before + 1);
+  assert.match(await page.text('.originals-results-row'), /6♠ > 9♥ > 9♥ > 9♥/);
+  assert.equal(await page.text('.hilo-verdict'), 'Cashed out');
+});
+
+test('after an answer that never came nobody knows, and no hand opens until the casino has settled it', async () => {
+  const before = settled();
+  play.simulator.misbehave({ on: 'hilo', drawn: [nine, nine, nine] });
+  await page.click('.dice-start-button');
+  await cardsOpen(2);
+  play.simulator.misbehave({ on: 'hilo', answer: 'cut', booked: true });
+  await isIn('locked');
+  assert.match(await page.text('.originals-status'), /Nobody knows/);
+  assert.equal(
+    await page.run(() => document.querySelector<HTMLButtonElement>('.dice-start-button')!.disabled),
+    true,
+  );
+
+  // The player ends the hand on the casino's own site.
+  const [open] = play.simulator.account.openBets;
+  assert.ok(open);
+  play.simulator.account.keepOpen(open.entry.id, null);
+  await isIn('idle');
+  assert.equal(settled(), before);
+  await page.click('.dice-start-button');
+  await isIn('running');
+  await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length > count, before);
+});
