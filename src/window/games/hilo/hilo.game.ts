@@ -35,6 +35,14 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
     screen.addControl(controls.held, controls.cashoutRow);
     screen.addStopRule(controls.stopRow);
 
+    const showStart = () => {
+      if (screen.runState() !== 'idle') return;
+      const plan = controls.plan();
+      if (typeof plan !== 'string') table.show({ cards: [plan.startCard], guesses: [], multiplier: 0 });
+    };
+    controls.changed.listen(showStart);
+    showStart();
+
     return {
       settings: controls.settings,
       choices() {
