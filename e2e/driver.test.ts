@@ -1,0 +1,80 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import type { Json } from '../src/common/json.ts';
+import type { GameDriver, Settings } from '../src/window/games/kit/driver.ts';
+import { closeBrowser, openPage } from './harness.ts';
+
+after(closeBrowser);
+
+declare global {
+  var driver: GameDriver;
+  /** A period passes; gives the body of the bet that it brings. */
+  var passPeriod: () => Promise<Json>;
+}
+
+interface Case {
+  readonly record: string;
+  readonly wanted: Settings;
+  /** What the bet must hold of it, staked at 0.3. */
+  readonly sent: Readonly<Record<string, Json>>;
+  readonly refused?: Settings;
+}
+
+const GAMES: Readonly<Record<string, Case>> = {
+  mines: {
+    record: 'mines/mines',
+    wanted: { mines: 5, fields: [7, 2], stopPayout: 1.5 },
+    sent: { amount: 0.3, minesCount: 5, fields: [7, 2] },
+    refused: { fields: [25] },
+  },
+  hilo: {
+    record: 'hilo/hilo',
+    wanted: { way: 'opened', startRank: '9', startSuit: 'S', openedCards: 4, openedColor: 'red' },
+    sent: { amount: 0.3, startCard: { suit: 'H', rank: '9' } },
+    refused: { way: 'guessing' },
+  },
+  roulette: {
+    record: 'tables/roulette',
+    wanted: {
+      chips: [
+        { group: 'numbers', value: 'number7', usd: 1 },
+        { group: 'colors', value: 'colorRed', usd: 2 },
+      ],
+      stopToWin: true,
+    },
+    sent: {
+      numbers: [{ value: 'number7', amount: 0.1 }],
+      colors: [{ value: 'colorRed', amount: 0.2 }],
+    },
+    refused: { chips: [{ group: 'numbers', value: 'colorRed', usd: 1 }] },
+  },
+};
+
+for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAMES)) {
+  test(`${name}: a driver sets the game, reads it back and starts it with the very stake`, async () => {
+    const page = await openPage({
+      script: `
+        import { game } from './src/window/games/${record}.game.ts';
+        import { sit } from './src/window/games/kit/test-table.ts';
+        const { table, desk } = sit();
+        globalThis.driver = game.mount(document.body, desk);
+        globalThis.passPeriod = async () => {
+          table.tick();
+          await new Promise((resolve) => setTimeout(resolve));
+          return table.bets.at(-1)?.body ?? null;
+        };
+      `,
+    });
+    assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
+    assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
+    assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
+    assert.ok(await page.run(() => driver.start(0.3)));
+    assert.equal(await page.run(() => driver.state), 'running');
+    const body = (await page.run(() => passPeriod())) as Settings;
+    const found = Object.fromEntries(Object.keys(sent).map((key) => [key, body[key]]));
+    assert.deepEqual(found, sent);
+    await page.run(() => driver.stop());
+    assert.notEqual(await page.run(() => driver.state), 'running');
+    assert.deepEqual(page.problems, []);
+  });
+}
