@@ -46,7 +46,7 @@ export function createHiloControls(random: Random): HiloControls {
   const entries = Object.entries(ways).map(([name, way]) => ({ name, way, ...createEntry(way) }));
   const chosen = () => entries.find(({ radio }) => radio.checked) ?? entries[0]!;
 
-  const cashout = numberInput({ id: 'hiloCashout', min: 0, step: 0.01 });
+  const cashout = numberInput({ id: 'hiloCashout', min: 0, step: 0.01, isOptional: true });
   const cashoutRow = field('Cash out at this multiplier (0: off)', cashout);
   const stop = checkBox('hiloStopOnTarget', '', true);
 

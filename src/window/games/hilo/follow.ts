@@ -28,8 +28,8 @@ export function followHand(
   if (!card || Number.isNaN(multiplier) || typeof bet.active !== 'boolean') return null;
 
   const { guess } = step.body as { readonly guess: Guess };
-  const isRight =
-    multiplier > 0 && guessWins(guess, rankValue(before.cards.at(-1)!.rank), rankValue(card.rank));
+  const wins = guessWins(guess, rankValue(before.cards.at(-1)!.rank), rankValue(card.rank));
+  const isRight = wins && (multiplier > 0 || guess === 'skip');
   // The hand can't go on after a wrong guess.
   if (bet.active && !isRight) return null;
   return { cards: [...before.cards, card], guesses: [...before.guesses, guess], multiplier };

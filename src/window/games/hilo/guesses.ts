@@ -2,7 +2,7 @@ import { isRank, type PlayingCard, RANKS, type Rank } from '../kit/cards/card.ts
 
 /** How the next card compares with this one, in the casino's words. */
 export type Direction = 'higherEqual' | 'lowerEqual';
-export type Guess = Direction | 'higher' | 'lower' | 'equal';
+export type Guess = Direction | 'higher' | 'lower' | 'equal' | 'skip';
 
 /** From 1 for the ace to 13 for the king. */
 export function rankValue(rank: Rank): number {
@@ -18,6 +18,7 @@ const WINS: Readonly<Record<Guess, (next: number, current: number) => boolean>> 
   lower: (next, current) => next < current,
   lowerEqual: (next, current) => next <= current,
   equal: (next, current) => next === current,
+  skip: () => true,
 };
 
 export function guessWins(guess: Guess, current: number, next: number): boolean {
@@ -29,11 +30,19 @@ export function isUpward(guess: Guess): boolean {
 }
 
 /** As a row of results writes the guess between two cards. */
-export function moveSymbol(guess: Guess): '>' | '<' | '=' {
-  return guess === 'equal' ? '=' : isUpward(guess) ? '>' : '<';
+export function moveSymbol(guess: Guess): '>' | '<' | '=' | '?' {
+  if (guess === 'equal') return '=';
+  return guess === 'skip' ? '?' : isUpward(guess) ? '>' : '<';
 }
 
-/** The casino takes only some guesses on an ace and on a king: there all but "equal" means the one way that is left. */
+/** What the casino takes on a card. */
+export function legalGuesses({ rank }: PlayingCard): readonly Guess[] {
+  if (rank === 'A') return ['higher', 'equal', 'skip'];
+  if (rank === 'K') return ['lower', 'equal', 'skip'];
+  return ['higher', 'lower', 'higherEqual', 'lowerEqual', 'equal', 'skip'];
+}
+
+/** On an ace and on a king all guesses but "equal" mean the one way that is left. */
 export function fixEdgeGuess(guess: Guess, { rank }: PlayingCard): Guess {
   if (guess === 'equal') return guess;
   return rank === 'A' ? 'higher' : rank === 'K' ? 'lower' : guess;

@@ -14,6 +14,7 @@ import {
   openedPlan,
   patternPlan,
 } from './plans.ts';
+import { hiloScript, scriptPlan } from './script.ts';
 
 const card = (text: string): PlayingCard => ({
   rank: text.slice(0, -1) as Rank,
@@ -112,6 +113,19 @@ test('an answer must follow from the hand', () => {
   assert.deepEqual(followHand(opened('6'), six, null, null), before);
   assert.equal(followHand(opened('7'), six, null, null), null);
   assert.equal(followHand({ active: true }, six, before, { verb: 'cashout', body: {} }), null);
+});
+
+test('a script plays what the casino takes on the card, and nothing else', () => {
+  const choices = scriptPlan(six, random)!;
+  const stake = { amount: 1, currency: 'usdt', identifier: 'mine' };
+  const open = (text: string) => ({ id: 'bet', choices, stake, state: hand(text) });
+  const played = (text: string, action: string) => hiloScript.step({ action }, open(text));
+  assert.deepEqual(played('6S > KH', 'lower'), { verb: 'next', body: { guess: 'lower' } });
+  assert.deepEqual(played('6S > KH', 'cashout'), { verb: 'cashout', body: { identifier: 'mine' } });
+  assert.equal(played('6S > KH', 'lowerEqual'), null);
+  assert.equal(played('6S', 'cashout'), null);
+  assert.deepEqual(hiloScript.describe(open('AS')).availableActions, ['higher', 'equal', 'skip']);
+  assert.equal(scriptPlan({ rank: '1', suit: 'S' }, random), null);
 });
 
 test('a row tells the hand card by card', () => {

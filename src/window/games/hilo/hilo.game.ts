@@ -1,3 +1,4 @@
+import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -5,6 +6,7 @@ import { createHiloControls } from './controls.ts';
 import { followHand } from './follow.ts';
 import { watchHits } from './hit-watch.ts';
 import { type HiloHand, type HiloPlan, handText, isHit, nextGuess } from './plans.ts';
+import { cashOut, guessing, hiloScript, scriptPlan } from './script.ts';
 import { createHiloTable } from './table.ts';
 
 interface HiloResult extends Outcome {
@@ -46,20 +48,27 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
     return {
       settings: controls.settings,
       choices() {
+        if (desk.code.isActive()) return scriptPlan(desk.code.getPlan()?.settings?.startCard, Math.random);
         const plan = controls.plan();
         return typeof plan === 'string' ? null : plan;
       },
-      whyNot: () => String(controls.plan()),
+      whyNot() {
+        const plan = controls.plan();
+        return typeof plan === 'string' ? plan : 'The script has named no start card.';
+      },
       request: ({ startCard: { suit, rank } }, { identifier, currency, amount }) => ({
         identifier,
         currency,
         amount,
         startCard: { suit, rank },
       }),
-      follow: (bet, { choices }, before, step) => followHand(bet, choices.startCard, before, step),
+      follow(bet, { choices }, before, step) {
+        const hand = followHand(bet, choices.startCard, before, step);
+        return hand && { ...hand, told: bet.state };
+      },
       decide({ state, choices, stake: { identifier } }, isLast) {
         const guess = nextGuess(choices, state, controls.cashoutAt(), isLast);
-        return guess ? { verb: 'next', body: { guess } } : { verb: 'cashout', body: { identifier } };
+        return guess ? guessing(guess) : cashOut(identifier);
       },
       isOpen: () => !hits.isWaiting(),
       // A refusal leaves the hand as it was, so the same step is tried again.
@@ -72,7 +81,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
       },
       row: ({ hand, multiplier, amount, payout, currency }) => ({
         cells: [
-          handText(hand),
+          element('span', { title: handText(hand) }, handText(hand)),
           String(hand.cards.length),
           formatTimes(multiplier),
           unit.formatMoneyCell(amount, currency),
@@ -85,6 +94,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
       }),
       show: table.show,
       draw: ({ hand }) => table.end(hand),
+      script: hiloScript,
       running(isRunning) {
         controls.held.disabled = isRunning;
       },

@@ -18,6 +18,8 @@ export interface HiloHand {
   readonly guesses: readonly Guess[];
   /** What a cash-out pays; 0 until the first right guess, and after a wrong one. */
   readonly multiplier: number;
+  /** The same in the casino's own words. */
+  readonly told?: unknown;
 }
 
 /** A way of playing: it holds for a whole run. */

@@ -14,7 +14,12 @@ export interface HiloTable {
   end(hand: HiloHand): void;
 }
 
-const MOVES = { '>': ['▲', 'higher'], '<': ['▼', 'lower'], '=': ['=', 'the same'] } as const;
+const MOVES = {
+  '>': ['▲', 'higher'],
+  '<': ['▼', 'lower'],
+  '=': ['=', 'the same'],
+  '?': ['»', 'skipped'],
+} as const;
 
 export function createHiloTable(): HiloTable {
   const history = createRollHistory();

@@ -39,7 +39,7 @@ export function createMinesControls(random: () => number): MinesControls {
   mines.classList.add('mines-select');
   mines.value = String(DEFAULT_MINES);
   const again = element('button', { type: 'button', class: 'button mines-random' }, 'Pick at random');
-  const stopPayout = numberInput({ id: 'minesStopPayout', min: 0 });
+  const stopPayout = numberInput({ id: 'minesStopPayout', min: 0, isOptional: true });
 
   const minesCount = () => Number(mines.value);
   const select = (next: Selection) => {

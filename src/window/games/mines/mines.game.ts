@@ -56,12 +56,11 @@ export const game = intervalGame<MinesChoices, MinesResult>({
         minesCount,
         fields,
       }),
-      read: (bet, basics, choices) => ({
-        ...basics,
-        ...choices,
-        mines: isRecord(bet.state) ? readSelection(bet.state.mines) : [],
-        side: basics.multiplier > 0 ? 'win' : 'loss',
-      }),
+      read(bet, basics, _choices, request) {
+        const { minesCount, fields } = request as MinesChoices;
+        const mines = isRecord(bet.state) ? readSelection(bet.state.mines) : [];
+        return { ...basics, minesCount, fields, mines, side: basics.multiplier > 0 ? 'win' : 'loss' };
+      },
       row: ({ fields, mines, minesCount, multiplier, payout, currency }) => ({
         cells: [
           fields.map((field) => field + 1).join(', '),

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../common/json.ts';
 import { type ExactFraction, toUnits, unitsToText } from '../../../common/money/decimal.ts';
+import { splitUnits } from '../../../common/money/shares.ts';
 import { findPlace, MIN_UNITS, type Place, type Places } from './slip.ts';
 import { MAX_USD, parseUsd, readExact, USD_PLACES, USD_SCALE, withinLimit } from './usd.ts';
 
@@ -101,25 +102,22 @@ export function quoteSlip<P extends Place>(places: Places<P>, entries: unknown, 
   };
 }
 
-/** The same bets at another total, each in its proportion. What can't be parted goes to the first. */
+/** The same bets at another total, each in its proportion. */
 export function shareOut<P extends Place>(
   allocations: readonly Allocation<P>[],
   amount: number,
 ): readonly Allocation<P>[] {
   const exact = readExact(amount);
-  if (!exact) return [];
-  const total = toUnits(exact, USD_PLACES, 'down');
-  const quoted = sum(allocations.map(({ atoms }) => BigInt(atoms)));
-  const shares = allocations.map(({ atoms }) => (total * BigInt(atoms)) / quoted);
-  const rest = total - sum(shares);
-  return allocations.map((allocation, i) => {
-    const atoms = shares[i]! + (i === 0 ? rest : 0n);
-    return { ...allocation, atoms: String(atoms), amount: Number(unitsToText(atoms, USD_PLACES)) };
-  });
-}
-
-function sum(values: readonly bigint[]): bigint {
-  return values.reduce((total, value) => total + value, 0n);
+  if (!exact || allocations.length === 0) return [];
+  const shares = splitUnits(
+    toUnits(exact, USD_PLACES, 'down'),
+    allocations.map(({ atoms }) => BigInt(atoms)),
+  );
+  return allocations.map((allocation, i) => ({
+    ...allocation,
+    atoms: String(shares[i]),
+    amount: Number(unitsToText(shares[i]!, USD_PLACES)),
+  }));
 }
 
 function refuse(error: string): SlipQuote<never> {

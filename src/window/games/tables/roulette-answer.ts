@@ -1,23 +1,30 @@
 import { type Fields, isRecord } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { parseAmount } from '../../../common/replies.ts';
-import { GROUPS, type Groups, getColor } from './roulette-model.ts';
+import { GROUPS, type Group, type Groups, getColor } from './roulette-model.ts';
 
-type Stakes = NonNullable<Groups['numbers']>;
+export interface RouletteStake {
+  readonly group: Group;
+  readonly value: string;
+  readonly amount: number;
+}
 
-/** The number that was drawn; null when the answer isn't to a bet of these stakes. */
-export function readRoulette(bet: Fields, sent: Groups): number | null {
+/** What a bet has come to; null when the answer isn't to a bet of these stakes. */
+export function readRoulette(
+  bet: Fields,
+  sent: Groups,
+): { readonly number: number; readonly stakes: readonly RouletteStake[] } | null {
   const state = isRecord(bet.state) ? bet.state : {};
-  const stakes = GROUPS.flatMap((group) => sent[group] ?? []);
+  const stakes = GROUPS.flatMap((group) => (sent[group] ?? []).map((stake) => ({ group, ...stake })));
   const total = stakes.reduce((sum, { amount }) => sum + amount, 0);
   const isOurs =
     isNear(parseAmount(bet.amount), total, stakes.length) &&
     GROUPS.every((group) => holds(state[group] ?? [], sent[group] ?? []));
-  return isOurs && getColor(state.result) ? (state.result as number) : null;
+  return isOurs && getColor(state.result) ? { number: state.result as number, stakes } : null;
 }
 
 /** Each stake once, in any order, and none besides. */
-function holds(answered: unknown, sent: Stakes): boolean {
+function holds(answered: unknown, sent: NonNullable<Groups[Group]>): boolean {
   if (!Array.isArray(answered) || answered.length !== sent.length) return false;
   return sent.every(({ value, amount }) => {
     const found = answered.filter((stake) => isRecord(stake) && stake.value === value);

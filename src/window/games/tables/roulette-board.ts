@@ -1,6 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { layChips } from './chip.ts';
+import type { RouletteStake } from './roulette-answer.ts';
 import { type Group, getColor, labelOf, type RouletteSlipEntry, winningValues } from './roulette-model.ts';
 
 export interface RouletteBoard {
@@ -10,7 +11,7 @@ export interface RouletteBoard {
   /** Lays the chips of a slip on the table. */
   show(entries: readonly RouletteSlipEntry[]): void;
   /** Marks the number that was drawn, and the bets that won on it. */
-  mark(number: number, bet: readonly RouletteSlipEntry[]): void;
+  mark(number: number, bet: readonly RouletteStake[]): void;
   lock(isLocked: boolean): void;
 }
 

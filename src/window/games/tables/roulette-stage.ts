@@ -1,8 +1,9 @@
 import { element } from '../../dom.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
+import type { RouletteStake } from './roulette-answer.ts';
 import { createRouletteBoard, type RouletteBoard } from './roulette-board.ts';
-import { getColor, type RouletteSlipEntry } from './roulette-model.ts';
+import { getColor } from './roulette-model.ts';
 import { createRouletteWheel } from './roulette-wheel.ts';
 
 export interface RouletteStage {
@@ -12,7 +13,7 @@ export interface RouletteStage {
     readonly number: number;
     readonly multiplier: number;
     readonly payout: string;
-    readonly entries: readonly RouletteSlipEntry[];
+    readonly stakes: readonly RouletteStake[];
   }): void;
 }
 
@@ -27,10 +28,10 @@ export function createRouletteStage(tools: HTMLElement): RouletteStage {
       element('div', { class: 'roulette-game' }, wheel.element, element('div', {}, board.element, tools)),
     ],
     board,
-    turn({ number, multiplier, payout, entries }) {
+    turn({ number, multiplier, payout, stakes }) {
       const worth = formatTimes(multiplier);
       wheel.land(number, { multiplier: worth, payout, isWin: multiplier > 1 });
-      board.mark(number, entries);
+      board.mark(number, stakes);
       const pill = history.add(String(number), multiplier === 1 ? null : multiplier > 1);
       pill.dataset.color = getColor(number)!;
       pill.title = `${number}: ${worth}`;

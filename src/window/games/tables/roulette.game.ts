@@ -7,7 +7,7 @@ import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { shareOut } from './quote.ts';
-import { readRoulette } from './roulette-answer.ts';
+import { type RouletteStake, readRoulette } from './roulette-answer.ts';
 import {
   createRouletteSlip,
   type Groups,
@@ -16,7 +16,6 @@ import {
   labelOf,
   quoteRoulette,
   type RouletteQuote,
-  type RouletteSlipEntry,
   rouletteModel,
   winningValues,
 } from './roulette-model.ts';
@@ -26,14 +25,15 @@ import { createTableSlip } from './table-slip.ts';
 import { usdText } from './usd.ts';
 
 interface RouletteChoices {
-  readonly entries: readonly RouletteSlipEntry[];
   readonly quote: RouletteQuote;
+  readonly usdRate: number | null;
   readonly stopsOnWin: boolean;
 }
 
 interface RouletteResult extends Outcome, RouletteChoices {
   readonly number: number;
-  /** The bets of the slip that have won. */
+  readonly stakes: readonly RouletteStake[];
+  /** The places that have won. */
   readonly winners: readonly string[];
 }
 
@@ -51,7 +51,7 @@ export const game = generationGame<RouletteChoices, RouletteResult>({
     request: 'Roulette request failed. Stopped.',
   },
 
-  build(screen, { unit }) {
+  build(screen, { unit, code }) {
     const slip = createTableSlip(
       {
         createSlip: createRouletteSlip,
@@ -84,7 +84,9 @@ export const game = generationGame<RouletteChoices, RouletteResult>({
       running: slip.setRunning,
       choices() {
         const quote = slip.quote();
-        return quote.valid ? { entries: slip.entries(), quote, stopsOnWin: stopWin.input.checked } : null;
+        // A script names its own stakes, whatever lies on the table.
+        if (!quote.valid && !code.isActive()) return null;
+        return { quote, usdRate: unit.usdRate, stopsOnWin: stopWin.input.checked };
       },
       whyNot: () => slip.quote().error,
       request: ({ quote }, { amount, currency, identifier }) => ({
@@ -93,16 +95,16 @@ export const game = generationGame<RouletteChoices, RouletteResult>({
         ...groupStakes(shareOut(quote.allocations, amount)),
       }),
       read(bet, basics, choices, request) {
-        const number = readRoulette(bet, request as Groups);
-        if (number === null || normalizeCurrency(bet.currency) !== basics.currency) return null;
-        const winners = winningValues(choices.entries, number);
-        return { ...basics, ...choices, number, winners, side: basics.multiplier >= 1 ? 'win' : 'loss' };
+        const answer = readRoulette(bet, request as Groups);
+        if (!answer || normalizeCurrency(bet.currency) !== basics.currency) return null;
+        const winners = winningValues(answer.stakes, answer.number);
+        return { ...basics, ...choices, ...answer, winners, side: basics.multiplier >= 1 ? 'win' : 'loss' };
       },
-      row: ({ number, entries, quote, multiplier, amount, payout, currency, winners, stopsOnWin }) => {
+      row({ number, stakes, usdRate, multiplier, amount, payout, currency, winners, stopsOnWin }) {
         const color = getColor(number)!;
-        const bets = element('span', {}, entries.map(({ value }) => labelOf(value)).join(', '));
-        bets.title = quote.allocations
-          .map((one) => `${one.value}: ${usdText(one.usd)} → ${one.amount} ${currency.toUpperCase()}`)
+        const bets = element('span', {}, stakes.map(({ value }) => labelOf(value)).join(', '));
+        bets.title = stakes
+          .map((one) => `${one.value}: ${worth(one.amount, usdRate)}${one.amount} ${currency.toUpperCase()}`)
           .join('\n');
         return {
           cells: [
@@ -129,3 +131,8 @@ export const game = generationGame<RouletteChoices, RouletteResult>({
     };
   },
 });
+
+/** "$0.5 → ", as far as a rate is known. */
+function worth(amount: number, usdRate: number | null): string {
+  return usdRate === null ? '' : `${usdText(amount * usdRate)} → `;
+}
