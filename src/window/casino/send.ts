@@ -3,13 +3,13 @@ import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
 import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
 
+/** Sends the request with what it carries along. */
+type Send = (more: { readonly seed?: SeedHold }) => Promise<BridgeReply>;
+
 /** In what the two request functions differ on the same road. */
 export interface Front {
-  /** Reads the request as it is to go out and gives the step that sends it, with what it carries along. */
-  readonly prepare: (
-    url: string,
-    init: StakeRequestInit,
-  ) => (more: { readonly seed?: SeedHold }) => Promise<BridgeReply>;
+  /** Reads the request as it is to go out and gives the step that sends it. */
+  readonly prepare: (url: string, init: StakeRequestInit) => Send;
   /** What the caller reads when a hook forbids the request. */
   readonly vetoText: string;
 }
@@ -70,28 +70,9 @@ export async function sendThroughHooks(
     throw failed(stakeRequestNotSent(refusal));
   }
 
-  const sendHeld = async (seed: SeedHook, hold: SeedHold) => {
-    try {
-      return await send({ seed: hold });
-    } catch (error) {
-      if (codeOf(error) !== SEED_HELD) throw error;
-    }
-    // Nothing has left. Much may have changed when the new seed is there: so everybody is asked again.
-    const giveUp = await seed.waitForSeed(hold).catch((error) => {
-      throw stakeRequestNotSent(error);
-    });
-    try {
-      assertAllowed(hold);
-    } catch (error) {
-      giveUp();
-      throw error;
-    }
-    return send({ seed: hold });
-  };
-
   const exchange = async () => {
     try {
-      const reply = await (seed && hold ? sendHeld(seed, hold) : send({}));
+      const reply = await (seed && hold ? sendHeld(send, hold, seed, assertAllowed) : send({}));
       const unsent = stakeUnsentResponseError(reply);
       if (unsent) throw unsent;
       challenge?.observe?.(challengeToken, reply.body, { ok: reply.ok, status: reply.status });
@@ -117,6 +98,31 @@ export async function sendThroughHooks(
       return reply.body;
     },
   };
+}
+
+/** While the seed changes, a bet waits, is allowed anew, and leaves under the same name. */
+async function sendHeld(
+  send: Send,
+  hold: SeedHold,
+  seeds: SeedHook,
+  assertAllowed: (hold: SeedHold) => void,
+): Promise<BridgeReply> {
+  try {
+    return await send({ seed: hold });
+  } catch (error) {
+    // Only then has nothing left.
+    if (codeOf(error) !== SEED_HELD) throw error;
+  }
+  const giveUp = await seeds.waitForSeed(hold).catch((error) => {
+    throw stakeRequestNotSent(error);
+  });
+  try {
+    assertAllowed(hold);
+  } catch (error) {
+    giveUp();
+    throw error;
+  }
+  return send({ seed: hold });
 }
 
 function codeOf(error: unknown): string {
