@@ -118,6 +118,26 @@ test('after two quick logins only the second account is heard', async () => {
   assert.equal(simulator.liveConnections, 1);
 });
 
+test("an open game keeps its own player's balance when another one signs in", async () => {
+  const { home } = play;
+  await signIn(0);
+  const game = await play.openGame('dice');
+  const shown = await game.waitFor(() => {
+    const text = document.querySelector('.balance-amount')?.textContent;
+    return text?.startsWith('0.0') ? null : text;
+  });
+  await signIn(1);
+  await home.waitFor(() => document.querySelector('.link-state.live'));
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  const left = Number(await bet(1)).toFixed(8);
+  await home.waitFor(
+    (text) => document.querySelector('.balance-amount')?.textContent === `${text} USDT`,
+    left,
+  );
+  assert.equal(await game.text('.balance-amount'), shown);
+  game.window.close();
+});
+
 test('a saved profile signs in with one click', async () => {
   const { home } = play;
   await signIn(0);
