@@ -33,14 +33,16 @@ function announce(game: string, rules: string): void {
   play.simulator.channel.publish(`Let the Vizirivar Challenge begin!\nGame 1: ${game}\n${rules}`);
 }
 
-async function letPlay(): Promise<PageHandle> {
-  await play.home.click('.challenges-auto-option input');
+async function openBy(selector: string): Promise<PageHandle> {
+  await play.home.click(selector);
   for (let patience = 400; play.shell.windows.length < 2; patience--) {
     if (!patience) throw new Error(await play.home.text('.challenges-doing'));
     await pause(25);
   }
   return drive(play.shell.windows[1]!);
 }
+
+const letPlay = () => openBy('.challenges-auto-option input');
 
 const doing = (text: string) =>
   play.home.waitFor(
@@ -108,6 +110,27 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
 
   // In this window only the run starts the game.
   await game.click('.dice-start-button');
-  await pause(500);
+  await game.waitFor(() =>
+    document.querySelector('#challengeRunNotice')?.textContent?.startsWith('This window'),
+  );
   assert.equal(simulator.ledger.bets.length, count);
+});
+
+test('a game that the player has prepared waits for his Start, and looks after the rules all the same', async () => {
+  const { simulator, home } = play;
+  const said = simulator.casino.chat.length;
+  announce('Plinko', 'Hit at least 0.2x');
+  await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('0.2x'));
+  const game = await openBy('.challenge-prepare');
+  await game.waitFor(() =>
+    document.querySelector('#challengeRunNotice')?.textContent?.includes('Press Start'),
+  );
+  const before = simulator.ledger.bets.length;
+  simulator.fix('plinko', Array(16).fill('R'));
+  await game.click('.dice-start-button');
+  await game.waitFor(() =>
+    document.querySelector('#challengeRunNotice')?.textContent?.includes('was posted'),
+  );
+  assert.equal(simulator.casino.chat.length, said + 1);
+  assert.ok(simulator.ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
 });

@@ -1,5 +1,4 @@
 import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
-import type { ChallengeAmount } from '../../../common/challenges/stake.ts';
 import { element } from '../../dom.ts';
 import { describeEnd } from '../texts.ts';
 
@@ -8,22 +7,18 @@ type Tone = 'info' | 'playing' | 'good' | 'warning';
 export interface ChallengeNotice {
   readonly element: HTMLElement;
   say(text: string, tone?: Tone): void;
-  /** Lets the player start the run. */
-  offerStart(stake: ChallengeAmount, start: () => void): void;
   follow(status: ChallengeRunPhase, reason?: string, publicBetId?: string): void;
 }
 
 /** Tells in the game window which challenge is played here, and how it goes. */
 export function createNotice({ game }: ChallengePlan): ChallengeNotice {
   const line = element('p', { id: 'challengeRunNotice', role: 'status' });
-  const start = element('button', { class: 'button primary', type: 'button', hidden: true }, 'Start');
   const rules = element('p', { class: 'challenge-run-rules' }, game?.rules ?? '');
   const notice = element(
     'section',
     { class: 'originals-card challenge-run', 'data-tone': 'info' },
     element('div', {}, element('b', {}, `Challenge, game ${game?.index ?? ''}`), rules),
     line,
-    start,
   );
 
   const say = (text: string, tone: Tone = 'info') => {
@@ -33,19 +28,10 @@ export function createNotice({ game }: ChallengePlan): ChallengeNotice {
   return {
     element: notice,
     say,
-    offerStart({ coinAmount, currency }, begin) {
-      say(`The game is set to these rules. Each bet is ${coinAmount} ${currency.toUpperCase()}.`);
-      start.hidden = false;
-      start.addEventListener('click', () => {
-        start.hidden = true;
-        begin();
-      });
-    },
     follow(status, reason = '', publicBetId) {
       if (publicBetId) return say(`${publicBetId} was posted to the Challenges chat.`, 'good');
       // Good news and doubts stay in sight.
       if (notice.dataset.tone === 'good') return;
-      if (status === 'running') say('Betting until a bet fulfils the rules.', 'playing');
       if (status === 'stopping') say(describeEnd(reason), 'warning');
       if (status === 'review' || status === 'drained') say(describeEnd(reason), 'warning');
     },

@@ -35,7 +35,9 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   unloading.listen(() => ended.abort());
   const notice = createNotice(plan);
   content.prepend(element('link', { rel: 'stylesheet', href: '/challenge-run.css' }), notice.element);
-  keepStartToRun(content, notice.element, ended.signal);
+  // In this window the run alone starts the game: its stake and its settings are the challenge's.
+  let start = () => notice.say('This window belongs to the challenge. To play on, open the game once more.');
+  catchStart(content, () => start(), ended.signal);
 
   const tell = (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => {
     notice.follow(status, reason, publicBetId);
@@ -89,23 +91,34 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   followPlayer(run, content, runId, ended.signal);
   unloading.listen(() => run.stop('game-disposed'));
 
-  if (!runId) return notice.offerStart(prepared.stake, run.start);
+  const { coinAmount, currency } = prepared.stake;
+  const bet = `${coinAmount} ${currency.toUpperCase()}`;
+  const closed = start;
+  const begin = () => {
+    start = closed;
+    notice.say(`Betting ${bet} each time, until a bet fulfils the rules.`, 'playing');
+    run.start();
+  };
+  if (!runId) {
+    start = begin;
+    return notice.say(`The game is set to these rules. Press Start: each bet is ${bet}.`);
+  }
   followHome(run, runId, unloading);
   if (!known?.ok) run.stop('start-unconfirmed');
   else if (known.stopReason) run.stop(known.stopReason);
-  else run.start();
+  else begin();
 }
 
-/** In this window the run alone starts the game: its stake and its settings are the challenge's. */
-function keepStartToRun(content: HTMLElement, notice: HTMLElement, signal: AbortSignal): void {
-  const hold = (event: Event) => {
+/** Takes the clicks on Start and Resume before the game hears of them. */
+function catchStart(content: HTMLElement, onStart: () => void, signal: AbortSignal): void {
+  const take = (event: Event) => {
     const button = event.target instanceof Element ? event.target.closest('button') : null;
-    if (!button || notice.contains(button) || !/^(?:start|resume)$/i.test(button.textContent?.trim() ?? ''))
-      return;
+    if (!/^(?:start|resume)$/i.test(button?.textContent?.trim() ?? '')) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    onStart();
   };
-  content.addEventListener('click', hold, { capture: true, signal });
+  content.addEventListener('click', take, { capture: true, signal });
 }
 
 /** A stop by the player's own hand is told apart from one that the game has found by itself. */
