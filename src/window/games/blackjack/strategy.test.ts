@@ -1,0 +1,131 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { blackjackStrategyVendor, evaluateOptimal } from './basic-strategy.ts';
+import { DEALER_LABELS, DEFAULT_CHART, validateChart, WAGER_CHART, withCell } from './chart.ts';
+import { type BlackjackSettings, decide } from './decide.ts';
+import { dealerOutcomeTable } from './expected-value.ts';
+import { cardValue } from './hand.ts';
+import { DEFAULT_RULES } from './legal-actions.ts';
+import type { BlackjackAction } from './round.ts';
+
+/** "A 7" as values. */
+const cards = (text: string) => text.split(' ').map((rank) => cardValue({ rank: rank as 'A' }));
+const dealerCard = (label: string) => cards(label)[0]!;
+const EVERY_MOVE = ['hit', 'stand', 'double', 'split'] as const;
+
+test('each move against a dealer who has no blackjack is worth what an endless deck makes it', () => {
+  const rules = { ...DEFAULT_RULES, mayDouble: () => true };
+  for (const [hand, dealer, values] of [
+    ['10 6', '10', { stand: -0.54043, hit: -0.539826, double: -1.079653 }],
+    ['10 6', '6', { stand: -0.153699 }],
+    ['8 8', '10', { split: -0.489488 }],
+    ['A 7', '3', { stand: 0.1483, double: 0.177641 }],
+    ['A 7', '9', { stand: -0.183163, hit: -0.100744 }],
+    ['A A', '6', { split: 0.66738 }],
+    ['6 5', 'A', { hit: 0.143001, double: 0.109061 }],
+    ['9 9', '7', { stand: 0.399554, split: 0.370004 }],
+  ] as const) {
+    const situation = { cards: cards(hand), dealer: dealerCard(dealer), handCount: 1, legal: EVERY_MOVE };
+    const worth = evaluateOptimal(situation, rules);
+    for (const [move, value] of Object.entries(values)) {
+      assert.equal(Number(worth.get(move as 'hit')!.toFixed(6)), value, `${hand} against ${dealer}: ${move}`);
+    }
+  }
+  // A dealer who must hit a soft 17 goes bust more often: good for who stands on 12.
+  assert.equal(dealerOutcomeTable(6, false).stand(12, false).toFixed(5), (0.42315 * 2 - 1).toFixed(5));
+  assert.equal(dealerOutcomeTable(6, true).stand(12, false).toFixed(5), (0.439467 * 2 - 1).toFixed(5));
+});
+
+test('the calculator finds the whole table of the wager chart by itself', () => {
+  const moves = { H: 'hit', S: 'stand', D: 'double', DS: 'double', P: 'split' };
+  const options = { ...DEFAULT_RULES, strategyComplexity: 'advanced', double: 'any' } as const;
+  const hands = {
+    hard: (row: string) => (Number(row) > 11 ? [10, Number(row) - 10] : [2, Number(row) - 2]),
+    soft: (row: string) => [1, Number(row) - 11],
+    pairs: (row: string) => (row === 'AA' ? [1, 1] : Array(2).fill(Number(row.slice(row.length / 2)))),
+  };
+  for (const section of ['hard', 'soft', 'pairs'] as const) {
+    for (const [row, actions] of Object.entries(WAGER_CHART[section])) {
+      const hand = hands[section](row);
+      // 4 and 20 are pairs with two cards, 21 is over.
+      if (section !== 'pairs' && (hand[0] === hand[1] || Number(row) === 21)) continue;
+      for (const [column, action] of actions.entries()) {
+        const dealer = dealerCard(DEALER_LABELS[column]!);
+        const found = blackjackStrategyVendor.GetRecommendedPlayerAction(hand, dealer, 1, true, options);
+        assert.equal(found, moves[action], `${section} ${row} against ${DEALER_LABELS[column]}`);
+      }
+    }
+  }
+});
+
+test('each strategy decides by its own rules, and never outside the legal actions', () => {
+  const all: readonly BlackjackAction[] = EVERY_MOVE;
+  const insured: readonly BlackjackAction[] = ['insurance', 'noInsurance'];
+  type Case = [
+    Partial<BlackjackSettings> | BlackjackSettings['strategy'],
+    string,
+    string,
+    BlackjackAction | null,
+    { handCount?: number; legal?: readonly BlackjackAction[] }?,
+  ];
+  const cases: Case[] = [
+    ['perfect', '8 8', '10', 'split'],
+    ['perfect', '8 8', '10', 'hit', { handCount: 2 }],
+    ['perfect', 'A A', '4', 'stand', { legal: ['hit', 'stand'] }],
+    ['perfect', '4 4 3', '6', 'hit'],
+    [{ strategy: 'perfect', doubleMode: 'none' }, '6 5', '6', 'double'],
+    [{ strategy: 'perfect', chart: withCell(DEFAULT_CHART, 'hard', '16', 8, 'S') }, '10 6', 'K', 'stand'],
+    ['perfect', 'A 2', '5', 'double'],
+    ['wager', 'A 2', '5', 'hit'],
+    ['wager', 'A 4', '4', 'hit'],
+    ['wager', 'A 3 4', '3', 'stand'],
+    ['wager', '10 5 6', '10', 'stand'],
+    ['wager', '10 7', 'A', 'noInsurance', { legal: insured }],
+    ['wager', '10 7', 'A', null, { legal: ['insurance'] }],
+    ['optimal', '4 5', '5', 'double'],
+    [{ strategy: 'optimal', doubleMode: '10or11' }, '4 5', '5', 'hit'],
+    ['optimal', 'A 5', '6', 'stand', { handCount: 2 }],
+    ['1326', '10 6', '10', 'hit'],
+    ['oscarsGrind', '10 6', '6', 'stand'],
+    ['wizard', '6 5', 'A', 'hit'],
+    ['wizard', '6 5', '10', 'double'],
+    ['wizard', '6 4', '10', 'hit'],
+    ['wizard', 'A 7', '5', 'double'],
+    ['wizard', 'A 3 4', '5', 'stand'],
+    ['wizard', '9 9', '7', 'stand'],
+    ['wizard', '4 4', '5', 'hit'],
+    ['wizard', '2 2', '5', 'split'],
+    ['bjc-supereasy', '9 9', '6', 'stand'],
+    ['bjc-simple', '9 9', '6', 'split'],
+    ['easy', '5 4', '2', 'double'],
+    ['bjc-great', '5 4', '7', 'hit'],
+    ['optimal', '10 7', '6', null, { legal: [] }],
+  ];
+  for (const [wanted, hand, dealer, action, { handCount = 1, legal = all } = {}] of cases) {
+    const settings = {
+      strategy: 'perfect',
+      doubleMode: 'any',
+      chart: DEFAULT_CHART,
+      ...(typeof wanted === 'string' ? { strategy: wanted } : wanted),
+    } as const;
+    const found = decide(settings, { cards: cards(hand), dealer: dealerCard(dealer), handCount, legal });
+    assert.equal(found, action, `${settings.strategy}: ${hand} against ${dealer}`);
+  }
+});
+
+test('a stored chart counts only when it is whole', () => {
+  const stored = () => JSON.parse(JSON.stringify(DEFAULT_CHART)) as Record<string, Record<string, string[]>>;
+  assert.ok(validateChart(stored()));
+  for (const spoil of [
+    (chart) => delete chart.hard!['21'],
+    (chart) => chart.soft!['18']!.pop(),
+    (chart) => (chart.pairs!.AA![0] = 'p'),
+    (chart) => (chart.more = {}),
+    (chart) => (chart.soft!['12'] = chart.soft!['13']!),
+  ] as ((chart: ReturnType<typeof stored>) => unknown)[]) {
+    const chart = stored();
+    spoil(chart);
+    assert.equal(validateChart(chart), false, String(spoil));
+  }
+  assert.equal(validateChart(null), false);
+});
