@@ -4,7 +4,7 @@ import { blackjackStrategyVendor, evaluateOptimal } from './basic-strategy.ts';
 import { DEALER_LABELS, DEFAULT_CHART, validateChart, WAGER_CHART, withCell } from './chart.ts';
 import { type BlackjackSettings, decide } from './decide.ts';
 import { dealerOutcomeTable } from './expected-value.ts';
-import { cardValue } from './hand.ts';
+import { cardValue, handInfo } from './hand.ts';
 import { DEFAULT_RULES } from './legal-actions.ts';
 import type { BlackjackAction } from './round.ts';
 
@@ -128,4 +128,54 @@ test('a stored chart counts only when it is whole', () => {
     assert.equal(validateChart(chart), false, String(spoil));
   }
   assert.equal(validateChart(null), false);
+});
+
+test('the easier strategies play just what their help says', () => {
+  const isWeak = (dealer: number) => dealer >= 2 && dealer <= 6;
+  type Rule = (total: number, soft: boolean, pair: number | null, dealer: number) => string | null;
+  const superEasy: Rule = (total, soft, pair, dealer) => {
+    if (pair === 1 || pair === 8) return 'split';
+    if (!soft && (total === 10 || total === 11)) return 'double';
+    if (total >= (soft ? 18 : 17) || (!soft && total >= 13 && isWeak(dealer))) return 'stand';
+    return 'hit';
+  };
+  const rules: Partial<Record<BlackjackSettings['strategy'], Rule>> = {
+    'bjc-supereasy': superEasy,
+    easy: (total, soft, pair, dealer) =>
+      !soft && total === 9 && isWeak(dealer) ? 'double' : superEasy(total, soft, pair, dealer),
+    'bjc-simple'(total, soft, pair, dealer) {
+      if (isWeak(dealer) && [2, 3, 6, 7, 9].includes(pair ?? 0)) return 'split';
+      const doubles = soft && !pair ? total >= 16 && total <= 18 : total === 9;
+      return isWeak(dealer) && doubles ? 'double' : superEasy(total, soft, pair, dealer);
+    },
+    'bjc-great'(total, soft, pair, dealer) {
+      const upTo = (card: number) => dealer > 1 && dealer <= card;
+      const isMiddle = dealer >= 4 && dealer <= 6;
+      if (pair === 1 || pair === 8) return 'split';
+      if (([2, 3, 7, 9].includes(pair ?? 0) && upTo(8)) || (pair === 6 && upTo(6))) return 'split';
+      if (soft) {
+        if ((total === 17 || total === 18) && upTo(6)) return 'double';
+        if (total >= 14 && total <= 16 && isMiddle) return 'double';
+        return total > 18 || (total === 18 && upTo(8)) ? 'stand' : 'hit';
+      }
+      const doublesUpTo = { 9: 6, 10: 8, 11: 10 }[total];
+      if (doublesUpTo) return upTo(doublesUpTo) ? 'double' : 'hit';
+      if (total === 12) return isMiddle ? 'stand' : 'hit';
+      return total >= 17 || (total >= 13 && upTo(6)) ? 'stand' : 'hit';
+    },
+  };
+  for (const [strategy, rule] of Object.entries(rules)) {
+    const settings = { strategy: strategy as 'easy', doubleMode: 'any', chart: DEFAULT_CHART } as const;
+    for (let first = 1; first <= 10; first++) {
+      for (let second = first; second <= 10; second++) {
+        for (let dealer = 1; dealer <= 10; dealer++) {
+          const hand = [first, second];
+          const { total, soft, pair } = handInfo(hand);
+          if (total === 21) continue;
+          const found = decide(settings, { cards: hand, dealer, handCount: 1, legal: EVERY_MOVE });
+          assert.equal(found, rule(total, soft, pair, dealer), `${strategy}: ${hand} against ${dealer}`);
+        }
+      }
+    }
+  }
 });
