@@ -70,3 +70,14 @@ export function isParallelBetRefusal(reply: unknown): boolean {
   const errors = replyErrors(reply);
   return errors.length > 0 && !holdsBet(reply) && errors.every(({ type }) => type === 'parallelCasinoBet');
 }
+
+const NO_BALANCE_KINDS = ['insufficientbalance', 'balancetoolow', 'insufficientfunds'];
+const NO_BALANCE_MESSAGE = /not (?:have )?enough balance|insufficient (?:balance|funds)/i;
+
+/** The player's balance does not cover the stake. */
+export function lacksBalance(reply: unknown): boolean {
+  return replyErrors(reply).some(
+    ({ type, message }) =>
+      NO_BALANCE_KINDS.includes(type.replace(/[_-]/g, '').toLowerCase()) || NO_BALANCE_MESSAGE.test(message),
+  );
+}

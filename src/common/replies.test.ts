@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isParallelBetRefusal, isRefused, REFUSED } from './refusals.ts';
+import { isParallelBetRefusal, isRefused, lacksBalance, REFUSED } from './refusals.ts';
 import { findResponse, findResponses, parseAmount, parseSettled, type ReplyInfo } from './replies.ts';
 
 const bet = { id: 'a-1', currency: 'BTC', amount: 2, payout: 3 };
@@ -125,4 +125,16 @@ test('a bet that came too early is told from a real refusal', () => {
   assert.equal(isParallelBetRefusal({ errors: [early, { message: 'No funds.' }] }), false);
   assert.equal(isParallelBetRefusal({ errors: [early], data: { diceRoll: bet } }), false);
   assert.equal(isParallelBetRefusal({}), false);
+});
+
+test('a lack of balance is known by its code or by its words', () => {
+  for (const [error, lacks] of [
+    [{ errorType: 'insufficientBalance' }, true],
+    [{ extensions: { code: 'BALANCE_TOO_LOW' } }, true],
+    [{ errorType: 'insufficient-funds' }, true],
+    [{ message: 'You do not have enough balance to do that.' }, true],
+    [{ errorType: 'bettingSuspended', message: 'Your balance is locked.' }, false],
+  ] as const) {
+    assert.equal(lacksBalance({ errors: [error] }), lacks, JSON.stringify(error));
+  }
 });

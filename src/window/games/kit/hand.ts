@@ -7,7 +7,7 @@ import { type Basics, type GameRecord, NO_RULE, type Outcome, type Play, type St
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { findBet, readFailure, strictBasics } from './reply.ts';
+import { findBet, NoResult, readFailure, strictBasics } from './reply.ts';
 import { Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Screen } from './screen.ts';
@@ -89,6 +89,11 @@ export interface HandPlay<Choices, State, Result extends Outcome>
     action(step: Step): RoundAction;
     step(decision: RoundAction, hand: Hand<Choices, State>): Step | null;
   };
+}
+
+/** An answer came, but not one that this step can have brought. The message tells the player all. */
+export class Unconfirmed extends Error {
+  override readonly name = 'Unconfirmed';
 }
 
 /** So many refused steps of one hand, one after another, are no accident. */
@@ -252,7 +257,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       const body = step ? step.body : play.request(opened.choices, opened.stake);
       const answer = await desk.send(game.id, body, step?.verb ?? 'bet');
       const bet = findBet(game.id, answer);
-      if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
+      const { ok, status, body: reply } = answer;
+      if (!ok) throw new NoResult('uncertain', `The casino answered with status ${status}.`, reply, status);
       return bet;
     };
     const bet = await (play.exchange?.(opened, step, send, (why) => screen.say(why, 'error')) ?? send());
@@ -303,7 +309,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (fate === 'uncertain') {
       console.error(`${game.id} request failed:`, error);
       run.countUnknown();
-      return beginDoubt(text);
+      return beginDoubt(text, error);
     }
     // A refusal may mean, in whatever words, that a hand is still open.
     if (fate === 'refused' && (await listsOpenHand()) !== false) {
@@ -315,7 +321,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): void {
     const { fate, text, body } = readFailure(error);
     console.error(`${game.id} request failed:`, error);
-    if (fate === 'uncertain') return beginDoubt(text);
+    if (fate === 'uncertain') return beginDoubt(text, error);
     refusals += 1;
     const refusal = { hand: open, step, body, text, isLast: isFinishing };
     const answer = (fate === 'refused' && play.refused?.(refusal)) || text;
@@ -324,9 +330,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */
-  function beginDoubt(why: string): void {
+  function beginDoubt(why: string, error?: unknown): void {
     isInDoubt = true;
-    end(`${why} ${UNKNOWN}`, 'error');
+    end(error instanceof Unconfirmed ? error.message : `${why} ${UNKNOWN}`, 'error');
     recheckSoon();
   }
 

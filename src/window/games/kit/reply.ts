@@ -18,7 +18,8 @@ export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields 
   // The whole body may be the bet, but only with an id: an empty answer must not pass for a lost bet.
   if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
   const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
-  throw new NoResult(isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain', message, body);
+  const fate = isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain';
+  throw new NoResult(fate, message, body, status);
 }
 
 /** The casino answered, but not with a bet. */
@@ -29,6 +30,7 @@ export class NoResult extends Error {
     readonly fate: 'refused' | 'uncertain',
     message: string,
     readonly body?: unknown,
+    readonly status = 0,
   ) {
     super(message);
   }

@@ -78,7 +78,9 @@ export class Run {
   }
 
   /** Counts a settled bet. True: it has used up the bet count and ended the run. */
-  count({ payout, amount, currency }: Outcome): boolean {
+  count(result: Outcome): boolean {
+    const { payout, amount, currency } = result;
+    this.#options.stakes.settled?.(result);
     this.#bets += 1;
     this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
     this.#options.screen.showSums(this.#sums());

@@ -21,6 +21,8 @@ export interface Stakes {
   reset(): void;
   /** The strategy step after a bet that the Advanced rules govern. */
   step(result: Outcome): Refused | null;
+  /** Hears of every bet that has ended, also of one that only finishes a run. */
+  settled?(result: Outcome): void;
   /** Why this one bet ends the run by its profit. */
   ending(result: Basics): string | null;
   /** What the run leaves in place of the player's own amount, as "512 USDT". */
@@ -155,6 +157,7 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     next: () => fixed ?? (code.isActive() ? planned() : own.next()),
     reset: () => (isGuided() ? undefined : own.reset()),
     step: (result) => (isGuided() ? null : own.step(result)),
+    settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
     ending: (result) => (isGuided() ? null : own.ending(result)),
     raised: () => (isGuided() ? null : (own.raised?.() ?? null)),
   };
