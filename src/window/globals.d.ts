@@ -4,6 +4,8 @@ import type { HttpService as CasinoHttpService } from './casino/http-service.ts'
 import type * as requests from './casino/request.ts';
 import type { RequestHooks } from './casino/request-hooks.ts';
 import type { WebSocketService as CasinoWebSocketService } from './casino/web-socket-service.ts';
+import type { blackjackStrategyVendor } from './games/blackjack/basic-strategy.ts';
+import type { BlackjackFailureRecord } from './games/blackjack/failure.ts';
 import type * as limbo from './games/limbo/model.ts';
 import type { primediceModel } from './games/primedice/model.ts';
 import type { rouletteModel } from './games/tables/roulette-model.ts';
@@ -35,6 +37,8 @@ declare global {
   var VornChallengesGame:
     | (NonNullable<RequestHooks['VornChallengesGame']> & { goalHit?(event: GoalHitEvent): unknown })
     | undefined;
+  var VornBlackjackStrategyVendor: typeof blackjackStrategyVendor | undefined;
+  var __VORN_BLACKJACK_LAST_FAILURE__: BlackjackFailureRecord | undefined;
   var VornLimboModel: Pick<typeof limbo, 'validateTargets' | 'buildRequest' | 'normalizeBet'> | undefined;
   var VornPrimediceModel: typeof primediceModel | undefined;
   var VornRouletteModel: typeof rouletteModel | undefined;

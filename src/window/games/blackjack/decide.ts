@@ -10,6 +10,7 @@ import {
   type PlayRules,
   type Situation,
 } from './moves.ts';
+import type { ProgressionMode } from './progression.ts';
 import type { BlackjackAction } from './round.ts';
 import { decideWizard } from './wizard.ts';
 
@@ -41,6 +42,12 @@ const CHOOSERS = {
 } as const satisfies Readonly<Record<string, Chooser>>;
 
 export type StrategyId = keyof typeof CHOOSERS;
+
+const PROGRESSIONS: readonly string[] = ['wager', '1326', 'oscarsGrind'] satisfies ProgressionMode[];
+
+/** The strategies that size their stakes themselves do so under their own name. */
+export const progressionOf = (strategy: StrategyId) =>
+  PROGRESSIONS.includes(strategy) ? (strategy as ProgressionMode) : null;
 
 export const playsChart = (strategy: StrategyId) => strategy === 'perfect' || strategy === 'wager';
 

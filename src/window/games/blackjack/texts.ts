@@ -102,7 +102,12 @@ export const FAILURES = {
   noAction: 'No available action. Check the active hand.',
   noBalance: 'You do not have enough balance to do that.',
   tooHigh: 'The progression exceeds the supported amount.',
+  /** `trace`: the action and what is wrong with its answer. */
+  unconfirmed: (what: 'deal' | 'action', trace: string) =>
+    `The ${what} could not be confirmed. Check your active hand on Stake. [${trace}]`,
 } as const;
+
+export const SIDE_TEXTS = { win: 'Win', loss: 'Loss', tie: 'Tie' } as const;
 
 /** What a failure record may tell of a hand's history; any other word of the casino is left out. */
 export const HISTORY_WORDS: readonly string[] = [

@@ -1,0 +1,214 @@
+import { outcomeOfBet } from '../../../common/outcome.ts';
+import { lacksBalance } from '../../../common/refusals.ts';
+import type { Outcome } from '../kit/game.ts';
+import { type Step, Unconfirmed } from '../kit/hand.ts';
+import { secureIdentifier } from '../kit/identifier.ts';
+import { handGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { NoResult } from '../kit/reply.ts';
+import { createScaleButtons, scaleAmount } from '../kit/scale-buttons.ts';
+import { amountStakes, strictAmounts } from '../kit/stakes.ts';
+import { blackjackStrategyVendor } from './basic-strategy.ts';
+import { createBlackjackControls } from './controls.ts';
+import { type BlackjackSettings, decide, progressionOf } from './decide.ts';
+import { describeFault, describeNoBet, keepFailure } from './failure.ts';
+import { cardValue } from './hand.ts';
+import { deriveLegalActions, getActiveHandIndex } from './legal-actions.ts';
+import { type BlackjackAction, type BlackjackRound, readRound } from './round.ts';
+import { createBlackjackStage } from './stage.ts';
+import { unitStakes } from './stakes.ts';
+import { FAILURES, SIDE_TEXTS } from './texts.ts';
+import { checkOpening, checkTransition } from './transition.ts';
+
+interface Choices {
+  readonly settings: BlackjackSettings;
+  readonly stopsAtWin: boolean;
+  /** What the balance did not allow while the round had to be finished: "0:double" for the first hand. */
+  readonly denied: Set<string>;
+}
+
+interface BlackjackResult extends Outcome {
+  readonly round: BlackjackRound;
+  readonly choices: Choices;
+}
+
+/** A step as this game makes it. */
+const stepOf = (action: BlackjackAction): Step => ({
+  verb: 'next',
+  body: { action, identifier: secureIdentifier() },
+});
+const actionOf = (step: Step) => (step.body as { readonly action: BlackjackAction }).action;
+
+/** Never insurance, and nothing that the balance has denied. */
+function offeredActions(round: BlackjackRound, { denied }: Choices): readonly BlackjackAction[] {
+  const hand = getActiveHandIndex(round);
+  return deriveLegalActions(round).filter(
+    (action) => action !== 'insurance' && !denied.has(`${hand}:${action}`),
+  );
+}
+
+function chooseAction(round: BlackjackRound, choices: Choices): BlackjackAction {
+  const hand = round.player[getActiveHandIndex(round)];
+  const action =
+    hand &&
+    decide(choices.settings, {
+      cards: hand.cards.map(cardValue),
+      dealer: cardValue(round.dealer.cards[0]!),
+      handCount: round.player.length,
+      legal: offeredActions(round, choices),
+    });
+  if (!action) throw new Error(FAILURES.noAction);
+  return action;
+}
+
+globalThis.VornBlackjackStrategyVendor = blackjackStrategyVendor;
+
+export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
+  id: 'blackjack',
+  columns: ['BetId', 'Result', 'Totals', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'blackjack-results-grid',
+  amount: { id: 'blackjackAmount' },
+  plainStake: 'unchanged',
+  texts: { noToken: 'API key unavailable.', input: 'Check Bet Amount and currency conversion.' },
+
+  build(screen, desk) {
+    const stage = createBlackjackStage();
+    const controls = createBlackjackControls((strategy) => {
+      screen.layout.dataset.strategy = strategy;
+      screen.layout.toggleAttribute('data-own-stakes', progressionOf(strategy) !== null);
+    });
+    const scales = createScaleButtons('base bet', (factor) => scaleAmount(screen.amount.input, factor));
+    screen.amount.input.after(...scales);
+    screen.amount.input.parentElement!.classList.add('scaled-amount');
+    screen.stage.classList.add('blackjack-stage');
+    screen.stage.append(...stage.elements);
+    screen.addControl(...controls.rows);
+    screen.addStopRule(controls.stopRow);
+    screen.layout.append(controls.chartDialog);
+
+    /** The round that the casino has told last. */
+    let held: BlackjackRound | null = null;
+    let isRunning = false;
+    const lock = () => {
+      const isLocked = isRunning || held?.active === true;
+      controls.lock(isLocked);
+      screen.lockTabs(isLocked);
+      for (const control of [screen.amount.input, ...scales]) control.disabled = isLocked;
+    };
+
+    return {
+      settings: controls.settings,
+      stakes: unitStakes({
+        own: amountStakes(desk, screen, strictAmounts),
+        unit: desk.unit,
+        progression: () => progressionOf(controls.read().strategy),
+        isAdvanced: screen.advanced.isOpen,
+      }),
+      choices: () => ({
+        settings: controls.read(),
+        stopsAtWin: controls.stopsAtWin(),
+        denied: new Set<string>(),
+      }),
+      request: (_, { amount, currency, identifier }) => ({ currency, amount, identifier }),
+
+      async exchange(_, step, send) {
+        try {
+          return await send();
+        } catch (error) {
+          keepFailure(describeNoBet(step ? actionOf(step) : 'bet', step && held, error));
+          const hasNoBalance =
+            error instanceof NoResult && error.fate === 'refused' && lacksBalance(error.body);
+          throw hasNoBalance ? new NoResult('refused', FAILURES.noBalance, error.body, error.status) : error;
+        }
+      },
+      follow(bet, { stake }, before, step) {
+        const action = step ? actionOf(step) : 'bet';
+        const round = readRound(bet);
+        const fault =
+          !round || round.currency !== stake.currency
+            ? 'invalid'
+            : before && step
+              ? checkTransition(round, before, actionOf(step), stake.amount)
+              : checkOpening(round, stake.amount);
+        if (fault) {
+          keepFailure(describeFault(action, before, bet, fault));
+          throw new Unconfirmed(FAILURES.unconfirmed(step ? 'action' : 'deal', `${action}:${fault}`));
+        }
+        held = round;
+        return round;
+      },
+      decide: ({ state, choices }) => stepOf(chooseAction(state, choices)),
+      refused({ hand: { state, choices }, step, body, text, isLast }) {
+        if (!lacksBalance(body)) return text;
+        const action = actionOf(step);
+        if (!isLast || (action !== 'double' && action !== 'split')) return FAILURES.noBalance;
+        choices.denied.add(`${getActiveHandIndex(state)}:${action}`);
+        return 'retry';
+      },
+      settle: (basics, { state, choices }) => ({
+        ...basics,
+        round: state,
+        choices,
+        side: outcomeOfBet(basics.amount, basics.payout, basics.multiplier),
+      }),
+
+      row: ({ side, round, choices, amount, payout, currency, multiplier }) => ({
+        cells: [
+          SIDE_TEXTS[side],
+          round.player.map((hand) => hand.value).join(' / '),
+          formatTimes(multiplier),
+          coins(amount, currency),
+          coins(payout, currency),
+        ],
+        data: {
+          result: side,
+          targetHit: side === 'win' ? '1' : '0',
+          payoutMultiplier: String(multiplier),
+          stopWin: choices.stopsAtWin ? '1' : '0',
+          strategy: choices.settings.strategy,
+          amountMultiplier: String(round.amountMultiplier),
+        },
+      }),
+      localRule: ({ side }, { stopsAtWin }) => ({ enabled: stopsAtWin, matched: side === 'win' }),
+      show(round) {
+        if (!round) held = null;
+        stage.show(round);
+        lock();
+      },
+      draw: ({ multiplier, payout, currency }) =>
+        stage.settle(multiplier, desk.unit.formatMoneyCell(payout, currency)),
+      running(isOn) {
+        isRunning = isOn;
+        lock();
+      },
+
+      script: {
+        describe: ({ id, state, choices }) => {
+          const activeHandIndex = getActiveHandIndex(state);
+          const { player, dealer } = state;
+          return {
+            id,
+            active: true,
+            betId: id,
+            state: { player, dealer: [dealer] },
+            player,
+            dealer: [dealer],
+            activeHandIndex,
+            cards: player[activeHandIndex]?.cards ?? [],
+            availableActions: offeredActions(state, choices),
+          };
+        },
+        action: (step) => ({ action: actionOf(step) }),
+        step({ action }, { state, choices }) {
+          const chosen = offeredActions(state, choices).find((offered) => offered === action);
+          return chosen ? stepOf(chosen) : null;
+        },
+      },
+    };
+  },
+});
+
+/** Always in the currency of the round, whatever unit the player types in. */
+function coins(amount: number, currency: string): string {
+  return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
+}

@@ -1,0 +1,113 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { replyErrors } from '../../../common/refusals.ts';
+import { RANKS, SUITS } from '../kit/cards/card.ts';
+import { NoResult } from '../kit/reply.ts';
+import { HISTORY_WORDS } from './texts.ts';
+
+/** What went wrong with an answer, for who looks into it later. It names no bet, no amount of the player's balance. */
+export interface BlackjackFailureRecord {
+  /** What was sent: "bet" or an action. */
+  readonly action: string;
+  /** 0 when no reply came. */
+  readonly status: number;
+  readonly code: string;
+  readonly errorTypes: readonly string[];
+  readonly before: BlackjackFailureSnapshot | null;
+  readonly response: BlackjackFailureSnapshot | null;
+}
+
+interface BlackjackFailureSnapshot {
+  readonly active: boolean | null;
+  readonly player: readonly HandSnapshot[] | null;
+  readonly dealer: readonly HandSnapshot[] | null;
+  readonly amount: number | null;
+  readonly amountMultiplier: number | null;
+  readonly payout: number | null;
+  readonly payoutMultiplier: number | null;
+}
+
+interface HandSnapshot {
+  readonly value: number | null;
+  readonly actions: readonly string[] | null;
+  readonly cards: readonly string[] | null;
+}
+
+const MOST_HANDS = 2;
+const MOST_WORDS = 24;
+const MOST_ERRORS = 5;
+
+/** Why no bet came back at all. */
+export function describeNoBet(action: string, before: unknown, error: unknown): BlackjackFailureRecord {
+  const { body, status } = error instanceof NoResult ? error : { body: null, status: 0 };
+  const isHttp = status !== 0 && (status < 200 || status > 299);
+  return {
+    action,
+    status,
+    code: error instanceof NoResult ? (isHttp ? 'http' : 'api') : 'request',
+    errorTypes: replyErrors(body)
+      .slice(0, MOST_ERRORS)
+      .map(({ type }) => (/^[a-z]\w{0,63}$/i.test(type) ? type : '?')),
+    before: blackjackFailureSnapshot(before),
+    response: null,
+  };
+}
+
+/** Why a bet can't be the answer to what was sent. */
+export function describeFault(
+  action: string,
+  before: unknown,
+  response: unknown,
+  code: string,
+): BlackjackFailureRecord {
+  return {
+    action,
+    status: 200,
+    code,
+    errorTypes: [],
+    before: blackjackFailureSnapshot(before),
+    response: blackjackFailureSnapshot(response),
+  };
+}
+
+export function keepFailure(record: BlackjackFailureRecord): void {
+  globalThis.__VORN_BLACKJACK_LAST_FAILURE__ = record;
+  console.warn(`[VORN Blackjack] ${JSON.stringify(record)}`);
+}
+
+function blackjackFailureSnapshot(bet: unknown): BlackjackFailureSnapshot | null {
+  if (!isRecord(bet)) return null;
+  const { player, dealer } = isRecord(bet.state) ? bet.state : bet;
+  return {
+    active: typeof bet.active === 'boolean' ? bet.active : null,
+    player: takeHands(player),
+    dealer: takeHands(isRecord(dealer) ? [dealer] : dealer),
+    amount: takeNumber(bet.amount),
+    amountMultiplier: takeNumber(bet.amountMultiplier),
+    payout: takeNumber(bet.payout),
+    payoutMultiplier: takeNumber(bet.payoutMultiplier),
+  };
+}
+
+function takeHands(hands: unknown): readonly HandSnapshot[] | null {
+  if (!Array.isArray(hands)) return null;
+  return hands
+    .slice(0, MOST_HANDS)
+    .map((hand) => (isRecord(hand) ? hand : {}))
+    .map(({ value, actions, cards }: Fields) => ({
+      value: takeNumber(value),
+      actions: takeWords(actions, (word) => HISTORY_WORDS.includes(word as string) && (word as string)),
+      cards: takeWords(cards, (card) => isRecord(card) && nameCard(card)),
+    }));
+}
+
+function nameCard({ rank, suit }: Fields): string | false {
+  return RANKS.includes(rank as 'A') && SUITS.includes(suit as 'S') && `${rank}${suit}`;
+}
+
+function takeWords(list: unknown, name: (word: unknown) => string | false): readonly string[] | null {
+  return Array.isArray(list) ? list.slice(0, MOST_WORDS).map((word) => name(word) || '?') : null;
+}
+
+function takeNumber(value: unknown): number | null {
+  return typeof value === 'number' && Number.isFinite(value) ? value : null;
+}

@@ -1,0 +1,16 @@
+import { type Outcome, outcomeOf } from '../../../common/outcome.ts';
+import type { BlackjackHand, BlackjackRound } from './round.ts';
+
+/** How one hand of a finished round stands against the dealer's. */
+export function handOutcome(hand: BlackjackHand, { dealer, player }: BlackjackRound): Outcome {
+  if (hand.value > 21) return 'loss';
+  if (dealer.value > 21) return 'win';
+  // Two cards that make 21 after a split are no blackjack.
+  const isBlackjack = player.length === 1 && isTwoCard21(hand);
+  if (isBlackjack !== isTwoCard21(dealer)) return isBlackjack ? 'win' : 'loss';
+  return outcomeOf(dealer.value, hand.value);
+}
+
+function isTwoCard21({ cards, value }: BlackjackHand): boolean {
+  return cards.length === 2 && value === 21;
+}

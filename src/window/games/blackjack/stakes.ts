@@ -1,0 +1,61 @@
+import { formatAmountInput } from '../../../common/money/wallet.ts';
+import type { DisplayUnit } from '../kit/desk.ts';
+import type { Stakes } from '../kit/stakes.ts';
+import { type BlackjackProgressionState, create, type ProgressionMode, settle } from './progression.ts';
+import { FAILURES } from './texts.ts';
+
+/** The most that fits into a number to the last hundred-millionth. */
+const MOST = Number.MAX_SAFE_INTEGER / 1e8;
+
+export interface UnitStakesOptions {
+  /** What the player has typed, under the Advanced rules. */
+  readonly own: Stakes;
+  readonly unit: DisplayUnit;
+  /** Null: the strategy bets the amount as it stands. */
+  readonly progression: () => ProgressionMode | null;
+  readonly isAdvanced: () => boolean;
+}
+
+/** The player's own stakes, or as many units of his amount as the progression of his strategy says. */
+export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOptions): Stakes {
+  let state: BlackjackProgressionState | null = null;
+  /** The unit that the state was made for: with another one the wager progression starts anew. */
+  let key = '';
+  let unitStake = 0;
+
+  const next = () => {
+    const stake = own.next();
+    if (typeof stake !== 'number') return stake;
+    unitStake = stake;
+    const raised = stake * (state?.stakeUnits ?? 1);
+    return raised <= MOST ? raised : { why: FAILURES.tooHigh };
+  };
+
+  return {
+    next,
+    begin() {
+      const refused = own.begin();
+      if (refused) return refused;
+      const mode = progression();
+      const nextKey = JSON.stringify([mode, own.next(), unit.currency, unit.name]);
+      const goesOn = mode === 'wager' && key === nextKey;
+      if (!goesOn) state = mode && create(mode);
+      key = nextKey;
+      return null;
+    },
+    reset: own.reset,
+    step: (result) => (state || !isAdvanced() ? null : own.step(result)),
+    ending: own.ending,
+    settled({ side, payout, amount }) {
+      const units = (money: number) => (unitStake > 0 ? money / unitStake : 0);
+      state &&= settle(state, { side, stake: units(amount), net: units(payout - amount) });
+    },
+    raised() {
+      if (!state) return own.raised?.() ?? null;
+      if (state.mode !== 'wager' || state.stakeUnits === 1) return null;
+      const stake = next();
+      const shown = typeof stake === 'number' ? unit.toDisplay(stake, unit.currency) : null;
+      return shown === null ? null : `${formatAmountInput(shown)} ${unit.name}`;
+    },
+  };
+}

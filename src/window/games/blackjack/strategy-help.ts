@@ -1,0 +1,94 @@
+import { element } from '../../dom.ts';
+import { type StrategyHelpEntry, UNIT_NOTE } from './texts.ts';
+
+export interface StrategyHelp {
+  readonly element: HTMLElement;
+  show(entry: StrategyHelpEntry): void;
+}
+
+const MARGIN = 8;
+
+/** The "?" beside the strategy. Pointing at it opens the help, a click keeps it open. */
+export function createStrategyHelp(): StrategyHelp {
+  const popover = element('div', {
+    id: 'blackjackStrategyHelpText',
+    class: 'blackjack-help',
+    role: 'dialog',
+    'aria-labelledby': 'blackjackStrategyHelpTitle',
+    popover: 'manual',
+    tabindex: -1,
+  });
+  const button = element(
+    'button',
+    {
+      id: 'blackjackStrategyHelp',
+      class: 'blackjack-help-button',
+      type: 'button',
+      'aria-label': 'About the selected strategy',
+      'aria-haspopup': 'dialog',
+      'aria-controls': popover.id,
+      'aria-expanded': 'false',
+    },
+    '?',
+  );
+  const anchor = element('span', { class: 'blackjack-help-anchor' }, button, popover);
+  const isOpen = () => popover.matches(':popover-open');
+  let isPinned = false;
+
+  const place = () => {
+    const { left, top, bottom } = button.getBoundingClientRect();
+    const { width, height } = popover.getBoundingClientRect();
+    const fitsBelow = bottom + height <= innerHeight - MARGIN;
+    const fitsAbove = top - height >= MARGIN;
+    popover.style.top = `${!fitsBelow && fitsAbove ? top - height - 1 : bottom + 1}px`;
+    popover.style.left = `${Math.max(MARGIN, Math.min(left, innerWidth - MARGIN - width))}px`;
+  };
+  const open = () => {
+    if (!isOpen()) popover.showPopover();
+    button.setAttribute('aria-expanded', 'true');
+    place();
+  };
+  const close = () => {
+    isPinned = false;
+    if (isOpen()) popover.hidePopover();
+    button.setAttribute('aria-expanded', 'false');
+  };
+
+  button.addEventListener('pointerenter', open);
+  anchor.addEventListener('pointerleave', () => {
+    if (!isPinned && !anchor.contains(document.activeElement)) close();
+  });
+  anchor.addEventListener('focusin', open);
+  anchor.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Node && !anchor.contains(relatedTarget)) close();
+  });
+  button.addEventListener('click', () => {
+    if (isPinned) return close();
+    isPinned = true;
+    open();
+  });
+  anchor.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !isOpen()) return;
+    // This Escape is for the help, not for the run.
+    event.preventDefault();
+    event.stopPropagation();
+    if (popover.contains(document.activeElement)) button.focus();
+    close();
+  });
+  document.addEventListener('click', ({ target }) => {
+    if (target instanceof Node && !anchor.contains(target)) close();
+  });
+
+  return {
+    element: anchor,
+    show({ title, text, usesUnits, source }) {
+      popover.replaceChildren(
+        element('b', { id: 'blackjackStrategyHelpTitle' }, title),
+        ...(usesUnits ? [element('p', { class: 'muted' }, UNIT_NOTE)] : []),
+        element('p', {}, text),
+        ...(source ? [element('p', { class: 'muted' }, source)] : []),
+      );
+      if (isOpen()) place();
+    },
+  };
+}
