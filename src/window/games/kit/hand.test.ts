@@ -91,6 +91,7 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
     [false, 'paused', 'nothing'],
   ] as const) {
     const { table, start, answer, tick } = counting(mayRetry ? { refused: () => 'retry' } : {});
+    table.hasOpenBet = true;
     start();
     await tick();
     await answer('hiloBet', 0);
@@ -164,4 +165,48 @@ test('a public number that comes late lets the next hand be played to its end', 
   assert.equal(await tick(), 'cashout');
   await answer('hiloCashout', 0, 1);
   assert.deepEqual([table.state, table.message, await tick()], ['idle', 'Stopped on a hit.', 'nothing']);
+});
+
+test('a refused step of a hand that the casino no longer has frees the window', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  await tick();
+  await table.bets.at(-1)!.answer(refusal('notFound'));
+  assert.equal(table.state, 'idle');
+  start();
+  assert.equal(await tick(), 'bet');
+});
+
+test('a hand that an earlier window has left open is played to its end, and the run with it', async () => {
+  const stake = { amount: 1, currency: 'btc', identifier: 'x' };
+  const { table, start, answer, tick } = counting({
+    leftOpen: async () => ({ id: 'a', state: 1, stake, choices: {} }),
+  });
+  start();
+  assert.equal(await tick(), 'nothing');
+  assert.equal(table.state, 'paused');
+  start();
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 1, 3);
+  assert.deepEqual([table.state, table.rows.length], ['idle', 1]);
+  assert.equal(await tick(), 'nothing');
+});
+
+test('of a hand that nobody can play on, the player may say that it is settled', async () => {
+  let settled: (() => void) | null = null;
+  const { table, start, tick } = counting({
+    leftOpen: async () => 'unknown',
+    doubt(end) {
+      settled = end;
+    },
+  });
+  table.hasOpenBet = true;
+  await tick();
+  assert.equal(table.state, 'locked');
+  settled!();
+  assert.deepEqual([table.state, settled], ['idle', null]);
+  start();
+  assert.equal(await tick(), 'bet');
 });

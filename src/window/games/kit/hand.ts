@@ -81,8 +81,10 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   ): Promise<Fields>;
   /** The casino refused a step and the hand stands as before: another one can be tried, or why not. */
   refused?(refusal: Refusal<Choices, State>): 'retry' | string;
-  /** A hand that an earlier window has left open, to be played on. */
-  leftOpen?(): Hand<Choices, State> | null;
+  /** A hand that an earlier window has left open, to be played on; or one of which nobody knows how it stands. */
+  leftOpen?(): Promise<Hand<Choices, State> | 'unknown' | null>;
+  /** Nobody knows how the last hand stands; the player may look himself, and say so with `settled`. Null: over. */
+  doubt?(settled: (() => void) | null): void;
   /** For user scripts: the hand in their words, and the step that their decision means; null: no legal one. */
   readonly script?: {
     describe(hand: Hand<Choices, State>): ScriptRound;
@@ -99,6 +101,7 @@ export class Unconfirmed extends Error {
 /** So many refused steps of one hand, one after another, are no accident. */
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
+const NONE_OPEN = 'The casino lists no open hand any more. You can start again.';
 const UNKNOWN = 'Nobody knows how the last hand stands. Check it on the casino’s site.';
 
 export function runHandGame<Choices, State, Result extends Outcome>(
@@ -109,7 +112,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 ): Engine {
   const { flow, code } = desk;
   const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, strictAmounts), code, desk.unit);
-  let hand: Hand<Choices, State> | null = play.leftOpen?.() ?? null;
+  let hand: Hand<Choices, State> | null = null;
   let isBusy = false;
   /** Nobody knows how the last hand stands. */
   let isInDoubt = false;
@@ -117,6 +120,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** No further hand is wanted, and what the open one brings changes nothing. */
   let isFinishing = false;
   let whyFinishing = '';
+  /** The hand is an earlier window's: it is played to its end, and the run with it. */
+  let isInherited = false;
   let isAdvancedHand = false;
 
   const run = new Run({ desk, screen, play, stakes, pending: () => 0, show: showState });
@@ -161,7 +166,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (refused) return refuse(refused.why ?? game.texts.input);
       if (!play.choices()) return refuse(play.whyNot?.() ?? game.texts.input);
     }
-    isFinishing = false;
+    isFinishing = isInherited;
+    whyFinishing = 'The open hand is settled. You can start again.';
     refusals = 0;
     results.begin();
     run.begin(game.paceMs ?? betPeriod(desk.params), () => void tick());
@@ -229,7 +235,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       await exchange(open, step);
       refusals = 0;
     } catch (error) {
-      stepFailed(error, open, step);
+      await stepFailed(error, open, step);
     } finally {
       flow.leave();
     }
@@ -278,6 +284,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const result = basics && play.settle(basics, closed, bet);
     if (!result) throw new Error('The settled hand does not add up.');
     hand = null;
+    isInherited = false;
     const acts = run.isOn && !isFinishing;
     screen.drawSoon(() => {
       play.show(closed.state);
@@ -318,21 +325,27 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (!isParallelBetRefusal(body)) end(text, 'error');
   }
 
-  function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): void {
+  async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
     const { fate, text, body } = readFailure(error);
     console.error(`${game.id} request failed:`, error);
     if (fate === 'uncertain') return beginDoubt(text, error);
     refusals += 1;
     const refusal = { hand: open, step, body, text, isLast: isFinishing };
     const answer = (fate === 'refused' && play.refused?.(refusal)) || text;
-    if (answer === 'retry' && refusals < MAX_REFUSALS) screen.say(text, 'error');
-    else end(answer === 'retry' ? text : answer, 'error');
+    if (answer === 'retry' && refusals < MAX_REFUSALS) return screen.say(text, 'error');
+    end(answer === 'retry' ? text : answer, 'error');
+    // The player may have finished it on the casino's site.
+    if (fate === 'refused' && (await listsOpenHand()) === false) forget(NONE_OPEN);
   }
 
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */
   function beginDoubt(why: string, error?: unknown): void {
     isInDoubt = true;
-    end(error instanceof Unconfirmed ? error.message : `${why} ${UNKNOWN}`, 'error');
+    const said = error instanceof Unconfirmed ? error.message : `${why} ${UNKNOWN}`;
+    if (run.isOn) end(said, 'error');
+    else screen.say(said, 'error');
+    play.doubt?.(() => endDoubt('You can start again.'));
+    showState();
     recheckSoon();
   }
 
@@ -341,11 +354,38 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function recheck(): Promise<void> {
+    if (!isInDoubt) return;
     if ((await listsOpenHand()) !== false) return recheckSoon();
+    endDoubt(NONE_OPEN);
+  }
+
+  function endDoubt(why: string): void {
+    if (!isInDoubt) return;
     isInDoubt = false;
+    play.doubt?.(null);
+    forget(why);
+  }
+
+  /** The casino has no open hand, so there is nothing to play on. */
+  function forget(why: string): void {
     hand = null;
+    isInherited = false;
     play.show(null);
-    screen.say('The casino lists no open hand any more. You can start again.');
+    screen.say(why);
+    showState();
+  }
+
+  async function takeOver(): Promise<void> {
+    if (!play.leftOpen) return;
+    isBusy = true;
+    const left = await play.leftOpen();
+    isBusy = false;
+    if (left === 'unknown') return beginDoubt('A hand was open when its window closed.');
+    if (!left) return showState();
+    hand = left;
+    isInherited = true;
+    play.show(hand.state);
+    screen.say('A hand is still open. Resume plays it to its end.');
     showState();
   }
 
@@ -360,10 +400,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   screen.startClicked.listen(() => (run.isOn ? stop() : start()));
   desk.unloading.listen(() => run.end(''));
-  if (hand) {
-    play.show(hand.state);
-    screen.say('A hand is still open. Resume plays it to its end.');
-  }
   showState();
+  void takeOver();
   return { start, stop };
 }
