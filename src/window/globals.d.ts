@@ -9,6 +9,7 @@ import type { BlackjackFailureRecord } from './games/blackjack/failure.ts';
 import type * as limbo from './games/limbo/model.ts';
 import type { primediceModel } from './games/primedice/model.ts';
 import type { rouletteModel } from './games/tables/roulette-model.ts';
+import type { videoPokerStrategy } from './games/videopoker/planner.ts';
 import type { wheelModel } from './games/wheel/model.ts';
 import type { PageBridge } from './page-bridge.ts';
 import type { SeedActivity } from './seeds/activity.ts';
@@ -42,6 +43,7 @@ declare global {
   var VornLimboModel: Pick<typeof limbo, 'validateTargets' | 'buildRequest' | 'normalizeBet'> | undefined;
   var VornPrimediceModel: typeof primediceModel | undefined;
   var VornRouletteModel: typeof rouletteModel | undefined;
+  var VornVideoPokerStrategy: typeof videoPokerStrategy | undefined;
   var VornWheelModel: typeof wheelModel | undefined;
   var VornSeedActivity: SeedActivity | undefined;
   var VornSeedState: SeedState | undefined;

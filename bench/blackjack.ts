@@ -1,0 +1,68 @@
+// What each blackjack strategy loses of its stakes, over a million rounds with the practice casino's cards.
+// node --import tsx bench/blackjack.ts [rounds]
+import { blackjack } from '../simulator/games/blackjack.ts';
+import { DEFAULT_CHART } from '../src/window/games/blackjack/chart.ts';
+import { decide, type StrategyId } from '../src/window/games/blackjack/decide.ts';
+import { cardValue } from '../src/window/games/blackjack/hand.ts';
+import { deriveLegalActions, getActiveHandIndex } from '../src/window/games/blackjack/legal-actions.ts';
+import { readRound } from '../src/window/games/blackjack/round.ts';
+import { STRATEGY_HELP } from '../src/window/games/blackjack/texts.ts';
+
+/** From the hardest to remember to the easiest. The others decide like Optimal and differ in their stakes. */
+const STRATEGIES: readonly StrategyId[] = [
+  'optimal',
+  'perfect',
+  'bjc-great',
+  'wizard',
+  'bjc-simple',
+  'easy',
+  'bjc-supereasy',
+];
+
+const rounds = Number(process.argv[2] ?? 1_000_000);
+const step = blackjack.steps['blackjack/next']!;
+
+/** The same round deals the same cards to every strategy, so that only their decisions differ. */
+function chanceOf(round: number): () => number {
+  let state = Math.imul(round + 1, 0x9e3779b1);
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+function playRound(strategy: StrategyId, round: number): { readonly stake: number; readonly payout: number } {
+  const chance = chanceOf(round);
+  const next = () => blackjack.draw(chance);
+  let hand = blackjack.open(null, next);
+  for (;;) {
+    const { active, stakes = 1, pays, state } = blackjack.show(hand);
+    if (!active) return { stake: stakes, payout: pays };
+    const bet = { id: 'a', active, currency: 'usdt', amount: stakes, payout: 0, payoutMultiplier: 0, state };
+    const table = readRound(bet)!;
+    const { cards } = table.player[getActiveHandIndex(table)]!;
+    const action = decide(
+      { strategy, doubleMode: 'any', chart: DEFAULT_CHART },
+      {
+        cards: cards.map(cardValue),
+        dealer: cardValue(table.dealer.cards[0]!),
+        handCount: table.player.length,
+        legal: deriveLegalActions(table),
+      },
+    );
+    hand = step.play(hand, { action }, next);
+  }
+}
+
+for (const strategy of STRATEGIES) {
+  const sums = { stake: 0, payout: 0 };
+  for (let round = 0; round < rounds; round++) {
+    const { stake, payout } = playRound(strategy, round);
+    sums.stake += stake;
+    sums.payout += payout;
+  }
+  const lost = ((sums.stake - sums.payout) / sums.stake) * 100;
+  console.log(`${STRATEGY_HELP[strategy].title.padEnd(20)}loses ${lost.toFixed(2)} % of its stakes`);
+}

@@ -1,0 +1,135 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { typeAmount } from './sample.ts';
+
+const cards = (names: string) =>
+  names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ simulator: { seed: 'hands' } });
+  await play.signIn();
+});
+afterEach(() => play.simulator.behave());
+after(() => play.stop());
+
+const isInState = (page: PageHandle, state: string) =>
+  page.waitFor((wanted) => document.querySelector(`[data-run="${wanted}"]`), state);
+const status = (page: PageHandle) => page.text('.originals-status');
+const sent = (path: string) =>
+  play.simulator.requests
+    .filter((request) => request.path.endsWith(path))
+    .map(({ body }) => JSON.parse(body));
+
+async function choose(page: PageHandle, selector: string, value: string): Promise<void> {
+  await page.run(
+    (s, v) => {
+      const select = document.querySelector<HTMLSelectElement>(s)!;
+      select.value = v;
+      select.dispatchEvent(new Event('change', { bubbles: true }));
+    },
+    selector,
+    value,
+  );
+}
+
+test('every blackjack strategy plays rounds with splits, doubles and insurance as the casino books them', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 0 });
+  await typeAmount(page, '1');
+  await page.type('#betLimitInput', '8');
+  const dealt = [
+    '8S 6H 8D 10H 3C 10C 9D KS 10D',
+    '6S 5H 5D KH KC 10S',
+    '9S AH 8D KH',
+    '9S AH 8D 7H',
+    'AS AH KD 9H',
+  ];
+  const strategies = ['perfect', 'wager', 'easy', 'bjc', 'optimal', 'wizard', '1326', 'oscarsGrind'];
+  for (const strategy of strategies) {
+    await choose(page, '#blackjackStrategy', strategy);
+    for (const names of dealt.toReversed()) {
+      simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards(names) });
+    }
+    const before = simulator.ledger.bets.length;
+    const balance = Number(simulator.account.balanceText('usdt'));
+    await page.click('.dice-start-button');
+    await isInState(page, 'idle');
+    const booked = simulator.ledger.bets.slice(before);
+    assert.equal(await status(page), 'Bet count used up.', strategy);
+    assert.equal(booked.length, 8, strategy);
+    const profit = booked.reduce((sum, bet) => sum + Number(bet.payout) - Number(bet.amount), 0);
+    assert.ok(Math.abs(Number(simulator.account.balanceText('usdt')) - balance - profit) < 1e-9, strategy);
+  }
+  const actions = sent('blackjack/next').map(({ action }) => action);
+  for (const action of ['hit', 'stand', 'double', 'split', 'noInsurance'])
+    assert.ok(actions.includes(action), action);
+  assert.ok(!actions.includes('insurance'));
+  assert.deepEqual(page.problems, []);
+});
+
+test('Stop plays the open round to its end, and a balance that is too small leaves it open', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 0 });
+  await typeAmount(page, '1');
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('5S 6H 2D 10H 2C 2S 2H 3H 10D') });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', delayMs: 300 });
+  const before = simulator.ledger.bets.length;
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.blackjack-hand.current'));
+  await page.click('.dice-start-button');
+  assert.equal(await page.text('.dice-start-button'), 'Finishing...');
+  await isInState(page, 'idle');
+  assert.equal(simulator.ledger.bets.length, before + 1);
+  await page.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
+
+  const balance = simulator.account.balanceText('usdt');
+  simulator.account.setBalance('usdt', 1.5);
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
+  await page.click('.dice-start-button');
+  await isInState(page, 'paused');
+  assert.equal(await status(page), 'You do not have enough balance to do that.');
+  simulator.account.setBalance('usdt', balance);
+  await page.type('#betLimitInput', '1');
+  await page.click('.dice-start-button');
+  await isInState(page, 'idle');
+  assert.equal(Number(simulator.ledger.bets.at(-1)?.amount), 2);
+});
+
+test('a video poker hand whose window has gone is finished by the next one, with the same hold', async () => {
+  const { simulator } = play;
+  const first = await play.openGame('videopoker', { betIntervalMs: 0 });
+  await typeAmount(first, '1');
+  simulator.misbehave({ on: '/_api/casino/video-poker/bet', drawn: cards('KS KH KD 2C 7H 3S') });
+  simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: 'nothing' });
+  await first.click('.dice-start-button');
+  await first.waitFor(() => document.querySelector('#vpInitialHand [data-held="1"]'));
+
+  const second = await play.openGame('videopoker', { betIntervalMs: 0 });
+  await typeAmount(second, '1');
+  const requests = simulator.requests.length;
+  await second.click('.dice-start-button');
+  await isInState(second, 'idle');
+  assert.equal(await status(second), 'Another window plays Video Poker for this account.');
+  assert.equal(
+    simulator.requests.slice(requests).filter(({ path }) => path.includes('video-poker')).length,
+    0,
+  );
+  second.window.close();
+
+  first.window.close();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const third = await play.openGame('videopoker', { betIntervalMs: 0 });
+  await isInState(third, 'paused');
+  assert.equal(await third.text('.dice-start-button'), 'Resume');
+  await third.click('.dice-start-button');
+  await isInState(third, 'idle');
+  const draws = sent('video-poker/next');
+  assert.equal(draws.length, 2);
+  assert.deepEqual(draws[0], draws[1]);
+  assert.deepEqual(draws[0].held, cards('KS KH KD 2C'));
+  assert.equal(simulator.ledger.bets.at(-1)?.game, 'videopoker');
+  await third.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
+});

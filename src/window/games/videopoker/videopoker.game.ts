@@ -1,0 +1,266 @@
+import { isParallelBetRefusal } from '../../../common/refusals.ts';
+import { element } from '../../dom.ts';
+import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
+import { checkSetting } from '../kit/driver.ts';
+import { checkBox, heldControls } from '../kit/fields.ts';
+import type { Outcome } from '../kit/game.ts';
+import { type Hand, type Step, Unconfirmed } from '../kit/hand.ts';
+import { handGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { readFailure } from '../kit/reply.ts';
+import { createAccountLock } from './account-lock.ts';
+import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
+import { createHandShelf, readPlaces } from './hand-record.ts';
+import { videoPokerStrategy } from './planner.ts';
+import { createPlanner } from './planner-client.ts';
+import { readDeal, readDraw, type VideoPokerHand } from './round.ts';
+import { createVideoPokerStage } from './stage.ts';
+import { matchesTarget, type VideoPokerTarget } from './target.ts';
+import { checkTarget } from './target-check.ts';
+import { createTargetControls } from './target-controls.ts';
+import { FAILURES, HAND_FINISHED, NO_PAIR } from './texts.ts';
+
+interface Choices {
+  readonly target: VideoPokerTarget;
+  readonly stopsAtTarget: boolean;
+}
+
+interface VideoPokerResult extends Outcome {
+  readonly hand: VideoPokerHand;
+  readonly final: readonly PlayingCard[];
+  readonly heldIndices: readonly number[];
+  readonly evaluation: HandEvaluation;
+  readonly isTargetHit: boolean;
+}
+
+const EVERY_PLACE = [0, 1, 2, 3, 4];
+
+const cardsAt = ({ initial }: VideoPokerHand, places: readonly number[]) =>
+  places.map((place) => initial[place]!);
+
+globalThis.VornVideoPokerStrategy = videoPokerStrategy;
+
+export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
+  id: 'videopoker',
+  columns: ['BetId', 'Dealt', 'Held', 'Final hand', 'Hand', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'vp-results-grid',
+  amount: { id: 'vpAmount' },
+  plainStake: 'base',
+  texts: { noToken: 'API key unavailable.', input: 'Check Bet Amount.' },
+
+  build(screen, desk) {
+    const { params, unit, clock } = desk;
+    const account = `vornVideoPokerHand:${new URL(params.apiUrl).origin}:${params.userName.toLowerCase() || 'account'}`;
+    const lock = createAccountLock(account, navigator.locks);
+    const shelf = createHandShelf(account, localStorage);
+    const planner = createPlanner(() => new Worker('/planner.worker.js', { type: 'module' }), clock);
+    desk.unloading.listen(planner.end);
+
+    const stage = createVideoPokerStage();
+    const controls = createTargetControls();
+    const check = checkTarget(controls, planner);
+    const stopTarget = checkBox('vpStopTarget', 'Stop on target hand', true);
+    const held = heldControls(...controls.rows);
+    const finished = element('button', { class: 'button', type: 'button', hidden: true }, HAND_FINISHED);
+    screen.stage.classList.add('vp-stage');
+    screen.stage.append(stage.element);
+    screen.addControl(held, finished);
+    screen.addStopRule(stopTarget.row);
+    stage.picked.listen(controls.choose);
+    controls.changed.listen(() => stage.mark(controls.category));
+    stage.mark(controls.category);
+
+    /** What stays of the open hand; null: not decided. */
+    let heldIndices: readonly number[] | null = null;
+    /** The planner has failed: this hand is finished as it is, and no other begins. */
+    let hasPlanFailed = false;
+    let isOpen = false;
+    let isRunning = false;
+
+    const showLocks = () => {
+      held.disabled = isRunning || isOpen;
+      stage.lock(isRunning || isOpen);
+      if (!isRunning && !isOpen) lock.release();
+    };
+
+    const close = () => {
+      isOpen = false;
+      shelf.write(null);
+    };
+    const plan = async (hand: Hand<Choices, VideoPokerHand>) => {
+      try {
+        const choice = await planner.ask('bestHold', hand.state.initial, hand.choices.target);
+        return choice.heldIndices;
+      } catch (error) {
+        console.error('[VORN VideoPoker]', error);
+        hasPlanFailed = true;
+        return EVERY_PLACE;
+      }
+    };
+    const draw = (
+      { id, choices, stake, state }: Hand<Choices, VideoPokerHand>,
+      places: readonly number[],
+    ): Step => {
+      const { initial } = state;
+      heldIndices = places;
+      screen.drawSoon(() => stage.deal(initial, places));
+      shelf.write({ phase: 'next', id, stake, target: choices.target, initial, heldIndices });
+      const { identifier } = stake;
+      return { verb: 'next', body: { held: cardsAt(state, places), identifier } };
+    };
+
+    return {
+      settings: { ...controls.settings, stopTarget: checkSetting(stopTarget.input) },
+      mayStart() {
+        hasPlanFailed = false;
+        return true;
+      },
+      isOpen() {
+        if (lock.hold === 'free') void lock.take().then(showLocks);
+        return lock.hold !== 'asking' && !check.now.isPending;
+      },
+      choices() {
+        const isBarred = lock.hold === 'taken' || lock.hold === 'missing' || hasPlanFailed;
+        const isLeft = lock.hold === 'ours' && !isOpen && shelf.read() !== null;
+        const { target } = check.now;
+        return isBarred || isLeft || !target ? null : { target, stopsAtTarget: stopTarget.input.checked };
+      },
+      whyNot() {
+        if (lock.hold === 'missing') return FAILURES.noLocks;
+        if (lock.hold === 'taken') return FAILURES.otherWindow;
+        if (hasPlanFailed) return FAILURES.allKept;
+        return check.now.why || FAILURES.unfinished;
+      },
+      request: (_, { amount, currency }) => ({ currency, amount }),
+
+      async exchange(_, step, send) {
+        if (step) return send();
+        isOpen = true;
+        shelf.write({ phase: 'deal' });
+        try {
+          return await send();
+        } catch (error) {
+          if (readFailure(error).fate !== 'uncertain') close();
+          throw error;
+        }
+      },
+      follow(bet, { choices, stake }, before, step) {
+        const hand = before ? readDraw(bet, before, cardsAt(before, heldIndices ?? [])) : readDeal(bet);
+        if (!hand) throw new Unconfirmed(FAILURES.unconfirmed);
+        if (step) return hand;
+        heldIndices = null;
+        const { id, initial } = hand;
+        shelf.write({ phase: 'planning', id, stake, target: choices.target, initial, heldIndices });
+        return hand;
+      },
+      decide: async (hand) => draw(hand, heldIndices ?? (await plan(hand))),
+      // The same cards are kept at every attempt: the casino may have drawn already.
+      refused: ({ body, text }) =>
+        isParallelBetRefusal(body) ? 'retry' : `${FAILURES.drawRejected} ${text}`,
+      settle(basics, { state, choices }) {
+        const { final } = state;
+        if (!final) return null;
+        close();
+        return {
+          ...basics,
+          hand: state,
+          final,
+          heldIndices: heldIndices ?? [],
+          evaluation: evaluateHand(final),
+          isTargetHit: matchesTarget(final, choices.target),
+          // A pair of jacks gives the stake back, and counts as won.
+          side: basics.multiplier >= 1 ? 'win' : 'loss',
+        };
+      },
+
+      row({ hand, final, heldIndices, evaluation, isTargetHit, multiplier, amount, payout, currency }) {
+        const held = cardsAt(hand, heldIndices);
+        return {
+          cells: [
+            miniCards(hand.initial, held),
+            held.map(cardText).join(' ') || '—',
+            miniCards(final, held),
+            describeHand(evaluation),
+            formatTimes(multiplier),
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: {
+            targetHit: isTargetHit ? '1' : '0',
+            category: evaluation.category,
+            heldIndices: JSON.stringify(heldIndices),
+            initialHand: JSON.stringify(hand.initial),
+            finalHand: JSON.stringify(final),
+            payoutMultiplier: String(multiplier),
+          },
+        };
+      },
+      localRule: ({ isTargetHit }, { stopsAtTarget }) => ({ enabled: stopsAtTarget, matched: isTargetHit }),
+      show(hand) {
+        if (!hand) close();
+        if (!hand?.final) stage.deal(hand?.initial ?? null, []);
+        showLocks();
+      },
+      draw: ({ final, multiplier, evaluation }) => stage.draw(final, multiplier, describeHand(evaluation)),
+      running(isOn) {
+        isRunning = isOn;
+        showLocks();
+      },
+
+      async leftOpen() {
+        // Without the lock the hand is that of a window that still lives.
+        if (shelf.read() === null || !(await lock.take())) return null;
+        const left = shelf.read();
+        if (left === null || left === 'unknown') return left;
+        const { id, stake, target, initial } = left;
+        heldIndices = left.heldIndices;
+        isOpen = true;
+        return {
+          id,
+          stake,
+          choices: { target, stopsAtTarget: false },
+          state: { id, initial, final: null },
+        };
+      },
+      doubt(settled) {
+        finished.hidden = !settled;
+        finished.onclick = settled;
+      },
+
+      script: {
+        describe: ({ id, state: { initial } }) => ({
+          id,
+          active: true,
+          betId: id,
+          cards: initial,
+          initialHand: initial,
+          state: { initialHand: initial, playerHand: initial },
+          availableActions: ['draw'],
+        }),
+        // Scripts count places from 1.
+        action: () => ({ action: 'draw', hold: (heldIndices ?? EVERY_PLACE).map((place) => place + 1) }),
+        step({ action, hold }, hand) {
+          const places = Array.isArray(hold) ? readPlaces(hold.map((place) => place - 1)) : null;
+          return action === 'draw' && places ? draw(hand, places) : null;
+        },
+      },
+    };
+  },
+});
+
+function describeHand({ category, rank, tripleRank, pairRanks }: HandEvaluation): string {
+  if (category === 'none') return NO_PAIR;
+  const { label } = CATEGORIES[category];
+  if (category === 'fullHouse') return `${label} · ${tripleRank} / ${pairRanks[0]}`;
+  if (category === 'twoPair') return `${label} · ${pairRanks.join(' / ')}`;
+  return rank ? `${label} · ${rank}` : label;
+}
+
+function miniCards(cards: readonly PlayingCard[], held: readonly PlayingCard[]): HTMLElement {
+  const minis = cards.map((card) => {
+    const isHeld = held.includes(card) || held.some((one) => cardText(one) === cardText(card));
+    const look = `vp-mini${isRed(card) ? ' red' : ''}${isHeld ? ' held' : ''}`;
+    return element('span', { class: look, 'data-held': isHeld ? '1' : '0' }, cardText(card));
+  });
+  return element('span', { class: 'vp-minis' }, ...minis);
+}
