@@ -76,7 +76,7 @@ export function createChartEditor(): ChartEditor {
   );
   const done = element(
     'button',
-    { id: 'blackjackCloseChart', class: 'button primary', type: 'button' },
+    { id: 'blackjackCloseChart', class: 'button primary', type: 'button', autofocus: true },
     'Done',
   );
   const tables = element(
@@ -97,7 +97,7 @@ export function createChartEditor(): ChartEditor {
       reset,
       done,
     ),
-    tables,
+    element('div', { class: 'blackjack-chart-scroll' }, tables),
     element('ul', { class: 'blackjack-chart-legend' }, ...legend),
   );
 
