@@ -66,7 +66,6 @@ globalThis.VornBlackjackStrategyVendor = blackjackStrategyVendor;
 export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
   id: 'blackjack',
   columns: ['BetId', 'Result', 'Totals', 'Multiplier', 'Bet Size', 'Payout'],
-  gridClass: 'blackjack-results-grid',
   amount: { id: 'blackjackAmount' },
   plainStake: 'unchanged',
   texts: { noToken: 'API key unavailable.', input: 'Check Bet Amount and currency conversion.' },
