@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Outcome } from '../kit/game.ts';
+import { amountStakes, strictAmounts } from '../kit/stakes.ts';
+import { sit } from '../kit/test-table.ts';
+import type { ProgressionMode } from './progression.ts';
+import { unitStakes } from './stakes.ts';
+
+function stake(amount: string) {
+  const { table, desk, screen } = sit();
+  table.amount.text = amount;
+  const player = { progression: null as ProgressionMode | null, isAdvanced: false };
+  const stakes = unitStakes({
+    own: amountStakes(desk, screen, strictAmounts),
+    unit: desk.unit,
+    progression: () => player.progression,
+    isAdvanced: () => player.isAdvanced,
+  });
+  /** A round of so many units more or less; gives the next stake. */
+  const play = (net: number) => {
+    const staked = stakes.next() as number;
+    const side = net > 0 ? 'win' : net < 0 ? 'loss' : 'tie';
+    const result: Outcome = {
+      id: '',
+      multiplier: 0,
+      currency: 'btc',
+      amount: staked,
+      payout: staked + net,
+      side,
+    };
+    stakes.settled!(result);
+    stakes.step(result);
+    return stakes.next();
+  };
+  return { table, player, stakes, play };
+}
+
+test('a progression multiplies the player’s amount and leaves its field alone', () => {
+  const { table, player, stakes, play } = stake('0.5');
+  player.progression = '1326';
+  player.isAdvanced = true;
+  table.steps.win = { action: 'increase', percent: '100' };
+  assert.equal(stakes.begin(), null);
+  assert.deepEqual([play(0.5), play(1.5), play(-1)], [1.5, 1, 0.5]);
+  assert.equal(table.amount.text, '0.5');
+});
+
+test('the losses of the wager progression go on into the next run, until the amount is another', () => {
+  const { table, player, stakes, play } = stake('1');
+  player.progression = 'wager';
+  stakes.begin();
+  for (let loss = 0; loss < 6; loss++) play(-1);
+  assert.equal(stakes.next(), 2);
+  assert.equal(stakes.raised!(), '2 BTC');
+  stakes.begin();
+  assert.equal(play(-2), 4);
+  table.amount.text = '3';
+  stakes.begin();
+  assert.deepEqual([stakes.next(), stakes.raised!()], [3, null]);
+});
+
+test('a strategy without a progression follows the Advanced rules, and only where they are shown', () => {
+  const { table, player, stakes, play } = stake('1');
+  table.steps.loss = { action: 'increase', percent: '50' };
+  stakes.begin();
+  assert.equal(play(-1), 1);
+  player.isAdvanced = true;
+  assert.equal(play(-1), 1.5);
+});
+
+test('a stake that no number holds exactly is refused in words', () => {
+  const { player, stakes, play } = stake('50000000');
+  player.progression = '1326';
+  stakes.begin();
+  assert.deepEqual(play(50_000_000), { why: 'The progression exceeds the supported amount.' });
+});
