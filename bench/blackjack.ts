@@ -1,5 +1,5 @@
 // What each blackjack strategy loses of its stakes, over a million rounds with the practice casino's cards.
-// node --import tsx bench/blackjack.ts [rounds]
+// node --import tsx bench/blackjack.ts [rounds [strategy...]]
 import { blackjack } from '../simulator/games/blackjack.ts';
 import { DEFAULT_CHART } from '../src/window/games/blackjack/chart.ts';
 import { decide, type StrategyId } from '../src/window/games/blackjack/decide.ts';
@@ -19,7 +19,8 @@ const STRATEGIES: readonly StrategyId[] = [
   'bjc-supereasy',
 ];
 
-const rounds = Number(process.argv[2] ?? 1_000_000);
+const [count = '1000000', ...named] = process.argv.slice(2);
+const rounds = Number(count);
 const step = blackjack.steps['blackjack/next']!;
 
 /** The same round deals the same cards to every strategy, so that only their decisions differ. */
@@ -56,7 +57,7 @@ function playRound(strategy: StrategyId, round: number): { readonly stake: numbe
   }
 }
 
-for (const strategy of STRATEGIES) {
+for (const strategy of named.length ? (named as StrategyId[]) : STRATEGIES) {
   const sums = { stake: 0, payout: 0 };
   for (let round = 0; round < rounds; round++) {
     const { stake, payout } = playRound(strategy, round);
@@ -64,5 +65,5 @@ for (const strategy of STRATEGIES) {
     sums.payout += payout;
   }
   const lost = ((sums.stake - sums.payout) / sums.stake) * 100;
-  console.log(`${STRATEGY_HELP[strategy].title.padEnd(20)}loses ${lost.toFixed(2)} % of its stakes`);
+  console.log(`${STRATEGY_HELP[strategy].title.padEnd(20)}loses ${lost.toFixed(3)} % of its stakes`);
 }

@@ -74,7 +74,7 @@ export function createBlackjackControls(strategyChosen: (strategy: StrategyId) =
     }),
     stopsAtWin: () => stopWin.input.checked,
     lock(isLocked) {
-      held.disabled = isLocked;
+      held.disabled = editChart.disabled = stopWin.input.disabled = isLocked;
       editor.lock(isLocked);
     },
   };

@@ -78,9 +78,10 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
     let isRunning = false;
 
     const showLocks = () => {
-      held.disabled = isRunning || isOpen;
-      stage.lock(isRunning || isOpen);
-      if (!isRunning && !isOpen) lock.release();
+      const isLocked = isRunning || isOpen;
+      for (const control of [held, stopTarget.input, screen.amount.input]) control.disabled = isLocked;
+      stage.lock(isLocked);
+      if (!isLocked) lock.release();
     };
 
     const close = () => {
