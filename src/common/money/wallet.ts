@@ -38,7 +38,7 @@ function stakeContext(wallet: Wallet): MoneyContext {
 }
 
 /** 1.1 * 1.1 is a little more than 1.21. That little must not be rounded up to a whole unit. */
-function withoutNoise(value: number): number {
+export function withoutNoise(value: number): number {
   return Number(value.toPrecision(15));
 }
 

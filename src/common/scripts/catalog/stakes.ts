@@ -1,0 +1,39 @@
+import { readDecimal, toUnits, unitsToText } from '../../money/decimal.ts';
+import { splitUnits } from '../../money/shares.ts';
+import { ScriptError } from '../fault.ts';
+
+/** An amount that is already an exact stake: a number, or the text of a quote. */
+export function readNativeAmount(value: unknown): number {
+  const isPlain = typeof value === 'string' && /^(?:0|[1-9]\d*)(?:\.\d{1,18})?$/.test(value);
+  const amount = isPlain ? Number(value) : value;
+  if (typeof amount !== 'number' || !Number.isFinite(amount) || amount < 0) {
+    throw new ScriptError('invalid-amount', 'A non-negative resolved native amount is required.');
+  }
+  return amount;
+}
+
+const LARGEST_PRECISION = 18;
+
+/** Splits one stake over the places of a table, to the last unit of the wallet. */
+export function allocate(
+  total: unknown,
+  placements: readonly { readonly weight?: number }[],
+  precision: number,
+): number[] {
+  if (!Number.isInteger(precision) || precision < 0 || precision > LARGEST_PRECISION) {
+    throw new ScriptError('invalid-precision', 'Invalid currency precision.');
+  }
+  const amount = readDecimal(typeof total === 'number' ? total.toFixed(precision) : total, LARGEST_PRECISION);
+  if (typeof amount === 'string' || toUnits(amount, precision, 'up') !== toUnits(amount, precision, 'down')) {
+    throw new ScriptError('amount-precision', 'The amount exceeds currency precision.');
+  }
+  const weights = placements.map(({ weight }) => BigInt(weight || 1));
+  const shares = splitUnits(toUnits(amount, precision, 'down'), weights);
+  if (shares.includes(0n)) {
+    throw new ScriptError(
+      'amount-precision',
+      'The amount is too small to give every placement a wallet unit.',
+    );
+  }
+  return shares.map((units) => Number(unitsToText(units, precision)));
+}

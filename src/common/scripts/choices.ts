@@ -1,0 +1,43 @@
+/** What the casino's games let a player choose from, as scripts name it. */
+
+export const LEVELS = ['easy', 'medium', 'hard', 'expert'] as const;
+export const MASTER_LEVELS = [...LEVELS, 'master'] as const;
+export type Level = (typeof LEVELS)[number];
+
+export const RANKS = ['A', '2', '3', '4', '5', '6', '7', '8', '9', '10', 'J', 'Q', 'K'] as const;
+export const SUITS = ['S', 'H', 'D', 'C'] as const;
+export const GEM_COLORS = ['yellow', 'pink', 'red', 'green', 'cyan', 'purple', 'blue'] as const;
+
+export const KENO_RISKS = ['classic', 'low', 'medium', 'high'] as const;
+export const PLINKO_RISKS = ['low', 'medium', 'high', 'expert'] as const;
+export const WHEEL_RISKS = ['low', 'medium', 'high'] as const;
+export const WHEEL_SEGMENTS = [10, 20, 30, 40, 50] as const;
+
+/** The last round that a level reaches. */
+export const PUMP_ROUNDS: Readonly<Record<Level, number>> = { easy: 24, medium: 22, hard: 20, expert: 15 };
+export const CHICKEN_ROUNDS: Readonly<Record<Level, number>> = { easy: 19, medium: 17, hard: 15, expert: 10 };
+
+/** The columns of a floor of Dragon Tower. */
+export const TOWER_COLUMNS = { easy: 4, medium: 3, hard: 2, expert: 3, master: 4 } as const;
+
+export const ROULETTE_CHOICES = {
+  numbers: Array.from({ length: 37 }, (_, pocket) => `number${pocket}`),
+  colors: ['colorRed', 'colorBlack'],
+  ranges: ['range0118', 'range1936', 'range0112', 'range1324', 'range2536'],
+  parities: ['parityEven', 'parityOdd'],
+  rows: ['row1', 'row2', 'row3'],
+} as const;
+export type RouletteGroup = keyof typeof ROULETTE_CHOICES;
+
+export const BACCARAT_CHOICES = ['player', 'tie', 'banker'] as const;
+
+/** How a pattern may be written. */
+export const COIN_SIDES = { h: 'heads', heads: 'heads', t: 'tails', tails: 'tails' } as const;
+export const HANDS = {
+  r: 'rock',
+  rock: 'rock',
+  p: 'paper',
+  paper: 'paper',
+  s: 'scissors',
+  scissors: 'scissors',
+} as const;
