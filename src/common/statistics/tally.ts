@@ -1,4 +1,5 @@
 import { outcomeOfBet } from '../outcome.ts';
+import { add, emptySum, type Sum } from '../sum.ts';
 import type { SeriesPoint, StatsRange, StatsTotals } from './snapshot.ts';
 
 /** The counts, sums and profit curve of all bets, or of the bets of one game. Its size has a limit. */
@@ -49,9 +50,9 @@ export function emptyTally(): StatsTally {
     losses: 0,
     ties: 0,
     unknown: 0,
-    wagered: { value: 0, correction: 0 },
-    payout: { value: 0, correction: 0 },
-    profit: { value: 0, correction: 0 },
+    wagered: emptySum(),
+    payout: emptySum(),
+    profit: emptySum(),
     groups: [],
     stride: 1,
     latest: ORIGIN,
@@ -87,19 +88,6 @@ export function countUnknown(tally: StatsTally): void {
 }
 
 const COUNTER = { win: 'wins', loss: 'losses', tie: 'ties' } as const;
-
-/** A running sum with Kahan's correction: a million small bets add up without drifting. */
-interface Sum {
-  value: number;
-  correction: number;
-}
-
-function add(sum: Sum, amount: number): void {
-  const corrected = amount - sum.correction;
-  const value = sum.value + corrected;
-  sum.correction = value - sum.value - corrected;
-  sum.value = value;
-}
 
 function extendGroups(tally: StatsTally, maxGroups: number): void {
   const { groups, latest } = tally;

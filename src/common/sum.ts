@@ -1,0 +1,16 @@
+/** A running sum with Kahan's correction: a million small bets add up without drifting. */
+export interface Sum {
+  value: number;
+  correction: number;
+}
+
+export function emptySum(): Sum {
+  return { value: 0, correction: 0 };
+}
+
+export function add(sum: Sum, amount: number): void {
+  const corrected = amount - sum.correction;
+  const value = sum.value + corrected;
+  sum.correction = value - sum.value - corrected;
+  sum.value = value;
+}
