@@ -8,7 +8,6 @@ import type {
   RuntimeClient,
   ScriptBetResult,
   ScriptContext,
-  ScriptDecision,
   ScriptEffect,
   ScriptLog,
   ScriptRound,
@@ -28,8 +27,6 @@ export interface SessionOptions {
   readonly onPlan?: (plan: CodePlan) => Promise<void> | void;
   /** `finished`: nothing is open any more. */
   readonly onStop?: (end: { readonly finished: boolean }) => void;
-  /** What a script answers after a bet waits until the next plan is asked for. */
-  readonly deferPrepare?: boolean;
   /** Makes one plan to look at: no effects, and the script never hears of a stop. */
   readonly dryRun?: boolean;
 }
@@ -58,7 +55,6 @@ export interface RunStatus {
 export interface ScriptSession {
   /** Null: a stop came while the first plan was made. */
   start(source: string): Promise<CodePlan | StopPlan | null>;
-  prepare(decision?: ScriptDecision): Promise<CodePlan | StopPlan | null>;
   /** The plan for the next bet; the same one until a bet takes it. */
   prepareCandidate(): Promise<CodePlan | StopPlan | null>;
   hasCandidate(): boolean;

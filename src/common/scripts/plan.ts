@@ -1,0 +1,99 @@
+import { type Fields, isRecord } from '../json.ts';
+import { unitsToText } from '../money/decimal.ts';
+import { cryptoValue, type MoneyContext, type MoneyValue, resolveAmount } from '../money/stake.ts';
+import { withoutNoise } from '../money/wallet.ts';
+import { mergeSettings, validateSettings } from './catalog/checks.ts';
+import { ScriptError } from './fault.ts';
+import type { CodePlan, Hook, Mode, ScriptDecision, StopPlan } from './records.ts';
+
+export const STOP_PLAN: StopPlan = Object.freeze({ stop: true });
+
+const DECISION_KEYS = ['amount', 'settings', 'mode', 'speed', 'stop', 'lookupBetIds'];
+
+function invalid(message: string): ScriptError {
+  return new ScriptError('invalid-decision', message);
+}
+
+/** Reads what a hook answered; nothing means that all stays as it was. */
+export function readDecision(answer: unknown, hook: Hook): ScriptDecision {
+  if (answer === null || answer === undefined) return {};
+  if (!isRecord(answer)) throw invalid(`${hook} must return an object, or nothing.`);
+  const unknown = Object.keys(answer).find((key) => !DECISION_KEYS.includes(key));
+  if (unknown) throw invalid(`${hook} returned "${unknown}", which no decision has.`);
+  const { amount, settings, mode, speed, stop, lookupBetIds } = answer;
+  if (!isAbsentOr(stop, 'boolean')) throw invalid('stop must be true or false.');
+  if (!isAbsentOr(lookupBetIds, 'boolean')) throw invalid('lookupBetIds must be true or false.');
+  if (settings !== undefined && !isRecord(settings)) throw invalid('settings must be an object.');
+  if (amount !== undefined && !isRecord(amount) && !isStake(amount)) {
+    throw invalid('amount must be a number of 0 or more, or an amount of money.');
+  }
+  if (speed !== undefined && !(isRecord(speed) && Object.keys(speed).every((key) => key === 'mode'))) {
+    throw invalid('speed must be an object with a mode.');
+  }
+  for (const given of [mode, isRecord(speed) ? speed.mode : undefined]) {
+    if (given !== undefined && given !== 'slow' && given !== 'fast')
+      throw invalid('mode must be slow or fast.');
+  }
+  return answer;
+}
+
+function isAbsentOr(value: unknown, type: string): boolean {
+  return value === undefined || typeof value === type;
+}
+
+function isStake(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value >= 0;
+}
+
+/** Two decisions for the same bet; the second wins where both say something. */
+export function mergeDecisions(game: string, first: ScriptDecision, second: ScriptDecision): ScriptDecision {
+  const settings =
+    first.settings && second.settings
+      ? mergeSettings(game, first.settings, second.settings)
+      : (second.settings ?? first.settings);
+  return { ...first, ...second, ...(settings && { settings }) };
+}
+
+export interface PlanBase {
+  readonly game: string;
+  /** What stays where the decision says nothing. */
+  readonly previous: CodePlan | null;
+  readonly money: MoneyContext;
+  /** The wallet's currency since the first bet of the run. */
+  readonly currency: string | null;
+}
+
+/** Makes a complete and exact plan out of a decision. */
+export function buildPlan(decision: ScriptDecision, { game, previous, money, currency }: PlanBase): CodePlan {
+  const wanted = mergeSettings(game, previous?.settings ?? {}, decision.settings ?? {});
+  const check = validateSettings(game, wanted);
+  if (!check.ok) throw invalid(check.error);
+  const { settings } = check;
+  // Slide's stakes stand in its settings: those to begin with are nobody's decision to bet.
+  if (game === 'slide' && !wanted.bets) throw invalid('The first decision must say the bets.');
+  const amount = game === 'slide' ? totalOf(settings, money) : toMoney(decision.amount ?? previous?.amount);
+  const quote = resolveAmount(amount, money);
+  if (currency && quote.currency !== currency) {
+    throw new ScriptError(
+      'currency-changed',
+      'The wallet currency changed. Start a new script run after this round finishes.',
+    );
+  }
+  const mode: Mode = decision.mode ?? decision.speed?.mode ?? previous?.mode ?? 'slow';
+  const lookupBetIds = decision.lookupBetIds ?? previous?.lookupBetIds ?? false;
+  return { amount, settings, mode, speed: { mode }, quote, lookupBetIds };
+}
+
+/** A script computes with ordinary numbers: its 0.1 + 0.2 means 0.3. */
+function toMoney(amount: MoneyValue | number | undefined): MoneyValue {
+  if (amount === undefined) throw invalid('The first decision must say an amount.');
+  return typeof amount === 'number' ? cryptoValue(withoutNoise(amount)) : amount;
+}
+
+/** Slide stakes each placement by itself; the bet is their exact sum. */
+function totalOf({ bets }: Fields, money: MoneyContext): MoneyValue {
+  const placements = bets as readonly { readonly amount: number }[];
+  const quotes = placements.map(({ amount }) => resolveAmount(toMoney(amount), money));
+  const atoms = quotes.reduce((sum, quote) => sum + BigInt(quote.atoms), 0n);
+  return cryptoValue(unitsToText(atoms, quotes[0]!.precision));
+}

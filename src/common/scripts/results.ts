@@ -1,0 +1,64 @@
+import type { Outcome } from '../outcome.ts';
+import { add, emptySum } from '../sum.ts';
+import { ScriptError } from './fault.ts';
+import type { LastBet, RunCounters, ScriptBetResult } from './records.ts';
+
+function isAmount(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value >= 0;
+}
+
+/** Checks a settled bet and says what it came to. */
+export function judge(result: ScriptBetResult, game: string, currency: string): LastBet {
+  const { amount, payout, payoutMultiplier } = result;
+  if (![amount, payout, payoutMultiplier].every(isAmount)) {
+    throw new ScriptError('invalid-result', 'The settled bet has no valid amount, payout or multiplier.');
+  }
+  if (result.currency !== currency || result.game !== game) {
+    throw new ScriptError('invalid-result', 'The settled bet is of another game or currency than this run.');
+  }
+  return { ...result, profit: payout - amount, outcome: outcomeOf(result) };
+}
+
+function outcomeOf({ amount, payout, payoutMultiplier }: ScriptBetResult): Outcome {
+  if (payoutMultiplier === 1) return 'tie';
+  const tolerance = 8 * Number.EPSILON * Math.max(amount, payout);
+  const profit = payout - amount;
+  // A free bet can win without a profit.
+  return profit > tolerance || (profit >= -tolerance && payoutMultiplier > 1) ? 'win' : 'loss';
+}
+
+const COUNTERS = { win: 'wins', loss: 'losses', tie: 'ties' } as const;
+const SUMS = ['wagered', 'payout', 'profit', 'profitUsd'] as const;
+
+/** The figures of one run. */
+export class RunTally {
+  submitted = 0;
+  readonly #counts = { bets: 0, wins: 0, losses: 0, ties: 0, winStreak: 0, lossStreak: 0 };
+  readonly #sums = { wagered: emptySum(), payout: emptySum(), profit: emptySum(), profitUsd: emptySum() };
+
+  /** `usdRate`: 0 while it isn't known. */
+  count({ amount, payout, profit, outcome }: LastBet, usdRate: number): void {
+    const counts = this.#counts;
+    counts.bets += 1;
+    counts[COUNTERS[outcome]] += 1;
+    if (outcome !== 'tie') {
+      counts.winStreak = outcome === 'win' ? counts.winStreak + 1 : 0;
+      counts.lossStreak = outcome === 'loss' ? counts.lossStreak + 1 : 0;
+    }
+    const amounts = { wagered: amount, payout, profit, profitUsd: profit * usdRate };
+    for (const name of SUMS) add(this.#sums[name], amounts[name]);
+  }
+
+  read(inFlight: number): RunCounters {
+    const { wagered, payout, profit, profitUsd } = this.#sums;
+    return {
+      ...this.#counts,
+      submitted: this.submitted,
+      inFlight,
+      wagered: wagered.value,
+      payout: payout.value,
+      profit: profit.value,
+      profitUsd: profitUsd.value,
+    };
+  }
+}
