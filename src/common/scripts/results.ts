@@ -1,4 +1,4 @@
-import type { Outcome } from '../outcome.ts';
+import { outcomeOfBet } from '../outcome.ts';
 import { add, emptySum } from '../sum.ts';
 import { ScriptError } from './fault.ts';
 import type { LastBet, RunCounters, ScriptBetResult } from './records.ts';
@@ -16,15 +16,8 @@ export function judge(result: ScriptBetResult, game: string, currency: string): 
   if (result.currency !== currency || result.game !== game) {
     throw new ScriptError('invalid-result', 'The settled bet is of another game or currency than this run.');
   }
-  return { ...result, profit: payout - amount, outcome: outcomeOf(result) };
-}
-
-function outcomeOf({ amount, payout, payoutMultiplier }: ScriptBetResult): Outcome {
-  if (payoutMultiplier === 1) return 'tie';
-  const tolerance = 8 * Number.EPSILON * Math.max(amount, payout);
-  const profit = payout - amount;
-  // A free bet can win without a profit.
-  return profit > tolerance || (profit >= -tolerance && payoutMultiplier > 1) ? 'win' : 'loss';
+  const outcome = payoutMultiplier === 1 ? 'tie' : outcomeOfBet(amount, payout, payoutMultiplier);
+  return { ...result, profit: payout - amount, outcome };
 }
 
 const COUNTERS = { win: 'wins', loss: 'losses', tie: 'ties' } as const;
