@@ -119,6 +119,8 @@ export interface PageContext {
   readonly currencyPrecision?: number;
   readonly conversionRates?: Json;
   readonly chatChannels?: readonly string[];
+  /** The casino's site, for links to a bet. */
+  readonly casinoUrl?: string;
 }
 
 /** What every hook of a script is called with. */
@@ -141,6 +143,7 @@ export interface ScriptContext {
   readonly currencyPrecision: number;
   readonly conversionRates: Json;
   readonly chatChannels: readonly string[];
+  readonly casinoUrl: string;
 }
 
 export type Hook = 'beforeBet' | 'afterBet' | 'decideAction' | 'stopped';

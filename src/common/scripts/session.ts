@@ -110,6 +110,7 @@ export function createSession(options: SessionOptions): ScriptSession {
       currencyPrecision: page.currencyPrecision ?? 8,
       conversionRates: page.conversionRates ?? {},
       chatChannels: chatChannels.slice(0, MAX_CHANNELS),
+      casinoUrl: page.casinoUrl ?? '',
     };
   }
 

@@ -1,0 +1,90 @@
+import { type Clock, systemClock } from '../../../common/clock.ts';
+import { ScriptError } from '../../../common/scripts/fault.ts';
+import type { RuntimeClient, ScriptContext } from '../../../common/scripts/records.ts';
+import { RUNTIME_CLOSED } from '../../../common/scripts/session.ts';
+import type { Script } from './failure.ts';
+import type { RuntimeReply, RuntimeRequest } from './protocol.ts';
+
+/** The part of a worker that a run needs. */
+export type ScriptWorker = Pick<Worker, 'postMessage' | 'terminate' | 'onmessage' | 'onerror'>;
+
+const startScriptWorker = (): ScriptWorker => new Worker('/script.worker.js', { type: 'module' });
+
+const LOADING_MS = 15_000;
+/** The engine ends a long script by itself, unless a single step of it takes as long as this. */
+const PATIENCE_MS = 2500;
+
+/** Starts a script in a worker of its own. However it ends, the page goes on. */
+export async function startScript(
+  script: Script,
+  initialContext: ScriptContext,
+  startWorker = startScriptWorker,
+  clock: Clock = systemClock,
+): Promise<RuntimeClient> {
+  const worker = startWorker();
+  let isClosed = false;
+  let settle: ((reply: RuntimeReply | ScriptError) => void) | null = null;
+  let stopWaiting = () => {};
+
+  function close(reason: ScriptError): void {
+    isClosed = true;
+    worker.terminate();
+    settle?.(reason);
+  }
+
+  function wait(ms: number, reason: ScriptError): void {
+    stopWaiting();
+    stopWaiting = clock.after(ms, () => close(reason));
+  }
+
+  const unloaded = new ScriptError('engine-missing', 'The packaged script engine could not be loaded.');
+  const silent = new ScriptError(
+    'script-timeout',
+    `The script did not answer for ${PATIENCE_MS / 1000} seconds and was ended.`,
+  );
+  const ended = new ScriptError(RUNTIME_CLOSED, 'This script has ended.');
+  let crashed = unloaded;
+
+  worker.onerror = (event) => {
+    event.preventDefault?.();
+    close(crashed);
+  };
+  worker.onmessage = ({ data }: MessageEvent<RuntimeReply>) => {
+    if (data.kind !== 'loaded') return settle?.(data);
+    crashed = new ScriptError('engine-failed', 'The script engine has failed.');
+    wait(PATIENCE_MS, silent);
+  };
+
+  async function ask(request: RuntimeRequest, patienceMs: number, ifSilent: ScriptError): Promise<RuntimeReply> {
+    if (isClosed) throw ended;
+    const reply = await new Promise<RuntimeReply | ScriptError>((resolve) => {
+      settle = resolve;
+      wait(patienceMs, ifSilent);
+      worker.postMessage(request);
+    });
+    settle = null;
+    stopWaiting();
+    if (reply instanceof ScriptError) throw reply;
+    if (reply.kind !== 'failed') return reply;
+    const { code, message, line, recoverable } = reply.failure;
+    const error = new ScriptError(code, message, line);
+    if (!recoverable) close(error);
+    throw error;
+  }
+
+  try {
+    const reply = await ask({ op: 'create', script, initialContext }, LOADING_MS, unloaded);
+    return {
+      compatibility: reply.kind === 'ready' && reply.compatibility,
+      dispose: () => close(ended),
+      async invoke(hook, args) {
+        const answer = await ask({ op: 'invoke', hook, args }, PATIENCE_MS, silent);
+        if (answer.kind !== 'answer') throw ended;
+        return answer.answer;
+      },
+    };
+  } catch (error) {
+    close(ended);
+    throw error;
+  }
+}

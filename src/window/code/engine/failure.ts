@@ -1,0 +1,104 @@
+import { ScriptError } from '../../../common/scripts/fault.ts';
+
+/** What went wrong in the engine, ready to cross to the page. */
+export interface RuntimeFailure {
+  readonly message: string;
+  readonly code: string;
+  readonly line: number | null;
+  /** The engine can still be asked. */
+  readonly recoverable: boolean;
+}
+
+export class RuntimeError extends ScriptError {
+  constructor(
+    code: string,
+    message: string,
+    line: number | null = null,
+    readonly recoverable = false,
+  ) {
+    super(code, message, line);
+  }
+}
+
+export function serialError(error: unknown): RuntimeFailure {
+  if (!(error instanceof RuntimeError)) {
+    return {
+      message: 'The script engine has failed.',
+      code: 'engine-failed',
+      line: null,
+      recoverable: false,
+    };
+  }
+  const { message, code, line, recoverable } = error;
+  return { message, code, line, recoverable };
+}
+
+/** An error as the engine throws it. */
+export interface Thrown {
+  readonly message: string;
+  readonly stack: string;
+}
+
+export interface Script {
+  readonly source: string;
+  readonly filename: string;
+}
+
+/** Says in the player's words what the engine threw, and in which line of his script. */
+export function explain({ message, stack }: Thrown, script: Script, seconds: number): RuntimeError {
+  const place = placeOf(stack, script.filename);
+  const line = place?.line ?? null;
+  const declared = /^redeclaration of '(.+)'$/.exec(message)?.[1];
+  if (declared) {
+    const sentence = `"${declared}" exists already. Write "${declared} = ..." without let, const or class.`;
+    return new RuntimeError('script-error', sentence, findDeclaration(script.source, declared));
+  }
+  switch (message) {
+    case 'interrupted':
+      return new RuntimeError(
+        'script-timeout',
+        `The script ran for ${seconds} seconds without coming to an end. Look for an endless loop.`,
+        place && findLoop(script.source, place),
+      );
+    case 'out of memory':
+      return new RuntimeError('script-memory', 'The script needs more memory than it may use.', line);
+    case 'stack overflow':
+      return new RuntimeError('script-error', 'A function calls itself without an end.', line, true);
+    default:
+      return new RuntimeError('script-error', message, line, true);
+  }
+}
+
+interface Place {
+  readonly line: number;
+  readonly column: number;
+}
+
+/** The innermost place in the player's own script. */
+function placeOf(stack: string, filename: string): Place | null {
+  const start = stack.indexOf(`${filename}:`);
+  const [, line, column] = /^:(\d+)(?::(\d+))?/.exec(stack.slice(start + filename.length)) ?? [];
+  return start < 0 || !line ? null : { line: Number(line), column: Number(column ?? 1) };
+}
+
+/**
+ * The engine knows the last call before it was interrupted. Where a function has made none, it only knows where the
+ * function begins: then the loop is the first one after that.
+ */
+function findLoop(source: string, { line, column }: Place): number {
+  const lines = source.split('\n');
+  const rest = lines[line - 1]?.slice(column - 1) ?? '';
+  const isBeginning =
+    (line === 1 && column === 1) || /^(?:async\b|function\b|(?:\([^()]*\)|[\w$]+)\s*=>)/.test(rest);
+  if (!isBeginning) return line;
+  const loop = lines.findIndex((text, index) => index >= line - 1 && /\b(?:while|for|do)\b/.test(text));
+  return loop < 0 ? line : loop + 1;
+}
+
+function findDeclaration(source: string, name: string): number | null {
+  const words = source.split('\n').map((text) => text.split(/[^\w$]+/));
+  const found = words.findIndex(
+    (line) => line.includes(name) && line.some((word) => /^(?:let|const|class)$/.test(word)),
+  );
+  return found < 0 ? null : found + 1;
+}

@@ -1,0 +1,48 @@
+import { type Fields, isRecord, type Json } from '../../../../common/json.ts';
+import type { ScriptLog } from '../../../../common/scripts/records.ts';
+
+const MAX_SHOWN = 50;
+const MAX_LINES = 1000;
+const MAX_TEXT = 2048;
+const MAX_ROWS = 32;
+
+/** What a script writes during one call; the window shows it when the call is over. */
+export class Console {
+  #entries: ScriptLog[] = [];
+  #count = 0;
+
+  readonly log = (...values: unknown[]): void => {
+    this.#count += 1;
+    if (this.#count > MAX_LINES) throw new Error(`One callback may log at most ${MAX_LINES} lines.`);
+    if (this.#count <= MAX_SHOWN) this.#entries.push(toEntry(values));
+  };
+
+  take(): readonly ScriptLog[] {
+    const entries = this.#entries;
+    const missing = this.#count - MAX_SHOWN;
+    if (missing > 0) entries[MAX_SHOWN - 1] = { args: [`${missing + 1} more lines were left out.`] };
+    this.#entries = [];
+    this.#count = 0;
+    return entries;
+  }
+}
+
+/** An object with rows is a panel that is rewritten under its key. */
+function toEntry(values: readonly unknown[]): ScriptLog {
+  const [first] = values;
+  if (values.length === 1 && isRecord(first) && Array.isArray(first.rows) && typeof first.key === 'string') {
+    return { key: first.key, rows: first.rows.slice(0, MAX_ROWS).map(toRow) };
+  }
+  return { level: 'info', args: values.map(shorten) };
+}
+
+function toRow(row: unknown): Json {
+  const { text, color, progress }: Fields = isRecord(row) ? row : { text: row };
+  return { text: shorten(text ?? ''), color: shorten(color ?? null), progress: shorten(progress ?? null) };
+}
+
+function shorten(value: unknown): Json {
+  if (typeof value === 'number' || typeof value === 'boolean' || value === null) return value;
+  const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? String(value));
+  return text.slice(0, MAX_TEXT);
+}

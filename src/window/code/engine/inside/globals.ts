@@ -1,0 +1,39 @@
+/** Names that a script finds from its first line on. It can neither delete them nor declare them again. */
+type Getters = Readonly<Record<string, () => unknown>>;
+
+function define(name: string, descriptor: PropertyDescriptor): void {
+  Object.defineProperty(globalThis, name, { enumerable: true, configurable: false, ...descriptor });
+}
+
+export function defineVariables(values: Readonly<Record<string, unknown>>): void {
+  for (const [name, value] of Object.entries(values)) define(name, { value, writable: true });
+}
+
+export function defineConstants(values: Readonly<Record<string, unknown>>): void {
+  for (const [name, value] of Object.entries(values)) define(name, { value, writable: false });
+}
+
+export function defineReadings(readings: Getters): void {
+  for (const [name, get] of Object.entries(readings)) define(name, { get });
+}
+
+/** Lets names read and write another variable. */
+export function defineAliases(aliases: Readonly<Record<string, string>>): void {
+  for (const [name, target] of Object.entries(aliases)) {
+    define(name, { get: () => variable(target), set: (value) => setVariable(target, value) });
+  }
+}
+
+export function defineProperty(name: string, get: () => unknown, set: (value: unknown) => void): void {
+  define(name, { get, set });
+}
+
+const names: Record<string, unknown> = globalThis as never;
+
+export function variable(name: string): unknown {
+  return names[name];
+}
+
+export function setVariable(name: string, value: unknown): void {
+  names[name] = value;
+}

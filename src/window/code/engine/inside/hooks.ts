@@ -1,0 +1,168 @@
+import { type Game, getGame } from '../../../../common/games.ts';
+import { type Fields, isRecord } from '../../../../common/json.ts';
+import type {
+  Hook,
+  LastBet,
+  RoundAction,
+  ScriptContext,
+  ScriptDecision,
+  StopReason,
+} from '../../../../common/scripts/records.ts';
+import { yesOrNo } from './checks.ts';
+import { readBet, VARIABLES } from './game-settings.ts';
+import { variable } from './globals.ts';
+import { toWalletUnits } from './money-helpers.ts';
+import { findChannel } from './requests.ts';
+import { readAction, roundArguments, toBetRecord } from './results.ts';
+import type { ScriptState } from './script-state.ts';
+
+const STOP: ScriptDecision = { stop: true };
+const GAMES_WITH_ROUNDS = ['blackjack', 'videopoker', 'hilo'];
+
+/** Answers a run for a script that is written with variables and `bot`. */
+export class ScriptHooks {
+  readonly #state: ScriptState;
+  #game: Game | null = null;
+
+  constructor(state: ScriptState) {
+    this.#state = state;
+  }
+
+  /** Otherwise the script has hook functions of its own. */
+  isUsed(): boolean {
+    const { onBet, onRound } = this.#state;
+    return Boolean(onBet || onRound || variable('game') || variable('betSize') !== undefined);
+  }
+
+  async invoke(hook: Hook, args: readonly unknown[]): Promise<unknown> {
+    switch (hook) {
+      case 'beforeBet':
+        return this.#decide();
+      case 'afterBet':
+        return this.#hearOf(args[1] as LastBet);
+      case 'decideAction':
+        return this.#act();
+      case 'stopped':
+        return this.#end(args[0] as StopReason);
+    }
+  }
+
+  /** What stops a script from starting at all; asked until it has passed once. */
+  #checkedGame(): Game {
+    if (this.#game) return this.#game;
+    const { onBet, onRound, context } = this.#state;
+    if (!onBet) throw new Error('Register bot.onBet(callback) before starting.');
+    const name = variable('game');
+    const game = getGame(name, 'script');
+    if (!game) throw new Error('Set gameName before starting your script.');
+    if (game.id !== context.game) {
+      throw new Error(`This script selects ${name}. Open that game before pressing Start.`);
+    }
+    if (GAMES_WITH_ROUNDS.includes(game.id) && !onRound) {
+      throw new Error('Register bot.onRound(callback) for this game.');
+    }
+    this.#game = game;
+    return game;
+  }
+
+  #decide(): ScriptDecision {
+    const { mustStop, context } = this.#state;
+    if (mustStop) return STOP;
+    const game = this.#checkedGame();
+    const { amount, settings, mode } = readBet(game.id, readVariables(context));
+    const [chosenMode = mode, postsId] = [variable('mode'), variable('PostIDChat')];
+    if (chosenMode !== 'slow' && chosenMode !== 'fast') throw new Error('mode must be slow or fast.');
+    const readsId = yesOrNo('readBetId', variable('lookupBetIds'));
+    if (yesOrNo('PostIDChat', postsId)) findChannel(variable('Channel'), context);
+    return {
+      amount: toWalletUnits(amount, context, 'The bet size') as number,
+      settings,
+      mode: chosenMode,
+      lookupBetIds: readsId || postsId === true,
+    };
+  }
+
+  async #hearOf(bet: LastBet): Promise<ScriptDecision> {
+    const state = this.#state;
+    const game = this.#checkedGame();
+    const { context, figures } = state;
+    state.completedBetId = bet.active === false && typeof bet.id === 'string' ? bet.id : null;
+    const b2bMultiplier = figures.count(bet, context.run);
+    const record = {
+      ...toBetRecord(game, bet),
+      ...this.#numbers(0),
+      win: bet.outcome === 'win',
+      b2bMultiplier,
+    };
+    state.lastBet = { ...record, ...linkTo(bet, context) };
+    await state.onBet!(state.lastBet);
+    if (state.mustStop && variable('PostIDChat') === true && !context.stopping) {
+      state.requests.postBetId(state.completedBetId, variable('Channel'), context);
+    }
+    return context.stopping ? STOP : this.#decide();
+  }
+
+  #numbers(ahead: 0 | 1) {
+    const { figures, context } = this.#state;
+    const number = Math.max(1, figures.counted(context.run).bets + ahead);
+    return { rollNumber: number, betNumber: number };
+  }
+
+  async #act(): Promise<RoundAction> {
+    const game = this.#checkedGame();
+    const round: Fields = this.#state.context.round ?? {};
+    const [bet, ...rest] = roundArguments(game, round);
+    const answer = await this.#state.onRound?.({ ...bet, betNumber: this.#numbers(1).betNumber }, ...rest);
+    return readAction(game, answer, round);
+  }
+
+  async #end({ manual, error }: StopReason): Promise<null> {
+    const state = this.#state;
+    state.isStopping = true;
+    try {
+      await state.onStop?.(manual !== false, error ?? undefined);
+    } finally {
+      state.isStopping = false;
+    }
+    return null;
+  }
+}
+
+/** The variables as the script left them, their stakes in whole units of the wallet. */
+function readVariables(context: ScriptContext): Fields {
+  const values = VARIABLES.map((name): [string, unknown] => [name, variable(name)])
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => [name, name.toLowerCase().endsWith('betsize') ? inUnits(value, context) : value]);
+  const { selection, bets, ...rest }: Fields = Object.fromEntries(values);
+  return {
+    ...rest,
+    ...(selection !== undefined && {
+      selection: context.game === 'roulette' ? eachInUnits(selection) : selection,
+    }),
+    ...(bets !== undefined && { bets: Array.isArray(bets) ? bets.map(placementInUnits) : bets }),
+  };
+
+  function eachInUnits(stakes: unknown): unknown {
+    if (!isRecord(stakes)) return stakes;
+    const read = Object.entries(stakes).map(([place, stake]) => [
+      place,
+      toWalletUnits(stake, context, 'The selection stake'),
+    ]);
+    return Object.fromEntries(read);
+  }
+
+  function placementInUnits(bet: unknown): unknown {
+    if (!isRecord(bet)) return bet;
+    return { ...bet, amount: toWalletUnits(bet.amount, context, 'A Slide placement') };
+  }
+}
+
+function inUnits(value: unknown, context: ScriptContext): unknown {
+  return toWalletUnits(value, context, 'The bet size');
+}
+
+function linkTo({ id }: LastBet, { casinoUrl }: ScriptContext) {
+  if (!casinoUrl) return {};
+  const site = casinoUrl.replace(/\/+$/, '');
+  return { deepLink: `${site}/?betId=${encodeURIComponent(id)}&modal=bet` };
+}

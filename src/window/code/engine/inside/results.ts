@@ -1,0 +1,146 @@
+import type { Game } from '../../../../common/games.ts';
+import { type Fields, isRecord, own } from '../../../../common/json.ts';
+import { toPublicState } from '../../../../common/scripts/catalog/exchange.ts';
+import type { RoundAction } from '../../../../common/scripts/records.ts';
+import { type PlayingCard, readCard } from '../../../games/kit/cards/card.ts';
+import { oneOf } from './checks.ts';
+
+/** Names that a script may use for its actions. */
+export const ACTION_NAMES: Readonly<Record<string, string>> = {
+  BLACKJACK_DOUBLE: 'double',
+  BLACKJACK_HIT: 'hit',
+  BLACKJACK_SPLIT: 'split',
+  BLACKJACK_STAND: 'stand',
+  HILO_BET_HIGH: 'higher',
+  HILO_BET_HIGH_EQUAL: 'higherEqual',
+  HILO_BET_LOW: 'lower',
+  HILO_BET_LOW_EQUAL: 'lowerEqual',
+  HILO_SKIP: 'skip',
+  HILO_BET_EQUAL: 'equal',
+  HILO_CASHOUT: 'cashout',
+};
+
+/** "10H" as a card; what is none stays as it is. */
+function toCard(value: unknown): unknown {
+  const parts = typeof value === 'string' ? /^(.+)(.)$/.exec(value) : null;
+  return (parts && readCard({ rank: parts[1], suit: parts[2] })) ?? value;
+}
+
+const toCards = (value: unknown) => (Array.isArray(value) ? value.map(toCard) : value);
+
+const toSide = (value: unknown) =>
+  typeof value === 'string' && /^(?:h|t|heads|tails)$/i.test(value) ? value[0]!.toLowerCase() : value;
+
+const toSides = (value: unknown) => (Array.isArray(value) ? value.map(toSide) : value);
+
+const toHands = (value: unknown) =>
+  Array.isArray(value)
+    ? value.map((hand) => (isRecord(hand) && hand.cards ? { ...hand, cards: toCards(hand.cards) } : hand))
+    : value;
+
+const toRounds = (value: unknown) =>
+  Array.isArray(value)
+    ? value.map((round) => (isRecord(round) && round.card ? { ...round, card: toCard(round.card) } : round))
+    : value;
+
+/** The fields that scripts read in a form of their own. */
+const FORMS: Readonly<Record<string, Readonly<Record<string, (value: unknown) => unknown>>>> = {
+  flip: { playedRounds: toSides, flips: toSides },
+  blackjack: { player: toHands, dealer: toHands },
+  hilo: { startCard: toCard, rounds: toRounds },
+  videopoker: { initialHand: toCards, playerHand: toCards, finalHand: toCards },
+};
+
+/** The state of a bet or an open round, shifted to the board's places exactly once. */
+export function readState({ id }: Game, bet: Fields): Fields {
+  const state = isRecord(bet.rawState)
+    ? toPublicState(id, bet.rawState)
+    : isRecord(bet.state)
+      ? bet.state
+      : {};
+  const formed = Object.entries(FORMS[id] ?? {})
+    .filter(([name]) => name in state)
+    .map(([name, form]) => [name, form(state[name])]);
+  return { ...state, ...Object.fromEntries(formed) };
+}
+
+/** A settled bet or an open round as the callbacks of a script get it. */
+export function toBetRecord(game: Game, bet: Fields): Fields {
+  const { request: _, rawState: __, nonce: ___, ...rest } = bet;
+  const id = bet.betId ?? bet.iid ?? null;
+  const { payoutMultiplier } = bet;
+  return {
+    ...(typeof payoutMultiplier === 'number' && { win: payoutMultiplier > 1 }),
+    ...rest,
+    game: game.scriptName ?? game.id,
+    gameName: game.id,
+    state: readState(game, bet),
+    active: bet.active === true,
+    iid: id,
+    betId: id,
+  };
+}
+
+const ACTIONS: Readonly<Record<string, readonly string[]>> = {
+  blackjack: ['hit', 'stand', 'double', 'split'],
+  hilo: ['higher', 'higherEqual', 'lower', 'lowerEqual', 'equal', 'skip', 'cashout'],
+};
+
+/** At the ends of the row of cards "or the same" means something simpler. */
+const AT_THE_EDGE: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  A: { higherEqual: 'higher', lowerEqual: 'equal' },
+  K: { lowerEqual: 'lower', higherEqual: 'equal' },
+};
+
+/** Turns what a script's `onRound` returned into an action of the game. */
+export function readAction(game: Game, answer: unknown, round: Fields): RoundAction {
+  if (game.id === 'videopoker') return { action: 'draw', hold: findHeld(answer, dealtHand(game, round)) };
+  const named = typeof answer === 'string' ? (own(ACTION_NAMES, answer) ?? answer) : answer;
+  const chosen = oneOf('bot.onRound action', named, ACTIONS[game.id] ?? []);
+  const action = game.id === 'hilo' ? (AT_THE_EDGE[currentRank(game, round)]?.[chosen] ?? chosen) : chosen;
+  const { availableActions } = round;
+  if (Array.isArray(availableActions) && !availableActions.includes(action)) {
+    throw new Error(`That action is not available in this hand: ${action}`);
+  }
+  return { action };
+}
+
+function currentRank(game: Game, round: Fields): string {
+  const state = readState(game, round);
+  const last: unknown = Array.isArray(state.rounds) ? state.rounds.at(-1) : undefined;
+  const card = toCard(round.currentCard ?? (isRecord(last) ? last.card : undefined) ?? state.startCard);
+  return isRecord(card) ? String(card.rank) : '';
+}
+
+function dealtHand(game: Game, round: Fields): readonly unknown[] {
+  const state = readState(game, round);
+  const hand = toCards(round.cards ?? state.initialHand ?? state.playerHand);
+  return Array.isArray(hand) ? hand : [];
+}
+
+/** The positions, from 1, of the cards that a script gave back. */
+function findHeld(answer: unknown, hand: readonly unknown[]): number[] {
+  if (!Array.isArray(answer) || answer.length > 5) {
+    throw new Error('Video Poker bot.onRound must return an array of original cards to hold.');
+  }
+  const held: number[] = [];
+  for (const card of answer) {
+    if (!isRecord(card)) throw new Error('Return card objects from the initial hand, not card positions.');
+    const place = hand.findIndex((dealt, index) => isSameCard(dealt, card) && !held.includes(index + 1));
+    if (place < 0) throw new Error('A held card is not in the initial hand, or was held twice.');
+    held.push(place + 1);
+  }
+  return held;
+}
+
+export function isSameCard(a: unknown, b: Partial<PlayingCard> | Fields): boolean {
+  return isRecord(a) && a.rank === b.rank && a.suit === b.suit;
+}
+
+/** What `onRound` is called with. */
+export function roundArguments(game: Game, round: Fields): [bet: Fields, playerHandIndex?: number] {
+  const bet = toBetRecord(game, round);
+  if (game.id !== 'blackjack') return [bet];
+  const index = [round.activeHandIndex, round.playerHandIndex].find(Number.isInteger);
+  return [bet, Number(index ?? 0)];
+}

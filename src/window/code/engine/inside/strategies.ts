@@ -1,0 +1,155 @@
+import { type Game, getGame } from '../../../../common/games.ts';
+import { type Fields, isRecord } from '../../../../common/json.ts';
+import { blackjackStrategyVendor } from '../../../games/blackjack/basic-strategy.ts';
+import { cardValue, handInfo } from '../../../games/blackjack/hand.ts';
+import { type PlayingCard, readCard } from '../../../games/kit/cards/card.ts';
+import { oneOf, wholeNumber } from './checks.ts';
+import { isSameCard, readState } from './results.ts';
+
+const BLACKJACK = getGame('blackjack', 'script') as Game;
+
+const LEVELS = [
+  'easy',
+  'simple',
+  'advanced',
+  'exactComposition',
+  'bjc-supereasy',
+  'bjc-simple',
+  'bjc-great',
+] as const;
+const DOUBLES = ['none', '10or11', '9or10or11', 'any'] as const;
+
+interface Hand {
+  readonly values: readonly number[];
+  readonly dealer: number;
+  readonly handCount: number;
+  readonly legal: readonly unknown[];
+}
+
+function valuesOf(hand: unknown): readonly number[] {
+  const cards = isRecord(hand) && Array.isArray(hand.cards) ? hand.cards : [];
+  return cards.map((card) => {
+    const read = readCard(card);
+    if (!read) throw new Error('A strategy card must contain rank and suit.');
+    return cardValue(read);
+  });
+}
+
+/** The hand that a script has to play, and what it may do with it. */
+function readHand(currentBet: unknown, playerHandIndex: unknown): Hand {
+  const bet: Fields = isRecord(currentBet) ? currentBet : {};
+  const state = readState(BLACKJACK, bet);
+  const index = wholeNumber('playerHandIndex', playerHandIndex, 0, 3);
+  const player: readonly unknown[] = Array.isArray(state.player) ? state.player : [];
+  const hand = player[index];
+  const values = valuesOf(hand);
+  const [dealer] = valuesOf(Array.isArray(state.dealer) ? state.dealer[0] : null);
+  if (!values.length || !dealer) {
+    throw new Error('The Blackjack strategy needs the current player and dealer cards.');
+  }
+  const isPair = handInfo(values).pair !== null;
+  const usual = [
+    'hit',
+    'stand',
+    ...(values.length === 2 ? ['double'] : []),
+    ...(isPair && player.length < 2 ? ['split'] : []),
+  ];
+  const offered = [bet, hand, state]
+    .map((place) => (isRecord(place) ? place.availableActions : null))
+    .find(Array.isArray);
+  return { values, dealer, handCount: player.length, legal: offered ?? usual };
+}
+
+const CODES = {
+  H: ['hit'],
+  S: ['stand'],
+  P: ['split'],
+  D: ['double', 'hit'],
+  DS: ['double', 'stand'],
+} as const;
+type Code = keyof typeof CODES;
+
+/** The first wish that the hand allows; else it stands, or hits. */
+function firstLegal(wishes: readonly string[], { legal }: Hand): string {
+  const action = [...wishes, 'stand', 'hit'].find((wish) => legal.includes(wish));
+  if (!action) throw new Error('The strategy has no legal action for this hand.');
+  return action;
+}
+
+/** What basic strategy does with the hand. */
+export function perfectAction(
+  currentBet: unknown,
+  playerHandIndex: unknown,
+  strategy: unknown = 'easy',
+  double: unknown = 'any',
+): string {
+  const strategyComplexity = oneOf('strategy', strategy, LEVELS);
+  const doubles = oneOf('double', double, DOUBLES);
+  const hand = readHand(currentBet, playerHandIndex);
+  const { values, dealer, handCount, legal } = hand;
+  const advice = blackjackStrategyVendor.GetRecommendedPlayerAction(values, dealer, handCount, true, {
+    strategyComplexity,
+    double: legal.includes('double') ? doubles : 'none',
+    numberOfDecks: 8,
+    hitSoft17: false,
+    doubleAfterSplit: true,
+    maxSplitHands: legal.includes('split') ? 2 : handCount,
+  });
+  return firstLegal([advice], hand);
+}
+
+/** A row lists the actions against 2 to 10 and an ace, or names them. */
+function cellOf(table: unknown, row: string, dealer: number): unknown {
+  const cells = isRecord(table) ? table[row] : undefined;
+  if (Array.isArray(cells)) return cells[dealer === 1 ? 9 : dealer - 2];
+  return isRecord(cells) ? cells[dealer === 1 ? 'A' : dealer] : undefined;
+}
+
+/** What the player's own table does with the hand. */
+export function betMatrixAction(currentBet: unknown, playerHandIndex: unknown, betMatrix: unknown): string {
+  if (!isRecord(betMatrix)) throw new Error('betMatrix must contain hard, soft and splits tables.');
+  const hand = readHand(currentBet, playerHandIndex);
+  const { total, soft, pair } = handInfo(hand.values);
+  const pairRow = pair === 1 ? 'AA' : `${pair}${pair}`;
+  const ofPair =
+    pair && hand.legal.includes('split')
+      ? cellOf(betMatrix.splits ?? betMatrix.pairs, pairRow, hand.dealer)
+      : undefined;
+  const code = ofPair || cellOf(soft ? betMatrix.soft : betMatrix.hard, String(total), hand.dealer);
+  if (typeof code !== 'string' || !Object.hasOwn(CODES, code)) {
+    throw new Error('betMatrix has no valid action for this player total and dealer card.');
+  }
+  return firstLegal(CODES[code as Code], hand);
+}
+
+const RED = [1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36];
+
+export function rouletteColor(number: unknown): 'green' | 'red' | 'black' {
+  const pocket = wholeNumber('Roulette number', number, 0, 36);
+  return pocket === 0 ? 'green' : RED.includes(pocket) ? 'red' : 'black';
+}
+
+/** Five different cards, or null. */
+function readDeal(cards: readonly unknown[]): readonly PlayingCard[] | null {
+  const read = cards.map((card) => readCard(card)).filter((card) => card !== null);
+  return new Set(read.map(({ rank, suit }) => rank + suit)).size === 5 ? read : null;
+}
+
+/** Of the dealt cards those with the highest expected payout, which the window has worked out. */
+export function optimalHold(hand: unknown, optimal: unknown): readonly unknown[] {
+  const unavailable = 'The optimal hold is available only for the current Video Poker initial hand.';
+  const { initialHand, heldIndices }: Fields = isRecord(optimal) ? optimal : {};
+  if (!Array.isArray(initialHand) || !Array.isArray(heldIndices)) throw new Error(unavailable);
+  if (!Array.isArray(hand) || hand.length !== 5 || initialHand.length !== 5) {
+    throw new Error('The optimal hold requires five initial cards.');
+  }
+  const dealt = readDeal(initialHand);
+  const given = readDeal(hand);
+  if (!dealt || !given) throw new Error('The optimal hold requires five distinct rank/suit card objects.');
+  if (!given.every((card) => dealt.some((other) => isSameCard(other, card)))) throw new Error(unavailable);
+  const isValid =
+    heldIndices.every((index) => Number.isInteger(index) && index >= 0 && index < 5) &&
+    new Set(heldIndices).size === heldIndices.length;
+  if (!isValid) throw new Error('The precomputed optimal hold is invalid.');
+  return hand.filter((card) => heldIndices.some((index) => isSameCard(dealt[index], card)));
+}

@@ -1,0 +1,84 @@
+import { isRecord } from '../../../common/json.ts';
+import type { Hook, HookReply } from '../../../common/scripts/records.ts';
+import { explain, RuntimeError, type Script, type Thrown } from './failure.ts';
+import { type Sandbox, SandboxError } from './sandbox.ts';
+
+/** A script that has run to its end and now answers its hooks. */
+export interface Run {
+  /** It is written with `bot` and variables, not with hook functions of its own. */
+  readonly compatibility: boolean;
+  invoke(hook: Hook, args: readonly unknown[]): HookReply;
+}
+
+const INTERRUPTED: Thrown = { message: 'interrupted', stack: '' };
+const LONGEST_REPLY = 1024 * 1024;
+
+/** A function declared with const is no property of the global object, yet every script can name it. */
+const FIND_HOOKS = `({ ${['beforeBet', 'afterBet', 'decideAction', 'stopped']
+  .map((name) => `${name}: () => typeof ${name} === 'function' ? ${name} : null`)
+  .join(', ')} })`;
+
+/** Runs the script once from top to bottom, beside the module that gives it its names. */
+export function createRun(
+  sandbox: Sandbox,
+  insideSource: string,
+  script: Script,
+  initialContext: unknown,
+): Run {
+  const inside = sandbox.evaluate(insideSource, 'vorn.js', 'module');
+  const tell = (thrown: Thrown) => explain(thrown, script, sandbox.limits.milliseconds / 1000);
+
+  /** Gives the script its time, and turns what it throws into a sentence. */
+  function attempt<T>(work: () => T): T {
+    sandbox.restartTime();
+    try {
+      return work();
+    } catch (error) {
+      throw error instanceof SandboxError ? tell(error) : error;
+    }
+  }
+
+  const compatibility = attempt(() => {
+    sandbox.call(inside, 'open', JSON.stringify(initialContext));
+    sandbox.evaluate(script.source, script.filename).dispose();
+    if (!sandbox.finishJobs()) throw new SandboxError(INTERRUPTED);
+    return sandbox.call(inside, 'look', sandbox.evaluate(FIND_HOOKS, 'vorn.js')) === 'true';
+  });
+
+  return {
+    compatibility,
+    invoke: (hook, args) =>
+      attempt(() => {
+        sandbox.call(inside, 'call', JSON.stringify({ hook, args }));
+        const isFinished = sandbox.finishJobs();
+        const text = sandbox.call(inside, 'take');
+        if (!text && !isFinished) throw new SandboxError(INTERRUPTED);
+        if (!text) {
+          const sentence = 'The script waits for a promise that nothing will ever fulfil.';
+          throw new RuntimeError('script-waits', sentence, null, true);
+        }
+        const reply = readReply(text);
+        if ('error' in reply) throw tell(reply.error);
+        return reply;
+      }),
+  };
+}
+
+/** A script can replace anything in its engine, so its answer is checked like any other stranger's. */
+function readReply(text: string): HookReply | { readonly error: Thrown } {
+  const reply = text.length > LONGEST_REPLY ? null : parse(text);
+  if (!isRecord(reply))
+    throw new RuntimeError('script-error', 'The script gave an answer that cannot be read.');
+  const { error, decision, effects, logs } = reply;
+  if (isRecord(error)) return { error: { message: String(error.message), stack: String(error.stack) } };
+  const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
+  return { decision, effects: listOf(effects), logs: listOf(logs) } as unknown as HookReply;
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
