@@ -93,9 +93,13 @@ export async function closeBrowser(): Promise<void> {
 async function startBench(): Promise<Bench> {
   const folder = mkdtempSync(join(tmpdir(), 'vorn-view-'));
   const pagesFolder = join(folder, 'pages');
+  // Workers and the files that they load come from the last build.
+  const built = join(root, 'dist/pages');
+  if (existsSync(built)) cpSync(built, pagesFolder, { recursive: true });
   cpSync(join(root, 'pages'), pagesFolder, { recursive: true });
   for (const name of ['images', 'assets']) {
-    if (existsSync(join(root, name))) symlinkSync(join(root, name), join(pagesFolder, name));
+    const [from, to] = [join(root, name), join(pagesFolder, name)];
+    if (existsSync(from) && !existsSync(to)) symlinkSync(from, to);
   }
   const { browser, browserFlags: flags } = readStart({ ...process.env, VORN_PROFILE: folder }).settings;
   const headless = process.env.VORN_HEADLESS !== '0';

@@ -51,7 +51,17 @@ export async function buildApplication() {
         splitting: true,
         chunkNames: 'chunks/[name]-[hash]',
       }),
+      // What a player's script finds in its engine: the worker reads it as a text.
+      build({
+        ...shared,
+        entryPoints: { 'script-engine': 'src/window/code/engine/inside/inside.ts' },
+        outdir: `${fresh}/pages`,
+        minify: true,
+        sourcemap: false,
+      }),
     ]);
+    const quickjs = import.meta.resolve('@jitl/quickjs-wasmfile-release-sync/wasm');
+    cpSync(fileURLToPath(quickjs), `${root}${fresh}/pages/quickjs.wasm`);
     for (const folder of ['pages', 'images', 'assets']) {
       if (!existsSync(`${root}${folder}`)) continue;
       cpSync(`${root}${folder}`, `${root}${fresh}/pages${folder === 'pages' ? '' : `/${folder}`}`, {
