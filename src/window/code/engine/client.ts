@@ -55,7 +55,11 @@ export async function startScript(
     wait(PATIENCE_MS, silent);
   };
 
-  async function ask(request: RuntimeRequest, patienceMs: number, ifSilent: ScriptError): Promise<RuntimeReply> {
+  async function ask(
+    request: RuntimeRequest,
+    patienceMs: number,
+    ifSilent: ScriptError,
+  ): Promise<RuntimeReply> {
     if (isClosed) throw ended;
     const reply = await new Promise<RuntimeReply | ScriptError>((resolve) => {
       settle = resolve;
