@@ -29,7 +29,7 @@ export const bars = entry({
   description: 'Opens up to five of thirty tiles and pays what they hold together.',
   fields: { difficulty, tiles: places(30, 5) },
   starter: { difficulty: 'easy', tiles: [1, 2] },
-  resultFields: ['state.tiles', 'payoutMultiplier'],
+  resultFields: ['payoutMultiplier'],
   publicState: withLabels({ tiles: 29 }),
   request: ({ difficulty, tiles }, body) => ({ ...body, difficulty, tiles: fromLabels(tiles) }),
 });
@@ -66,7 +66,7 @@ export const dragontower = entry({
     columns: listOf(integer(1, 4), 1, 9, { description: 'From the first floor up.' }),
   },
   starter: { difficulty: 'easy', columns: [1, 1, 1] },
-  resultFields: ['state.tilesSelected', 'payoutMultiplier'],
+  resultFields: ['state.currentRound', 'payoutMultiplier'],
   check({ difficulty, columns }) {
     const width = TOWER_COLUMNS[difficulty];
     return columns.some((column) => column > width)

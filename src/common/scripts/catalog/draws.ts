@@ -14,7 +14,11 @@ const drawAt = (description: string, resultFields: readonly string[]) =>
     request: ({ difficulty }, body) => ({ ...body, difficulty }),
   });
 
-export const tarot = drawAt('Draws three cards whose multipliers are multiplied.', ['payoutMultiplier']);
+export const tarot = drawAt('Draws three cards whose multipliers are multiplied.', [
+  'state.leftMultiplier',
+  'state.middleMultiplier',
+  'state.rightMultiplier',
+]);
 export const cases = drawAt('Opens a case with a multiplier in it.', ['payoutMultiplier']);
 export const darts = drawAt('Throws a dart at a board of multipliers.', ['payoutMultiplier']);
 

@@ -151,6 +151,6 @@ export const drill = entry({
     multiplier: number(1, MAX),
   },
   starter: { pick: 3, multiplier: 2 },
-  resultFields: ['state.results', 'state.pick', 'state.target'],
+  resultFields: ['state.drillResults', 'payoutMultiplier'],
   request: ({ pick, multiplier }, body) => ({ ...body, pick, target: multiplier }),
 });
