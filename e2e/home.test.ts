@@ -124,7 +124,7 @@ test("an open game keeps its own player's balance when another one signs in", as
   const game = await play.openGame('dice');
   const shown = await game.waitFor(() => {
     const text = document.querySelector('.balance-amount')?.textContent;
-    return text?.startsWith('0.0') ? null : text;
+    return text?.endsWith(' USDT') && !text.startsWith('0.0') ? text : null;
   });
   await signIn(1);
   await home.waitFor(() => document.querySelector('.link-state.live'));

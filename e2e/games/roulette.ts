@@ -16,7 +16,7 @@ export const roulette: Sample = {
     hit: 17,
     cells: ({ amount, payout, payoutMultiplier, state }) => [
       state.result,
-      'Red, 17, 1 to 12',
+      '17, Red, 1 to 12',
       times(payoutMultiplier),
       usdt(amount),
       usdt(payout),
