@@ -53,14 +53,20 @@ function isKnown({ type, message }: CasinoError): boolean {
   return KNOWN_KIND.test(`${type} ${message}`) || KNOWN_MESSAGE.test(message);
 }
 
+/** The casino has this bet already: it came twice, and the first answer was lost. */
+function knowsIdentifier({ type, message }: CasinoError): boolean {
+  const text = `${type} ${message}`;
+  return /identifier/i.test(text) && /duplicate|already|used|exists|unique/i.test(text);
+}
+
 /**
  * Whether the casino definitely refused a bet, so that it can't exist. A server error, a lost reply or a reply
  * that says nothing prove nothing: such a bet may have been placed.
  */
 export function isRefused(reply: unknown, status: number | null | undefined, rule: RefusalRule): boolean {
-  if (holdsBet(reply)) return false;
-  if (typeof status === 'number' && rule.statuses.includes(status)) return true;
   const errors = replyErrors(reply);
+  if (holdsBet(reply) || errors.some(knowsIdentifier)) return false;
+  if (typeof status === 'number' && rule.statuses.includes(status)) return true;
   if (errors.length === 0) return false;
   return rule.errors === 'any' ? wasAnswered({ status }) : errors.every(isKnown);
 }

@@ -109,6 +109,8 @@ test('only what proves that nothing was placed is a refusal', () => {
       [{}, 200, 'seeds', false],
       [{ errors: [unknown] }, 200, 'seeds', true],
       [{ errors: [unknown], data: { diceRoll: bet } }, 200, 'seeds', false],
+      [{ errors: [{ errorType: 'duplicateIdentifier', message: 'Already placed.' }] }, 400, 'script', false],
+      [{ errors: [{ errorType: 'invalidIdentifier', message: 'No.' }] }, 400, 'script', true],
       [{ errors: [balance] }, 200, 'slide', true],
       [{ errors: [balance, unknown] }, 200, 'slide', false],
       [{ errors: [balance], data: { slideBets: [bet] } }, 200, 'slide', false],

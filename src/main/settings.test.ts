@@ -23,11 +23,23 @@ test('what the file leaves out keeps its default, and the environment has the la
   assert.deepEqual([settings.updates.publisher, settings.updates.manifestUrl], ['Us', '']);
 });
 
+test('a mirror may be given as a host or as a whole address', () => {
+  const mirrors = ['a.test', 'https://b.test/casino', 'C.test:8443/'];
+  assert.deepEqual(read(JSON.stringify({ mirrors })).mirrors, ['a.test', 'b.test', 'c.test:8443']);
+});
+
 test('a file that cannot be used is refused with its reason', () => {
   const cases: [file: string, reason: RegExp][] = [
     ['{casinoUrl', /settings\.json cannot be used\. .*JSON/],
     ['[]', /It must be a record/],
-    ['{"casinoUrl":"stake.com"}', /no whole address: "stake\.com"/],
+    ['{"casinoUrl":"stake.com"}', /casinoUrl must be an http or https address, not "stake\.com"/],
+    ['{"casinoUrl":"javascript:1"}', /casinoUrl must be .* not "javascript:1"/],
+    ['{"mirrors":["a.test",5]}', /mirrors must be .* not 5/],
+    ['{"gameProviders":[null]}', /addressPrefix of a game provider must be/],
+    [
+      '{"gameProviders":[{"addressPrefix":"https://a.test/","origin":"file:///"}]}',
+      /origin of a game provider must be .* not "file:/,
+    ],
     ['{"mirrors":"stake.com"}', /"mirrors" must be a list/],
     [
       '{"challenges":{"enabled":true,"streamUrl":"http://a.test"}}',

@@ -86,8 +86,11 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     scripts: { ...DEFAULTS.scripts, ...file.scripts },
     challenges: { ...DEFAULTS.challenges, ...file.challenges },
   };
-  const { casinoUrl, mirrors } = settings;
-  if (!URL.canParse(casinoUrl)) throw new Error(`The setting casinoUrl is no whole address: "${casinoUrl}"`);
+  const { host } = readAddress(settings.casinoUrl, 'casinoUrl');
+  for (const provider of settings.gameProviders) {
+    readAddress(provider?.addressPrefix, 'addressPrefix of a game provider');
+    readAddress(provider?.origin, 'origin of a game provider');
+  }
   const { enabled, channelPage, streamUrl } = settings.challenges;
   for (const address of enabled ? [channelPage, streamUrl] : []) {
     if (address && !(URL.canParse(address) && new URL(address).protocol === 'https:')) {
@@ -98,7 +101,7 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     profileFolder,
     settings: {
       ...settings,
-      mirrors: mirrors.length ? mirrors : [new URL(casinoUrl).host],
+      mirrors: settings.mirrors.length ? settings.mirrors.map(readMirror) : [host],
       browser: env.VORN_BROWSER || settings.browser,
       browserFlags: [
         ...settings.browserFlags,
@@ -110,6 +113,18 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
       headless: env.VORN_HEADLESS === '1' || settings.headless,
     },
   };
+}
+
+function readAddress(value: unknown, name: string): URL {
+  const address = typeof value === 'string' && URL.canParse(value) ? new URL(value) : null;
+  if (address && /^https?:$/.test(address.protocol)) return address;
+  throw new Error(`The setting ${name} must be an http or https address, not ${JSON.stringify(value)}.`);
+}
+
+/** The host of a mirror, which may be given as it stands in a browser's address line. */
+function readMirror(value: unknown): string {
+  const isHost = typeof value === 'string' && !value.includes('://');
+  return readAddress(isHost ? `https://${value}` : value, 'mirrors').host;
 }
 
 function readSettingsFile(path: string, mustExist: boolean): Partial<Settings> {

@@ -18,17 +18,27 @@ export class AlreadyRunning extends Error {
  * application that was killed is no obstacle.
  */
 export async function takeProfile(folder: string, onSecondStart: () => void): Promise<() => void> {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const address = lockAddress(folder);
   if (await isAnswered(address)) throw new AlreadyRunning();
-  if (process.platform !== 'win32') rmSync(address, { force: true });
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    if (process.platform !== 'win32') rmSync(address, { force: true });
+    return await lock(address, onSecondStart);
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    // Another start was a moment quicker.
+    if (code === 'EADDRINUSE') throw new AlreadyRunning();
+    throw new Error(`The profile folder ${folder} cannot be used. ${message}`);
+  }
+}
 
+async function lock(address: string, onSecondStart: () => void): Promise<() => void> {
   const server = createServer((socket) => {
     socket.on('error', () => {}).end();
     onSecondStart();
   });
   await new Promise<void>((resolve, reject) => {
-    server.once('error', () => reject(new AlreadyRunning()));
+    server.once('error', reject);
     server.listen(address, resolve);
   });
   server.unref();
