@@ -44,8 +44,10 @@ const BET_MUTATIONS: ReadonlyMap<string, string> = new Map([
 
 const GRAPHQL_PATHS = ['/_api/graphql', '/_api/v1/graphql'];
 
-/** Answers a request, or leaves it waiting, or cuts its line. */
-export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | 'nothing' | 'cut'> {
+/** Leaves the request waiting, cuts its line, or breaks the connection that it has come by. */
+export type Silence = 'nothing' | 'cut' | 'disconnected';
+
+export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | Silence> {
   const route = request.path.startsWith(BETS) && ROUTES.get(request.path.slice(BETS.length));
   const isGraphql = GRAPHQL_PATHS.includes(request.path);
   if (!route && !isGraphql) return answerPage(desk.casino, request);
@@ -65,7 +67,8 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
 
   await announce(deed);
   const { mood } = deed;
-  if (mood.answer === 'nothing' || mood.answer === 'cut') return mood.answer;
+  if (mood.answer === 'nothing' || mood.answer === 'cut' || mood.answer === 'disconnected')
+    return mood.answer;
   if (mood.answer === 'page') return { ...wallPage, status: 200 };
   return typeof mood.answer === 'number' ? statusPage(mood.answer) : answer;
 }

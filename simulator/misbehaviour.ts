@@ -7,12 +7,13 @@ export interface Misbehaviour {
   readonly delayMs?: number;
   /** The answer waits for this. */
   readonly wait?: () => Promise<void>;
-  /** A status with a page, a page alone, silence, a lost line, or a refusal in the casino's form. */
+  /** A status with a page, a page alone, silence, a lost line, its whole connection lost, or a refusal in the casino's form. */
   readonly answer?:
     | number
     | 'page'
     | 'nothing'
     | 'cut'
+    | 'disconnected'
     | { readonly errorType: string; readonly message: string; readonly status?: number };
   /** With `answer`: the bet is placed all the same, and only its player is left in the dark. A refusal comes beside it. */
   readonly booked?: boolean;

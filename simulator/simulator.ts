@@ -112,6 +112,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
       if (channel.answer(seen.path, response)) return;
       const answer = await answerRequest({ casino, moods, live, rounds }, seen);
       if (answer === 'cut') cutLine(request);
+      else if (answer === 'disconnected') disconnect(request);
       else if (answer !== 'nothing') send(response, answer);
     } catch (error) {
       // A request that its sender took back is no fault of the casino.
@@ -204,6 +205,11 @@ function send(response: Http2ServerResponse, { status, headers, body }: Answer):
 }
 
 /** Ends one request without an answer; other requests of the same HTTP/2 connection go on. */
+function disconnect(request: Incoming): void {
+  if ('stream' in request) request.stream.session?.destroy();
+  else request.socket.destroy();
+}
+
 function cutLine(request: Incoming): void {
   if ('stream' in request) request.stream.close(constants.NGHTTP2_INTERNAL_ERROR);
   else request.socket.destroy();

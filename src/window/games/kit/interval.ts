@@ -114,7 +114,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     console.error(`${game.id} request failed:`, error);
     if (ofRun !== run.number) return;
     if (run.isOn) screen.say(text, 'error');
-    if (fate === 'uncertain') run.countUnknown();
+    if (fate === 'uncertain') run.countUnknown(text);
     // Only the player can pass that check; further bets would just press against it.
     if (needsPlayer) run.end(text, 'error');
   }

@@ -87,16 +87,16 @@ export class Run {
     return this.#useUp();
   }
 
-  /** Nobody knows whether this bet was placed, so it counts as one. */
-  countUnknown(): void {
-    this.#useUp();
+  /** Nobody knows whether this bet was placed, so it counts as one. The end of the run must not hide `why`. */
+  countUnknown(why = ''): void {
+    this.#useUp(why);
   }
 
-  #useUp(): boolean {
+  #useUp(why = ''): boolean {
     const { betLimit, stopManager } = this.#options.desk;
     if (!betLimit.consume() || !this.isOn) return false;
     stopManager.playSound();
-    this.end(USED_UP);
+    this.end(`${why} ${USED_UP}`.trim(), why ? 'error' : undefined);
     return true;
   }
 

@@ -1,4 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { CHECK_ADVICE } from '../../casino/check-page.ts';
+import { createSiteButton } from '../../casino/open-site.ts';
 import { element } from '../../dom.ts';
 import { type AmountField, amountField } from './amount-field.ts';
 import type { DisplayUnit, Frame } from './desk.ts';
@@ -55,7 +57,7 @@ const RESTING: readonly RunState[] = ['finishing', 'locked'];
  */
 export function createScreen(
   content: HTMLElement,
-  { unit, clock }: Pick<Frame, 'unit' | 'clock'>,
+  { unit, clock, params }: Pick<Frame, 'unit' | 'clock' | 'params'>,
   options: ScreenOptions,
 ): Screen {
   const startClicked = new Emitter<void>();
@@ -86,6 +88,8 @@ export function createScreen(
 
   const stage = element('section', { class: 'originals-card originals-stage', 'aria-label': 'Game' });
   const status = element('div', { class: 'originals-status', role: 'status' });
+  const site = createSiteButton(params.apiUrl);
+  site.hidden = true;
   const runState = element('span', { class: 'originals-run-state' }, RUN_STATES.idle.text);
   const sums = element('span', { class: 'originals-run-sums number' });
   const gridClass = options.gridClass ?? '';
@@ -98,6 +102,7 @@ export function createScreen(
       { class: 'originals-results-title' },
       element('h2', {}, 'Results'),
       status,
+      site,
       sums,
       runState,
     ),
@@ -135,6 +140,7 @@ export function createScreen(
     if (status.textContent !== text) status.textContent = text;
     status.classList.toggle('error', isError);
     layout.toggleAttribute('data-trouble', isError);
+    site.hidden = !text.endsWith(CHECK_ADVICE);
   };
   const drawSoon = drawInStrokes(clock);
   const maxRows = options.maxRows ?? MAX_RESULT_ROWS;

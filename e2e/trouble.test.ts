@@ -1,0 +1,96 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { typeAmount } from './sample.ts';
+import { SAMPLES } from './samples.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ simulator: { accounts: [{}, { name: 'other', balances: { usdt: 100 } }] } });
+  await play.signIn();
+});
+after(() => play.stop());
+
+async function run(page: PageHandle, game: string, bets: number): Promise<void> {
+  await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '1');
+  await page.type('#betLimitInput', String(bets));
+  await page.press('Enter');
+  await page.click('.dice-start-button');
+}
+
+const said = (page: PageHandle, text: string) =>
+  page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
+
+test('a line that breaks after the bet was booked places it once, and its player is told', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('keno');
+  await run(page, 'keno', 1);
+  await page.waitFor(() => document.querySelector('[data-run="idle"] .originals-results-row'));
+  const before = simulator.ledger.bets.length;
+  simulator.misbehave({ on: 'keno', answer: 'disconnected', booked: true });
+  await page.click('.dice-start-button');
+  await said(page, 'Nobody knows whether the last bet was placed');
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  assert.equal(simulator.ledger.bets.length, before + 1);
+});
+
+test('lost answers use up the bet count, which is there again for the next run', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('dice');
+  const before = simulator.ledger.bets.length;
+  simulator.misbehave({ on: 'dice', answer: 'cut', booked: true, times: 5 });
+  await run(page, 'dice', 20);
+  await page.waitFor(
+    () => document.querySelectorAll('[data-run="idle"] .originals-results-row').length === 15,
+  );
+  assert.equal(simulator.ledger.bets.length, before + 20);
+  assert.equal(await page.run(() => document.querySelector<HTMLInputElement>('#betLimitInput')!.value), '20');
+});
+
+test('a casino that wants to see a person stops the run, and opens beside it', async () => {
+  const { simulator, shell } = play;
+  const page = await play.openGame('dice');
+  simulator.misbehave({ on: 'dice', answer: 403 });
+  await run(page, 'dice', 3);
+  await said(page, 'pass the check');
+  const windows = shell.windows.length;
+  await page.click('.originals-results-title .button');
+  await page.waitFor(
+    () => !document.querySelector<HTMLButtonElement>('.originals-results-title .button')!.disabled,
+  );
+  assert.equal(shell.windows.length, windows + 1);
+});
+
+test('two accounts play at two addresses of the casino, each with its own login alone', async () => {
+  const { simulator } = play;
+  const [first, second] = simulator.accounts as [
+    Playing['simulator']['account'],
+    Playing['simulator']['account'],
+  ];
+  const mirror = 'mirror.practice.test';
+  const pages = [
+    await play.openGame('dice'),
+    await play.openGame('wheel', {
+      apiUrl: `https://${mirror}/_api/graphql`,
+      accessToken: second.token,
+      cookieHeader: `session=${second.session}`,
+      userName: second.name,
+    }),
+  ];
+  const before = simulator.requests.length;
+  await Promise.all([run(pages[0]!, 'dice', 20), run(pages[1]!, 'wheel', 20)]);
+  for (const page of pages) {
+    await page.waitFor(
+      () => document.querySelectorAll('[data-run="idle"] .originals-results-row').length === 20,
+    );
+  }
+  const bets = simulator.requests.slice(before).filter(({ path }) => path.startsWith('/_api/casino/'));
+  assert.equal(bets.length, 40);
+  for (const { host, headers } of bets) {
+    const own = host.startsWith(mirror) ? second : first;
+    assert.equal(headers['x-access-token'], own.token);
+    assert.equal(headers.cookie, `session=${own.session}`);
+    assert.equal(new URL(String(headers.origin)).hostname, host.split(':')[0]);
+  }
+});
