@@ -10,6 +10,7 @@ import { Refusal } from './refusal.ts';
 import type { Rounds } from './rounds/rounds.ts';
 import { describeBet, mutations, queries } from './schema.ts';
 import { answerPage, statusPage, wallPage } from './site.ts';
+import { answerThumbnail, slotQueries } from './slots.ts';
 import { APART_MS, publishBalance, publishBet } from './telling.ts';
 
 export interface SeenRequest {
@@ -50,7 +51,7 @@ export type Silence = 'nothing' | 'cut' | 'disconnected';
 export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | Silence> {
   const route = request.path.startsWith(BETS) && ROUTES.get(request.path.slice(BETS.length));
   const isGraphql = GRAPHQL_PATHS.includes(request.path);
-  if (!route && !isGraphql) return answerPage(desk.casino, request);
+  if (!route && !isGraphql) return answerThumbnail(request.path) ?? answerPage(desk.casino, request);
 
   const deed: Deed = { desk, request, placed: [], mood: {} };
   let answer: Answer;
@@ -122,7 +123,11 @@ function answerGraphql(deed: Deed): Fields {
   const account = signedIn(desk.casino, request);
   const { casino, rounds } = desk;
   if (operation.kind === 'query') {
-    return execute(operation, { ...queries(casino, account), ...rounds.queries });
+    return execute(operation, {
+      ...queries(casino, account),
+      ...rounds.queries,
+      ...slotQueries(request.host),
+    });
   }
   if (operation.kind === 'subscription') throw new Refusal('graphQL', 'Subscriptions need the live socket.');
   return execute(operation, {

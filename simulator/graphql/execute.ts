@@ -95,14 +95,24 @@ function pick(operation: Operation, selections: readonly Selection[], value: Fie
       if (!selection.isAsked(operation.values)) continue;
       const found = value[selection.name];
       const given = typeof found === 'function' ? found(readArgs(operation, selection)) : found;
-      picked[selection.alias] = cut(operation, selection, given);
+      join(picked, { [selection.alias]: cut(operation, selection, given) });
       continue;
     }
     const part = 'fragment' in selection ? operation.fragments.get(selection.fragment) : selection;
     if (!part) throw fault(`Unknown fragment "${'fragment' in selection && selection.fragment}".`);
     if (part.on === null || part.on === value.__typename) {
-      Object.assign(picked, pick(operation, part.selections, value));
+      join(picked, pick(operation, part.selections, value));
     }
   }
   return picked;
+}
+
+/** What is asked of one field in several places comes together in it. */
+function join(picked: Record<string, unknown>, more: Fields): void {
+  for (const [name, value] of Object.entries(more)) {
+    const present = picked[name];
+    if (typeof present === 'object' && present !== null)
+      join(present as Record<string, unknown>, value as Fields);
+    else picked[name] = value;
+  }
 }

@@ -17,6 +17,14 @@ export function wait(ms: number, clock: Clock): Promise<void> {
   return new Promise((resolve) => clock.after(ms, resolve));
 }
 
+/** The answer, or a failure with this reason when it has not come in time. */
+export function inTime<T>(answer: Promise<T>, ms: number, reason: string, clock: Clock): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const cancel = clock.after(ms, () => reject(new Error(reason)));
+    answer.then(resolve, reject).finally(cancel);
+  });
+}
+
 /** Calls `task` at every period until the returned function is called. */
 export function every(ms: number, task: () => void, clock = systemClock): () => void {
   let cancel = () => {};

@@ -56,6 +56,8 @@ export interface Requests {
 export interface Notices {
   'open-originals-window': undefined;
   'open-originals-game-window': GameParams;
+  /** A slot of an outside provider. Who plays those answers it; the application itself doesn't. */
+  'open-game-window': Readonly<Record<string, string>>;
   'close-all-game-windows': undefined;
   'originals-wss-event': WssRelayMessage;
   'casino-view:close': undefined;
@@ -108,6 +110,7 @@ export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly P
   'updater:download-and-install': HOME,
   'open-originals-window': ANY_PAGE,
   'open-originals-game-window': HOME,
+  'open-game-window': HOME,
   'close-all-game-windows': ANY_PAGE,
   'originals-wss-event': HOME,
   'originals-challenges:get': HOME,

@@ -44,6 +44,9 @@ export interface ScriptSettings {
   readonly communityUrl: string;
 }
 
+export const HOME_SCREENS = ['games', 'slots'] as const;
+export type HomeScreenName = (typeof HOME_SCREENS)[number];
+
 /** What the windows need to know of the application's settings. */
 export interface WindowSettings {
   readonly casinoUrl: string;
@@ -53,6 +56,7 @@ export interface WindowSettings {
   /** The application was started with `NODE_ENV=development`. */
   readonly isDevelopment: boolean;
   readonly scripts: ScriptSettings;
+  readonly homeScreen: HomeScreenName;
   /** Null: the casino's challenges are switched off. */
   readonly challenges: {
     /** The public channel that announces them. */

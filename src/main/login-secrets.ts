@@ -1,8 +1,8 @@
 import type { Secrets } from '../shell/shell.ts';
 import type { Hub } from './hub.ts';
 
-/** The last access token, and that of each saved profile. The home page can reach no other secret. */
-const LOGIN_SECRET = /^(ApiKey|VornProfiles:[\w-]{1,40})$/;
+/** The last access token, that of each saved profile, and the session at the casino's site. The home page can reach no other secret. */
+const LOGIN_SECRET = /^(ApiKey|VornCasinoSession|VornProfiles:[\w-]{1,40})$/;
 
 export function installLoginSecrets(hub: Hub, secrets: Secrets): void {
   const checked = (name: string) => {

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { type Fields, isRecord } from '../common/json.ts';
-import type { ScriptSettings } from '../common/session.ts';
+import { HOME_SCREENS, type HomeScreenName, type ScriptSettings } from '../common/session.ts';
 
 /** Everything that the player or the maker may set, with what holds when nobody does. */
 export interface Settings {
@@ -40,6 +40,10 @@ export interface Settings {
     readonly publisher: string;
   };
   readonly scripts: ScriptSettings;
+  readonly home: {
+    /** What the player sees after the login: the casino's own games, or the slots of its providers. */
+    readonly screen: HomeScreenName;
+  };
 }
 
 const DEFAULTS: Settings = {
@@ -65,6 +69,7 @@ const DEFAULTS: Settings = {
     publisher: '',
   },
   scripts: { enabled: false, docsUrl: '', communityUrl: '' },
+  home: { screen: 'games' },
 };
 
 export interface Start {
@@ -85,11 +90,16 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     updates: { ...DEFAULTS.updates, ...file.updates },
     scripts: { ...DEFAULTS.scripts, ...file.scripts },
     challenges: { ...DEFAULTS.challenges, ...file.challenges },
+    home: { ...DEFAULTS.home, ...file.home },
   };
   const { host } = readAddress(settings.casinoUrl, 'casinoUrl');
   for (const provider of settings.gameProviders) {
     readAddress(provider?.addressPrefix, 'addressPrefix of a game provider');
     readAddress(provider?.origin, 'origin of a game provider');
+  }
+  const { screen } = settings.home;
+  if (!HOME_SCREENS.includes(screen)) {
+    throw new Error(`The setting home.screen must be one of ${HOME_SCREENS.join(', ')}, not "${screen}".`);
   }
   const { enabled, channelPage, streamUrl } = settings.challenges;
   for (const address of enabled ? [channelPage, streamUrl] : []) {

@@ -44,6 +44,7 @@ export function answerWindows(options: WindowMessagesOptions): void {
     lockdownToken: settings.lockdownToken,
     isDevelopment: process.env.NODE_ENV === 'development',
     scripts: settings.scripts,
+    homeScreen: settings.home.screen,
     challenges: settings.challenges.enabled ? settings.challenges : null,
   }));
   hub.answer('get-webview-cookies', async (url) => {

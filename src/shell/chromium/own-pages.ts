@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
-import { PAGES_ORIGIN } from '../shell.ts';
+import { PAGES_ORIGIN, pageAddress } from '../shell.ts';
 import type { Session } from './connection.ts';
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -38,6 +38,8 @@ const POLICY = [
   "form-action 'none'",
   "frame-ancestors 'none'",
 ].join('; ');
+/** The home window shows the pictures of outside providers' slots too. */
+const HOME_POLICY = POLICY.replace("img-src 'self'", "img-src 'self' https:");
 
 /** Answers what a window asks of our own pages. No other request is held up for it. */
 export function servePages(window: Session, folder: string): Promise<void> {
@@ -76,7 +78,7 @@ export async function answerOwnPage(folder: string, url: string): Promise<Answer
     status: 200,
     headers: {
       'Content-Type': type,
-      'Content-Security-Policy': POLICY,
+      'Content-Security-Policy': url.startsWith(pageAddress('originals')) ? HOME_POLICY : POLICY,
       'Cross-Origin-Resource-Policy': 'same-origin',
       'Referrer-Policy': 'no-referrer',
       'X-Content-Type-Options': 'nosniff',

@@ -1,3 +1,4 @@
+import { systemClock } from '../../common/clock.ts';
 import { HOME_CARDS } from '../../common/games.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
@@ -23,10 +24,17 @@ export class LoginView {
   readonly #stored = new StoredLogin(localStorage, loginSecrets);
   readonly #profiles = new Profiles(localStorage, loginSecrets);
   readonly #enter: (session: CasinoSession) => void;
+  readonly #savedCookies: (server: string) => string;
   #isSigningIn = false;
 
-  constructor(mirrors: readonly string[], enter: (session: CasinoSession) => void) {
+  /** `savedCookies` are those that the casino's site has set at an earlier start. */
+  constructor(
+    mirrors: readonly string[],
+    enter: (session: CasinoSession) => void,
+    savedCookies: (server: string) => string = () => '',
+  ) {
     this.#enter = enter;
+    this.#savedCookies = savedCookies;
     this.#server.replaceChildren(...mirrors.map((host) => element('option', { value: host }, host)));
     if (mirrors.includes(this.#stored.server)) this.#server.value = this.#stored.server;
     document
@@ -111,7 +119,7 @@ export class LoginView {
     this.#say('');
     try {
       await this.#remember(() => this.#stored.save({ server, apiKey }));
-      const session = await signIn(server, apiKey);
+      const session = await signIn(server, apiKey, systemClock, this.#savedCookies(server));
       await this.#remember(async () => {
         this.#stored.shareWithGames(session);
         await this.#profiles.save({ name: session.userName, server, apiKey });

@@ -1,4 +1,4 @@
-import { type Clock, systemClock, wait } from '../../common/clock.ts';
+import { type Clock, inTime, systemClock } from '../../common/clock.ts';
 import { isRecord } from '../../common/json.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
 import type { CasinoAuth } from '../../common/session.ts';
@@ -29,26 +29,28 @@ const PATIENCE_MS = 35_000;
 
 /**
  * Asks the casino who the token belongs to, and for his balances and rates. The cookies are those that its site
- * has stored in the browser for this mirror. A casino that doesn't answer the first question ends the login;
+ * has stored in the browser for this mirror, or those of an earlier start. A casino that doesn't answer the first question ends the login;
  * what the others ask for can come later.
  */
 export async function signIn(
   server: string,
   accessToken: string,
   clock: Clock = systemClock,
+  savedCookies = '',
 ): Promise<CasinoSession> {
-  const inTime = (answer: Promise<string>) => Promise.race([answer, giveUp(clock)]);
-  const { cookies: cookieHeader, userAgent } = await vornMessages.request('casino-view:cookies', server);
+  const soon = (answer: Promise<string>) => inTime(answer, PATIENCE_MS, 'The casino does not answer.', clock);
+  const { cookies, userAgent } = await vornMessages.request('casino-view:cookies', server);
+  const cookieHeader = cookies || savedCookies;
   const apiUrl = `https://${server}/_api/graphql`;
   const question = { operationName: 'UserDetails', query: USER_DETAILS, variables: { name: '' } };
-  const answer = await inTime(stakeGraphqlRequest(apiUrl, accessToken, question));
+  const answer = await soon(stakeGraphqlRequest(apiUrl, accessToken, question));
   const details = readReply(answer);
   const userName = readUserName(details, accessToken);
   const isKnown = readUserName(details, '') !== NAMELESS;
 
   const auth = { apiUrl, accessToken, cookieHeader, userAgent };
   const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl, '', clock);
-  const balances = await inTime(casino.sendGraphQLRequestAsync(apiUrl, USER_BALANCES))
+  const balances = await soon(casino.sendGraphQLRequestAsync(apiUrl, USER_BALANCES))
     .then(readReply)
     .then((reply) => {
       // A name that only the key tells proves nothing.
@@ -61,16 +63,11 @@ export async function signIn(
     });
   // Running games hear of this login: only now is it certain that it is one.
   await vornMessages.request('set-casino-auth-context', auth);
-  const currencyConfig = await inTime(casino.sendGraphQLRequestAsync(apiUrl, CURRENCY_CONFIGURATION))
+  const currencyConfig = await soon(casino.sendGraphQLRequestAsync(apiUrl, CURRENCY_CONFIGURATION))
     .then(readReply)
     .then(readCurrencyConfiguration)
     .catch(() => null);
   return { ...auth, userName, balances, currencyConfig };
-}
-
-async function giveUp(clock: Clock): Promise<never> {
-  await wait(PATIENCE_MS, clock);
-  throw new Error('The casino does not answer.');
 }
 
 /** The account's name as the casino tells it, else as the token carries it. */

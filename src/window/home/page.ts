@@ -4,7 +4,9 @@ import { publishPageBridge } from '../page-bridge.ts';
 import { publishSeedState } from '../seeds/publish.ts';
 import { publishLiveStats } from '../statistics/publish.ts';
 import { followCasinoView } from './casino-panel.ts';
+import { keepCasinoSession } from './casino-session.ts';
 import { type HomeScreen, openHomeScreen } from './home-screen.ts';
+import type { CasinoSession } from './login.ts';
 import { LoginView } from './login-view.ts';
 import { checkForUpdate } from './update-overlay.ts';
 
@@ -24,12 +26,19 @@ followCasinoView();
 let home: HomeScreen | null = null;
 
 windowSettings()
-  .then(({ mirrors }) => {
-    const login = new LoginView(mirrors, (session) => {
+  .then(async ({ mirrors, homeScreen }) => {
+    const isForSlots = homeScreen === 'slots';
+    const open = isForSlots ? (await import('../slots/main-page.ts')).openSlots : openHomeScreen;
+    const enter = (session: CasinoSession) => {
       home?.close();
-      home = openHomeScreen(session, switchAccount);
+      home = open(session, switchAccount);
       document.body.append(home.element);
-    });
+    };
+    const login = new LoginView(
+      mirrors,
+      enter,
+      isForSlots ? keepCasinoSession(mirrors).cookiesAt : undefined,
+    );
     const switchAccount = () => {
       home?.close();
       home = null;

@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ settings: { home: { screen: 'slots' } } });
+});
+after(() => play.stop());
+
+test('the home window can show the slots of the providers, and finds one by its name', async () => {
+  const { home, simulator } = play;
+  await home.type('#apiKey', simulator.account.token);
+  await home.click('#loginButton');
+  const shown = () => home.run(() => document.querySelectorAll('.slot-card').length);
+  await home.waitFor(() => document.querySelectorAll('[data-provider="fat-panda"]').length === 3);
+  await home.waitFor(() => document.querySelector('.loading-indicator')?.hasAttribute('hidden'));
+  assert.ok((await shown()) > 90);
+
+  await home.run(() => {
+    const select = document.querySelector<HTMLSelectElement>('#providerFilter')!;
+    select.value = 'fat-panda';
+    select.dispatchEvent(new Event('change'));
+  });
+  await home.waitFor(() => document.querySelectorAll('.slot-card').length === 3);
+  await home.type('#searchInput', 'wild');
+  assert.equal(await shown(), 1);
+  await home.click('.slot-card');
+  assert.equal(
+    await home.text('.games-container .notice'),
+    "Wild Pharaoh can't be played here: there is no adapter for Fat Panda.",
+  );
+  assert.deepEqual(home.problems, []);
+});

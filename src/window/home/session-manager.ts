@@ -1,0 +1,127 @@
+import { type Clock, systemClock, wait } from '../../common/clock.ts';
+import { isRecord } from '../../common/json.ts';
+import type { LoginSecrets } from './profiles.ts';
+
+/** What the casino's site knows its player by. */
+export interface CapturedSession {
+  readonly cookies: string;
+  readonly userAgent: string;
+  readonly origin: string;
+  readonly timestamp: number;
+}
+
+/** The casino site's own window, as far as a session can be read from it. */
+export interface WebService {
+  /** None: the window is closed. `src` is what it was told to load, `url` what it shows, "" before that. */
+  readonly webview: { readonly src: string; readonly url: string } | null;
+  getCookiesForUrl(url: string): Promise<{ readonly cookies: string; readonly userAgent: string }>;
+}
+
+const SESSION_KEY = 'VornCasinoSession';
+const ATTEMPTS = 15;
+const PAUSE_MS = 1000;
+/** The site sets its cookies a moment after it shows. */
+const SETTLING_MS = 2000;
+
+/** Takes the player's session from the casino's window once he has signed in there, and keeps it for the next start. */
+export class SessionManager {
+  #session: CapturedSession | null = null;
+  readonly #webService: WebService;
+  readonly #secrets: LoginSecrets;
+  readonly #storage: Storage;
+  readonly #clock: Clock;
+
+  constructor(webService: WebService, secrets: LoginSecrets, storage: Storage, clock = systemClock) {
+    this.#webService = webService;
+    this.#secrets = secrets;
+    this.#storage = storage;
+    this.#clock = clock;
+  }
+
+  getSession(): CapturedSession | null {
+    return this.#session;
+  }
+
+  async pollForSession(
+    onStatus: (text: string) => void,
+    maxAttempts = ATTEMPTS,
+  ): Promise<{ readonly success: true; readonly message: string; readonly session: CapturedSession }> {
+    for (let attempt = 1; attempt <= maxAttempts; attempt++) {
+      const { webview } = this.#webService;
+      if (webview?.src) {
+        await wait(SETTLING_MS, this.#clock);
+        const session = await this.#capture(attempt, onStatus).catch((error: Error) => {
+          console.error('The casino session could not be read:', error.message);
+          return null;
+        });
+        if (session) {
+          this.#session = session;
+          const count = session.cookies.split(';').filter((piece) => piece.trim()).length;
+          onStatus(`Session captured: ${count} cookies`);
+          return { success: true, message: `✅ Session captured: ${count} cookies`, session };
+        }
+      }
+      await wait(PAUSE_MS, this.#clock);
+    }
+    onStatus('Could not get session. Please close and try again.');
+    throw new Error('❌ Timeout waiting. Please close and try again.');
+  }
+
+  async #capture(attempt: number, onStatus: (text: string) => void): Promise<CapturedSession | null> {
+    const url = this.#webService.webview?.url;
+    if (!url) {
+      onStatus(`Waiting for page to load... (Attempt ${attempt})`);
+      return null;
+    }
+    const { origin } = new URL(url);
+    const { cookies, userAgent } = await this.#webService.getCookiesForUrl(url);
+    if (cookies) return { cookies, userAgent, origin, timestamp: this.#clock.now() };
+    onStatus(`Waiting for session cookies... (Attempt ${attempt})`);
+    return null;
+  }
+
+  /** Takes the saved session back if it belongs to one of the casino's hosts that still count. */
+  async loadSavedSession(
+    hosts: readonly string[],
+  ): Promise<{ readonly success: boolean; readonly message: string | null }> {
+    try {
+      const old = this.#storage.getItem(SESSION_KEY);
+      const text = (await this.#secrets.read(SESSION_KEY)) ?? old;
+      if (text === null) return { success: false, message: null };
+      const record: unknown = JSON.parse(text);
+      const origin = isRecord(record) && typeof record.origin === 'string' ? record.origin : '';
+      if (!origin) {
+        await this.clearSession();
+        const message = '⚠️ Invalid session format. Please open browser to get a new session.';
+        return { success: false, message };
+      }
+      const { host } = new URL(origin);
+      if (!hosts.includes(host)) {
+        await this.clearSession();
+        const message = `⚠️ Saved session for ${host} is no longer supported. Please open browser.`;
+        return { success: false, message };
+      }
+      this.#session = record as unknown as CapturedSession;
+      // Older versions kept the cookies in plain sight.
+      if (old !== null) await this.saveSession();
+      return { success: true, message: `Your session at ${host} is still there.` };
+    } catch (error) {
+      console.error('The saved session could not be loaded:', error);
+      await this.clearSession().catch(() => {});
+      return { success: false, message: 'Error loading session' };
+    }
+  }
+
+  async saveSession(): Promise<string | null> {
+    if (!this.#session) return null;
+    await this.#secrets.write(SESSION_KEY, JSON.stringify(this.#session));
+    this.#storage.removeItem(SESSION_KEY);
+    return 'Session saved.';
+  }
+
+  async clearSession(): Promise<void> {
+    this.#session = null;
+    this.#storage.removeItem(SESSION_KEY);
+    await this.#secrets.write(SESSION_KEY, null);
+  }
+}

@@ -1,0 +1,256 @@
+import { systemClock, wait } from '../../common/clock.ts';
+import { HttpService } from '../casino/http-service.ts';
+import { element } from '../dom.ts';
+import type { HomeScreen } from '../home/home-screen.ts';
+import type { CasinoSession } from '../home/login.ts';
+import { obtenerJuegos, type SlotGame } from './kurator-group.ts';
+import { PROVIDERS, type Provider } from './providers.ts';
+
+declare global {
+  /** Knows how to play the slots of some providers. The application brings none of its own. */
+  var ProviderFactory:
+    | {
+        createProvider(
+          provider: string,
+          accessToken: string,
+          cookieHeader: string,
+          userAgent: string,
+          apiUrl: string,
+          httpService: HttpService,
+        ): object | null | undefined;
+      }
+    | undefined;
+}
+
+/** The login's own work is done first. */
+const FIRST_LOAD_MS = 500;
+const THUMBNAIL = '?w=300&h=400&fit=crop&auto=format&fm=webp&q=70';
+const NO_PICTURE = '/images/logo.svg';
+
+export function openSlots(session: CasinoSession, switchAccount: () => void): HomeScreen {
+  const page = new MainPage(switchAccount);
+  return { element: page.initialize(session), close: () => page.close() };
+}
+
+/** The screen after the login that browses the casino's slots by provider. It lives as long as its session. */
+export class MainPage {
+  readonly #switchAccount: () => void;
+  readonly #ended = new AbortController();
+  #session: CasinoSession | null = null;
+  #httpService: HttpService | null = null;
+  /** One for each slug of a provider, with its card. */
+  readonly #allGames = new Map<string, { readonly game: SlotGame; readonly card: HTMLElement }>();
+  #loads = 0;
+
+  readonly #providerFilter = element(
+    'select',
+    { id: 'providerFilter', class: 'select provider-filter', 'aria-label': 'Provider' },
+    element('option', { value: '' }, 'All providers'),
+    ...PROVIDERS.map(({ slug, name }) => element('option', { value: slug }, name)),
+  );
+  readonly #searchInput = element('input', {
+    id: 'searchInput',
+    class: 'input search-input',
+    type: 'search',
+    placeholder: 'Search slots',
+    'aria-label': 'Search slots',
+    autocomplete: 'off',
+  });
+  readonly #loadingIndicator = element('span', { class: 'loading-indicator', role: 'status', hidden: true });
+  readonly #notice = element('p', { class: 'notice', role: 'alert', hidden: true });
+  readonly #filterInfo = element('p', { class: 'filter-info', hidden: true });
+  readonly #message = element('p', { class: 'no-games-message' }, 'The slots are on their way.');
+  readonly #grid = element('div', { class: 'slots-grid' });
+
+  constructor(switchAccount: () => void) {
+    this.#switchAccount = switchAccount;
+  }
+
+  /** Gives the screen at once; the slots come in provider by provider. */
+  initialize(session: CasinoSession): HTMLElement {
+    const { accessToken, cookieHeader, userAgent, apiUrl, userName } = session;
+    this.#session = session;
+    this.#httpService = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
+    this.#setupEventListeners();
+    void this.#loadAll();
+    return this.#createUI(userName || 'Unknown');
+  }
+
+  close(): void {
+    this.#ended.abort();
+    this.#grid.closest('#mainPage')?.remove();
+  }
+
+  #createUI(userName: string): HTMLElement {
+    const soon = { type: 'button', disabled: true, title: 'Coming soon!' };
+    const chat = element('button', { class: 'button chat-button', ...soon }, 'Chat');
+    const account = element('button', { class: 'button', type: 'button' }, 'Switch account');
+    account.addEventListener('click', this.#switchAccount);
+    return element(
+      'div',
+      { id: 'mainPage', class: 'main-page' },
+      element('link', { rel: 'stylesheet', href: '/slots.css' }),
+      element(
+        'header',
+        { class: 'main-header' },
+        element(
+          'div',
+          { class: 'user-info' },
+          element('img', { class: 'logo', src: '/images/logo.svg', alt: '' }),
+          element('span', { class: 'username-label' }, 'Signed in as ', element('b', {}, userName)),
+        ),
+        element('div', { class: 'action-buttons' }, chat, account),
+      ),
+      element(
+        'div',
+        { class: 'filter-panel' },
+        this.#providerFilter,
+        this.#searchInput,
+        this.#loadingIndicator,
+      ),
+      element(
+        'main',
+        { class: 'main-content' },
+        element(
+          'div',
+          { id: 'gamesContainer', class: 'games-container' },
+          this.#notice,
+          this.#filterInfo,
+          this.#message,
+          this.#grid,
+        ),
+      ),
+    );
+  }
+
+  #setupEventListeners(): void {
+    this.#providerFilter.addEventListener('change', () => {
+      this.#say('');
+      const chosen = PROVIDERS.find(({ slug }) => slug === this.#providerFilter.value);
+      this.filterGames();
+      if (chosen) void this.loadGamesForProvider(chosen);
+    });
+    this.#searchInput.addEventListener('input', () => this.filterGames());
+  }
+
+  /** A provider that fails is left out: the player can choose it, and then hears why. */
+  async #loadAll(): Promise<void> {
+    await wait(FIRST_LOAD_MS, systemClock);
+    await this.#whileLoading('Loading games from all providers...', async () => {
+      for (const provider of PROVIDERS) {
+        if (this.#ended.signal.aborted) return;
+        await this.#load(provider).catch((error: Error) => console.warn(`${provider.name}:`, error.message));
+      }
+    });
+  }
+
+  async loadGamesForProvider(provider: Provider): Promise<void> {
+    await this.#whileLoading('Loading games...', async () => {
+      try {
+        if ((await this.#load(provider)) > 0) return;
+        this.#say('Could not load games. Please try another provider.');
+      } catch (error) {
+        this.#say(`Could not load the games of ${provider.name}: ${(error as Error).message}`);
+      }
+    });
+  }
+
+  /** Gives how many there are. */
+  async #load({ slug, totalSlots }: Provider): Promise<number> {
+    if (!this.#httpService) return 0;
+    const games = await obtenerJuegos(this.#httpService, slug, totalSlots);
+    for (const game of games) {
+      const key = `${game.provider}/${game.slug}`;
+      if (!this.#allGames.has(key)) this.#allGames.set(key, { game, card: this.#createCard(game) });
+    }
+    if (games.length > 0) this.filterGames();
+    return games.length;
+  }
+
+  async #whileLoading(text: string, load: () => Promise<void>): Promise<void> {
+    this.#loads += 1;
+    this.#loadingIndicator.textContent = text;
+    this.#loadingIndicator.hidden = false;
+    await load();
+    this.#loads -= 1;
+    this.#loadingIndicator.hidden = this.#loads === 0;
+  }
+
+  /** Shows the slots of the chosen provider whose names hold what is searched for. */
+  filterGames(): void {
+    const provider = this.#providerFilter.value;
+    const term = this.#searchInput.value.trim().toLowerCase();
+    const kept = [...this.#allGames.values()].filter(
+      ({ game }) => (!provider || game.provider === provider) && game.name.toLowerCase().includes(term),
+    );
+    this.#renderGames(kept.map(({ card }) => card));
+  }
+
+  #renderGames(cards: readonly HTMLElement[]): void {
+    const container = this.#grid.parentElement;
+    const place = container?.scrollTop ?? 0;
+    this.#message.textContent = 'No slot fits.';
+    this.#message.hidden = cards.length > 0;
+    this.#filterInfo.hidden = cards.length === this.#allGames.size || cards.length === 0;
+    this.#filterInfo.textContent = `Showing ${cards.length} of ${this.#allGames.size} slots`;
+    this.#grid.replaceChildren(...cards);
+    if (container) container.scrollTop = place;
+  }
+
+  #createCard(game: SlotGame): HTMLElement {
+    const picture = element('img', {
+      src: game.thumbnailUrl ? game.thumbnailUrl + THUMBNAIL : NO_PICTURE,
+      alt: '',
+      loading: 'lazy',
+      decoding: 'async',
+      referrerpolicy: 'no-referrer',
+    });
+    picture.addEventListener('error', () => picture.setAttribute('src', NO_PICTURE), { once: true });
+    const card = element(
+      'button',
+      {
+        type: 'button',
+        class: 'slot-card game-card',
+        'data-slug': game.slug,
+        'data-provider': game.provider,
+      },
+      element('span', { class: 'game-image' }, picture),
+      element('span', { class: 'game-name' }, game.name),
+    );
+    card.addEventListener('click', () => this.openGame(game));
+    return card;
+  }
+
+  openGame({ provider, name, slug, thumbnailUrl }: SlotGame): void {
+    if (!this.#session || !this.#httpService) return;
+    const { accessToken, cookieHeader, userAgent, apiUrl, userName } = this.#session;
+    const adapter = globalThis.ProviderFactory?.createProvider(
+      provider,
+      accessToken,
+      cookieHeader,
+      userAgent,
+      apiUrl,
+      this.#httpService,
+    );
+    const providerName = PROVIDERS.find((one) => one.slug === provider)?.name ?? provider;
+    if (!adapter) return this.#say(`${name} can't be played here: there is no adapter for ${providerName}.`);
+    vornMessages.notify('open-game-window', {
+      provider,
+      userName,
+      accessToken,
+      cookieHeader,
+      userAgent,
+      apiUrl,
+      gameNames: name,
+      gameSlugs: slug,
+      gameThumbnails: thumbnailUrl,
+      selectedCurrency: 'usdt',
+      selectedFiat: 'usd',
+    });
+  }
+
+  #say(text: string): void {
+    this.#notice.textContent = text;
+    this.#notice.hidden = text === '';
+  }
+}
