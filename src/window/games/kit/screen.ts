@@ -21,6 +21,8 @@ export interface Screen extends RunScreen {
   replaceAmount(...rows: readonly HTMLElement[]): void;
   readonly tabChanged: Signal<void>;
   lockTabs(isLocked: boolean): void;
+  /** No bet can be made of the game's controls as they stand. The game says beside them why. */
+  allowStart(isAllowed: boolean): void;
   runState(): RunState;
   /** Adds a control of the game, above the Start button. */
   addControl(...rows: readonly HTMLElement[]): void;
@@ -129,7 +131,11 @@ export function createScreen(
 
   const title = document.title;
   let state: RunState = 'idle';
+  let isStartAllowed = true;
   let saidAt = 0;
+  const showStart = () => {
+    start.disabled = RESTING.includes(state) || (RUN_STATES[state].button === 'Start' && !isStartAllowed);
+  };
   const showTitle = () => {
     const text = sums.textContent;
     document.title = state !== 'idle' && text ? `${text} – ${title}` : title;
@@ -169,6 +175,10 @@ export function createScreen(
     replaceAmount: (...rows) => amountRow.replaceWith(...rows),
     tabChanged,
     lockTabs: tabs.lock,
+    allowStart(isAllowed) {
+      isStartAllowed = isAllowed;
+      showStart();
+    },
     runState: () => state,
     addControl: (...rows) => start.before(...rows),
     addStopRule: (...rows) => basic.append(...rows),
@@ -177,7 +187,7 @@ export function createScreen(
       if (next === 'running') resultsBody.scrollTop = 0;
       state = next;
       start.textContent = RUN_STATES[state].button;
-      start.disabled = RESTING.includes(state);
+      showStart();
       runState.textContent = RUN_STATES[state].text;
       layout.dataset.run = state;
       showTitle();

@@ -1,0 +1,127 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { typedText } from '../../typing.ts';
+import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
+import { checkBox, exclusive, field, heldControls, numberInput, selectInput } from '../kit/fields.ts';
+import { readWhole } from '../kit/numbers.ts';
+import { DIFFICULTIES, type Difficulty, MOST_ROLLS, SNAKES_DIFFICULTIES } from './model.ts';
+import { type SnakesPlan, snakesFindPlan } from './plan.ts';
+
+export interface SnakeChoices {
+  readonly difficulty: Difficulty;
+  readonly rollCount: number;
+  /** The multiplier that the player waits for. */
+  readonly target: number;
+  readonly stopRule: 'reached' | 'exact' | null;
+}
+
+export interface SnakeControls {
+  readonly rows: readonly HTMLElement[];
+  readonly stopRows: readonly HTMLElement[];
+  readonly changed: Signal<void>;
+  readonly settings: Readonly<Record<string, Setting>>;
+  read(): SnakeChoices;
+  /** Whether a bet can bring what the player asks for. */
+  isPlayable(): boolean;
+  /** They hold for the whole run. */
+  lock(isLocked: boolean): void;
+}
+
+export function createSnakeControls(): SnakeControls {
+  const difficulty = selectInput(
+    'snakeDifficulty',
+    DIFFICULTIES.map((key) => [key, SNAKES_DIFFICULTIES[key].name]),
+  );
+  const counts = Array.from({ length: MOST_ROLLS }, (_, i) => String(i + 1));
+  const rolls = selectInput(
+    'snakeRollCount',
+    counts.map((count) => [count, count]),
+  );
+  rolls.value = String(MOST_ROLLS);
+  const target = numberInput({ id: 'snakeTarget', value: 2, min: 1 });
+  const auto = checkBox('snakeAutoTarget', 'Find the board and the rolls for it', true);
+  const onHit = checkBox('snakeStopOnHit', 'Stop on target hit', true);
+  const onExact = checkBox('snakeStopExact', 'Stop on exactly the target');
+  exclusive(onHit.input, onExact.input);
+  const planLine = element('span', { id: 'snakeTargetPlan' });
+  const planBox = element('div', { class: 'snake-plan', role: 'status' }, planLine);
+  const held = heldControls(
+    element('div', { class: 'snake-fields' }, field('Difficulty', difficulty), field('Rolls', rolls)),
+    field('Target x', target),
+    auto.row,
+    planBox,
+  );
+  const changed = new Emitter<void>();
+  let isPlayable = true;
+
+  const read = (): SnakeChoices => ({
+    difficulty: difficulty.value as Difficulty,
+    rollCount: Number(rolls.value),
+    target: readWhole(typedText(target)),
+    stopRule: onExact.input.checked ? 'exact' : onHit.input.checked ? 'reached' : null,
+  });
+
+  const findPlan = (): SnakesPlan | null => {
+    const { difficulty: board, rollCount, stopRule } = read();
+    const isExact = stopRule === 'exact';
+    return auto.input.checked
+      ? snakesFindPlan(typedText(target), isExact)
+      : snakesFindPlan(typedText(target), isExact, board, rollCount);
+  };
+  const showPlan = (plan: SnakesPlan | null, isNeeded: boolean) => {
+    planBox.hidden = !isNeeded;
+    planBox.classList.toggle('error', isNeeded && !plan);
+    planLine.dataset.found = String(plan !== null);
+    planLine.dataset.multiplier = plan?.multiplierText ?? '';
+    planLine.textContent = plan
+      ? `${SNAKES_DIFFICULTIES[plan.difficulty].name} · ${plan.rollCount} rolls · Possible ${plan.multiplierText}x`
+      : `No combination reaches this target within ${MOST_ROLLS} rolls.`;
+  };
+  const update = () => {
+    const isAuto = auto.input.checked;
+    const isNeeded = isAuto || onExact.input.checked;
+    const plan = isNeeded ? findPlan() : null;
+    if (isAuto && plan) {
+      difficulty.value = plan.difficulty;
+      rolls.value = String(plan.rollCount);
+    }
+    difficulty.disabled = rolls.disabled = isAuto;
+    isPlayable = !isNeeded || plan !== null;
+    // Who sets the game from outside learns from the target that it can't be had.
+    target.ariaInvalid = String(!isPlayable || !(read().target >= 1));
+    showPlan(plan, isNeeded);
+    changed.emit();
+  };
+  for (const control of [difficulty, rolls, target, auto.input, onHit.input, onExact.input]) {
+    control.addEventListener('change', update);
+  }
+  update();
+
+  /** Who names a board or a number of rolls doesn't want them found. */
+  const byHand = (setting: Setting): Setting => ({
+    read: setting.read,
+    write(value) {
+      checkSetting(auto.input).write(false);
+      setting.write(value);
+    },
+  });
+
+  return {
+    rows: [held],
+    stopRows: [onHit.row, onExact.row],
+    changed,
+    settings: {
+      autoTarget: checkSetting(auto.input),
+      difficulty: byHand(textSetting(difficulty)),
+      rolls: byHand(numberSetting(rolls)),
+      target: numberSetting(target),
+      stopOnHit: checkSetting(onHit.input),
+      stopExact: checkSetting(onExact.input),
+    },
+    read,
+    isPlayable: () => isPlayable,
+    lock(isLocked) {
+      held.disabled = onHit.input.disabled = onExact.input.disabled = isLocked;
+    },
+  };
+}

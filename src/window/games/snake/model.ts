@@ -1,0 +1,83 @@
+import { isRecord } from '../../../common/json.ts';
+import { parseAmount } from '../../../common/replies.ts';
+
+export interface SnakesDifficulty {
+  readonly name: string;
+  /** Of the board. */
+  readonly color: string;
+  /** What the tiles pay, from the start on; as many on either side of the ring, and snakes between them. */
+  readonly factors: readonly number[];
+  /** The last of them from the second roll on: the casino takes its part once. */
+  readonly laterLeast: number;
+}
+
+export const SNAKES_DIFFICULTIES = {
+  easy: { name: 'Easy', color: '#52bdcf', factors: [2, 1.3, 1.2, 1.1, 1.01], laterLeast: 1.08 },
+  medium: { name: 'Medium', color: '#539ef5', factors: [4, 2.5, 1.4, 1.11], laterLeast: 1.2 },
+  hard: { name: 'Hard', color: '#22c55e', factors: [7.5, 3, 1.38], laterLeast: 1.5 },
+  expert: { name: 'Expert', color: '#a99ade', factors: [10, 3.82], laterLeast: 4 },
+  master: { name: 'Master', color: '#f08a5d', factors: [17.64], laterLeast: 18 },
+} as const satisfies Readonly<Record<string, SnakesDifficulty>>;
+
+export type Difficulty = keyof typeof SNAKES_DIFFICULTIES;
+export const DIFFICULTIES = Object.keys(SNAKES_DIFFICULTIES) as readonly Difficulty[];
+
+export const MOST_ROLLS = 5;
+/** The tile on the far side of the ring, where a snake always lies. */
+const FARTHEST = 6;
+
+export function isDifficulty(value: unknown): value is Difficulty {
+  return typeof value === 'string' && Object.hasOwn(SNAKES_DIFFICULTIES, value);
+}
+
+/** What a tile pays; 0: a snake. The start, tile 0, is none of them. */
+export function factorOf(difficulty: Difficulty, tile: number): number {
+  const { factors }: SnakesDifficulty = SNAKES_DIFFICULTIES[difficulty];
+  return factors[FARTHEST - 1 - Math.abs(FARTHEST - tile)] ?? 0;
+}
+
+export type Dice = readonly [number, number];
+
+/** The tile to which two dice lead: two ones to the first, two sixes to the last. */
+export const tileOf = ([one, other]: Dice) => one + other - 1;
+
+export interface Rolls {
+  /** Up to the one that lost. */
+  readonly played: readonly Dice[];
+  /** The best multiplier on the way. */
+  readonly reached: number;
+}
+
+/** What the casino has rolled; null when that can't belong to a bet of so many rolls. */
+export function readRolls(state: unknown, rollCount: number, multiplier: number): Rolls | null {
+  const rounds = isRecord(state) ? state.rounds : null;
+  if (!Array.isArray(rounds) || rounds.length < 1 || rounds.length > rollCount) return null;
+  const rolls: Roll[] = [];
+  for (const round of rounds) {
+    const roll = readRoll(round);
+    if (!roll) return null;
+    rolls.push(roll);
+  }
+  const lostAt = multiplier > 0 ? -1 : rolls.findIndex((roll) => roll.multiplier === 0);
+  const played = lostAt < 0 ? rolls : rolls.slice(0, lostAt + 1);
+  return {
+    played: played.map(({ dice }) => dice),
+    reached: Math.max(1, multiplier, ...played.map((roll) => roll.multiplier)),
+  };
+}
+
+interface Roll {
+  readonly dice: Dice;
+  readonly multiplier: number;
+}
+
+function readRoll(round: unknown): Roll | null {
+  if (!isRecord(round) || !Array.isArray(round.roll) || round.roll.length !== 2) return null;
+  const [one, other] = round.roll;
+  const multiplier = parseAmount(round.payoutMultiplier);
+  return isPips(one) && isPips(other) && multiplier >= 0 ? { dice: [one, other], multiplier } : null;
+}
+
+function isPips(value: unknown): value is number {
+  return typeof value === 'number' && Number.isInteger(value) && value >= 1 && value <= 6;
+}

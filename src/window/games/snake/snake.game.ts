@@ -1,0 +1,105 @@
+import type { Outcome } from '../kit/game.ts';
+import { generationGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createSnakeControls, type SnakeChoices } from './controls.ts';
+import { readRolls, SNAKES_DIFFICULTIES } from './model.ts';
+import { createSnakeStage, type SnakeShown } from './stage.ts';
+
+type SnakeResult = Outcome & SnakeShown;
+
+export const game = generationGame<SnakeChoices, SnakeResult>({
+  id: 'snake',
+  columns: ['BetId', 'Difficulty', 'Rolls', 'Reached', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'snake-results-grid',
+  amount: { id: 'snakeAmount' },
+  plainStake: 'base',
+  checksAtStart: false,
+  texts: {
+    noToken: 'API key unavailable.',
+    input: 'Check amount, target, difficulty and rolls.',
+    request: 'Snake request failed. Stopped.',
+  },
+
+  build(screen, { unit }) {
+    const controls = createSnakeControls();
+    const stage = createSnakeStage();
+    screen.stage.classList.add('snake-stage');
+    screen.stage.append(...stage.elements);
+    screen.addControl(...controls.rows);
+    screen.addStopRule(...controls.stopRows);
+
+    const rest = () => {
+      screen.allowStart(controls.isPlayable());
+      stage.rest(controls.read());
+    };
+    controls.changed.listen(rest);
+    rest();
+
+    return {
+      settings: controls.settings,
+      mayStart: controls.isPlayable,
+      choices() {
+        const choices = controls.read();
+        return controls.isPlayable() && choices.target >= 1 ? choices : null;
+      },
+      request: ({ difficulty, rollCount }, { currency, amount, identifier }) => ({
+        currency,
+        amount,
+        identifier,
+        difficulty,
+        rollCount,
+      }),
+      read(bet, basics, choices, request) {
+        const played = { ...choices, ...(request as Pick<SnakeChoices, 'difficulty' | 'rollCount'>) };
+        const { multiplier } = basics;
+        const rolls = readRolls(bet.state, played.rollCount, multiplier);
+        if (!rolls) return null;
+        const { target, stopRule } = played;
+        return {
+          ...played,
+          ...rolls,
+          ...basics,
+          side: multiplier > 0 ? 'win' : 'loss',
+          isTargetHit:
+            multiplier > 0 &&
+            (stopRule === 'exact' ? Math.abs(multiplier - target) <= 1e-7 : multiplier >= target),
+        };
+      },
+      row({
+        amount,
+        payout,
+        currency,
+        multiplier,
+        difficulty,
+        rollCount,
+        played,
+        reached,
+        target,
+        isTargetHit,
+      }) {
+        return {
+          cells: [
+            SNAKES_DIFFICULTIES[difficulty].name,
+            `${played.length}/${rollCount}`,
+            formatTimes(reached),
+            formatTimes(target),
+            formatTimes(multiplier),
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: {
+            targetHit: isTargetHit ? '1' : '0',
+            reached: String(reached),
+            payoutMultiplier: String(multiplier),
+            difficulty,
+            rollCount: String(rollCount),
+            target: String(target),
+          },
+        };
+      },
+      localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule !== null, matched: isTargetHit }),
+      draw: stage.show,
+      running: controls.lock,
+    };
+  },
+});
