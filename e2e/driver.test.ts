@@ -33,6 +33,19 @@ const GAMES: Readonly<Record<string, Case>> = {
     sent: { amount: 0.3, startCard: { suit: 'H', rank: '9' } },
     refused: { way: 'guessing' },
   },
+  snake: {
+    record: 'snake/snake',
+    wanted: {
+      autoTarget: false,
+      difficulty: 'hard',
+      rolls: 4,
+      target: 18,
+      stopOnHit: false,
+      stopExact: false,
+    },
+    sent: { amount: 0.3, difficulty: 'hard', rollCount: 4 },
+    refused: { difficulty: 'harder' },
+  },
   roulette: {
     record: 'tables/roulette',
     wanted: {

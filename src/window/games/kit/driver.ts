@@ -60,7 +60,11 @@ export function createDriver(
 
 type Control = HTMLInputElement | HTMLSelectElement;
 
-function commit(control: Control): void {
+/** What a select doesn't offer leaves it as it is. */
+function commit(control: Control, value: Json): void {
+  const text = String(value ?? '');
+  if ('options' in control && ![...control.options].some((option) => option.value === text)) return;
+  control.value = text;
   for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
 }
 
@@ -68,20 +72,14 @@ function commit(control: Control): void {
 export function numberSetting(control: Control): Setting {
   return {
     read: () => (control.value === '' || control.ariaInvalid === 'true' ? null : Number(control.value)),
-    write(value) {
-      control.value = String(value ?? '');
-      commit(control);
-    },
+    write: (value) => commit(control, value),
   };
 }
 
 export function textSetting(control: Control): Setting {
   return {
     read: () => control.value,
-    write(value) {
-      control.value = String(value ?? '');
-      commit(control);
-    },
+    write: (value) => commit(control, value),
   };
 }
 

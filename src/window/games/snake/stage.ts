@@ -35,6 +35,7 @@ export function createSnakeStage(): SnakeStage {
       'div',
       { class: 'snake-center' },
       element('div', { class: 'snake-dice' }, ...dice.map((die) => die.element)),
+      element('span', { class: 'snake-caption' }, 'Reached'),
       reached,
       status,
     ),
