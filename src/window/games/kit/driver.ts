@@ -60,11 +60,7 @@ export function createDriver(
 
 type Control = HTMLInputElement | HTMLSelectElement;
 
-/** What a select doesn't offer leaves it as it is. */
-function commit(control: Control, value: Json): void {
-  const text = String(value ?? '');
-  if ('options' in control && ![...control.options].some((option) => option.value === text)) return;
-  control.value = text;
+function commit(control: Control): void {
   for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
 }
 
@@ -72,14 +68,20 @@ function commit(control: Control, value: Json): void {
 export function numberSetting(control: Control): Setting {
   return {
     read: () => (control.value === '' || control.ariaInvalid === 'true' ? null : Number(control.value)),
-    write: (value) => commit(control, value),
+    write(value) {
+      control.value = String(value ?? '');
+      commit(control);
+    },
   };
 }
 
 export function textSetting(control: Control): Setting {
   return {
     read: () => control.value,
-    write: (value) => commit(control, value),
+    write(value) {
+      control.value = String(value ?? '');
+      commit(control);
+    },
   };
 }
 
