@@ -60,7 +60,11 @@ export function createDriver(
 
 type Control = HTMLInputElement | HTMLSelectElement;
 
-function commit(control: Control): void {
+function enter(control: Control, text: string): void {
+  const before = control.value;
+  control.value = text;
+  // A select that has no such option keeps its choice.
+  if (control instanceof HTMLSelectElement && control.selectedIndex < 0) control.value = before;
   for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
 }
 
@@ -69,8 +73,7 @@ export function numberSetting(control: Control): Setting {
   return {
     read: () => (control.value === '' || control.ariaInvalid === 'true' ? null : Number(control.value)),
     write(value) {
-      control.value = String(value ?? '');
-      commit(control);
+      enter(control, String(value ?? ''));
     },
   };
 }
@@ -79,8 +82,7 @@ export function textSetting(control: Control): Setting {
   return {
     read: () => control.value,
     write(value) {
-      control.value = String(value ?? '');
-      commit(control);
+      enter(control, String(value ?? ''));
     },
   };
 }
