@@ -2,6 +2,7 @@ import { isRecord } from '../../../common/json.ts';
 import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
 import { createPlinkoControls, type PlinkoChoices } from './controls.ts';
 import { landingBin, meetsTarget, type Path, readPath } from './model.ts';
 import { payTable } from './paytables.ts';
@@ -95,10 +96,7 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          stopOnHitEnabled: localRule.enabled ? '1' : '0',
-          stopOnHitMatched: localRule.matched ? '1' : '0',
-        },
+        data: ruleFlags('stopOnHit', localRule),
       }),
       localRule: ({ localRule }) => localRule,
       draw: stage.drop,
