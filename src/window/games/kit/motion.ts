@@ -1,15 +1,20 @@
 const LONGEST_MS = 900;
 /** The rest of the time is for looking at what has come. */
 const MOVING_PART = 0.6;
+/** Results that come closer together are drawn together: the last of them moves, for all. */
+const TOGETHER_MS = 20;
 
 /** How long what a result moves may take: it lies still before the next result is due. */
 export function createPace(): () => number {
   let last = Number.NEGATIVE_INFINITY;
+  let duration = LONGEST_MS;
   return () => {
     const now = performance.now();
-    const rest = now - last;
-    last = now;
-    return Math.min(rest * MOVING_PART, LONGEST_MS);
+    if (now - last > TOGETHER_MS) {
+      duration = Math.min((now - last) * MOVING_PART, LONGEST_MS);
+      last = now;
+    }
+    return duration;
   };
 }
 

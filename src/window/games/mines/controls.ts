@@ -1,17 +1,12 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { typedText } from '../../typing.ts';
-import { field, numberInput, selectInput } from '../kit/fields.ts';
-import type { LocalRule } from '../kit/game.ts';
-import { readLeading } from '../kit/numbers.ts';
+import { field, selectInput } from '../kit/fields.ts';
 import { createRoundSelect } from '../kit/round-select.ts';
 import { FIELDS, mostPicks, payouts, randomFields, type Selection, toggleField } from './model.ts';
 
 export interface MinesControls {
   readonly rows: readonly HTMLElement[];
-  readonly stopRow: HTMLElement;
   readonly mines: HTMLSelectElement;
-  readonly stopPayout: HTMLInputElement;
   /** Another selection, or another count of mines. */
   readonly changed: Signal<void>;
   minesCount(): number;
@@ -19,8 +14,6 @@ export interface MinesControls {
   fields(): Selection;
   select(fields: Selection): void;
   toggle(field: number): void;
-  /** Whether what a bet has paid ends the run. */
-  judge(multiplier: number): LocalRule;
 }
 
 const DEFAULT_MINES = 3;
@@ -39,7 +32,6 @@ export function createMinesControls(random: () => number): MinesControls {
   mines.classList.add('mines-select');
   mines.value = String(DEFAULT_MINES);
   const again = element('button', { type: 'button', class: 'button mines-random' }, 'Pick at random');
-  const stopPayout = numberInput({ id: 'minesStopPayout', min: 0, isOptional: true });
 
   const minesCount = () => Number(mines.value);
   const select = (next: Selection) => {
@@ -62,17 +54,11 @@ export function createMinesControls(random: () => number): MinesControls {
 
   return {
     rows: [field('Mines', mines), field('Fields to open', picks.select), again],
-    stopRow: field('Stop at this multiplier or higher (0: off)', stopPayout),
     mines,
-    stopPayout,
     changed,
     minesCount,
     fields: () => fields,
     select,
     toggle: (clicked) => select(toggleField(fields, clicked, mostPicks(minesCount()))),
-    judge(multiplier) {
-      const target = readLeading(typedText(stopPayout));
-      return { enabled: target > 0, matched: multiplier >= target };
-    },
   };
 }

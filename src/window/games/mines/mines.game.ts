@@ -4,6 +4,7 @@ import { numberSetting } from '../kit/driver.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import { createPayoutStop } from '../kit/payout-stop.ts';
 import { createMinesBoard } from './board.ts';
 import { createMinesControls } from './controls.ts';
 import { readSelection, rounded, type Selection } from './model.ts';
@@ -31,10 +32,11 @@ export const game = intervalGame<MinesChoices, MinesResult>({
   build(screen, { unit }) {
     const board = createMinesBoard();
     const controls = createMinesControls(Math.random);
+    const stop = createPayoutStop('minesStopPayout');
     screen.stage.classList.add('mines-stage');
     screen.stage.append(board.element);
     screen.addControl(...controls.rows);
-    screen.addStopRule(controls.stopRow);
+    screen.addStopRule(stop.row);
     board.clicked.listen(controls.toggle);
     controls.changed.listen(() => board.select(controls.fields()));
     board.select(controls.fields());
@@ -46,7 +48,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
           read: controls.fields,
           write: (fields) => controls.select(readSelection(fields)),
         },
-        stopPayout: numberSetting(controls.stopPayout),
+        stopPayout: stop.setting,
       },
       choices: () => ({ minesCount: controls.minesCount(), fields: controls.fields() }),
       request: ({ minesCount, fields }, { amount, currency, identifier }) => ({
@@ -77,7 +79,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
           unit.formatMoneyCell(payout, currency),
         ],
       }),
-      localRule: ({ multiplier }) => controls.judge(multiplier),
+      localRule: ({ multiplier }) => stop.judge(multiplier),
       draw: ({ fields, mines }) => board.open(fields, mines),
     };
   },

@@ -1,0 +1,25 @@
+import { typedText } from '../../typing.ts';
+import { numberSetting, type Setting } from './driver.ts';
+import { field, numberInput } from './fields.ts';
+import type { LocalRule } from './game.ts';
+import { readLeading } from './numbers.ts';
+
+export interface PayoutStop {
+  readonly row: HTMLElement;
+  readonly setting: Setting;
+  /** Whether what a bet has paid ends the run. */
+  judge(multiplier: number): LocalRule;
+}
+
+/** The stop on what a bet pays: this multiplier, or more. */
+export function createPayoutStop(id: string): PayoutStop {
+  const input = numberInput({ id, min: 0, isOptional: true });
+  return {
+    row: field('Stop at this multiplier or higher (0: off)', input),
+    setting: numberSetting(input),
+    judge(multiplier) {
+      const target = readLeading(typedText(input));
+      return { enabled: target > 0, matched: multiplier >= target };
+    },
+  };
+}
