@@ -27,6 +27,18 @@ const GAMES: Readonly<Record<string, Case>> = {
     sent: { amount: 0.3, minesCount: 5, fields: [7, 2] },
     refused: { fields: [25] },
   },
+  dragontower: {
+    record: 'dragontower/dragontower',
+    wanted: { difficulty: 'hard', eggs: [1, 0, 1], rounds: 3, stopOnHit: false },
+    sent: { amount: 0.3, difficulty: 'hard', eggs: [1, 0, 1] },
+    refused: { difficulty: 'constructor' },
+  },
+  pump: {
+    record: 'pump/pump',
+    wanted: { difficulty: 'expert', rounds: 15, stopOnHit: false },
+    sent: { amount: 0.3, difficulty: 'expert', round: 15 },
+    refused: { rounds: 16 },
+  },
   hilo: {
     record: 'hilo/hilo',
     wanted: { way: 'opened', startRank: '9', startSuit: 'S', openedCards: 4, openedColor: 'red' },

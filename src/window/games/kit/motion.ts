@@ -23,3 +23,16 @@ export function arrive(element: Element, from: PropertyIndexedKeyframes, duratio
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
   element.animate(from, { duration, easing: 'ease-out' });
 }
+
+/** The same for several, one after another; the last one is in its place when the time is over. */
+export function arriveInTurn(
+  elements: readonly Element[],
+  from: PropertyIndexedKeyframes,
+  duration: number,
+): void {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  const turn = duration / elements.length;
+  for (const [i, element] of elements.entries()) {
+    element.animate(from, { duration: turn, delay: i * turn, fill: 'backwards', easing: 'ease-out' });
+  }
+}

@@ -1,0 +1,117 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { createDifficultyRounds } from '../kit/difficulty-rounds.ts';
+import type { Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
+import {
+  type Ascent,
+  type Climb,
+  clickTile,
+  fitClimb,
+  type PickTile,
+  randomClimb,
+  readAscent,
+  readClimb,
+  TOWERS,
+  widthOf,
+} from './model.ts';
+import { createTower } from './tower.ts';
+
+interface TowerChoices {
+  readonly difficulty: string;
+  readonly eggs: Climb;
+}
+
+interface TowerResult extends Outcome, TowerChoices {
+  readonly ascent: Ascent;
+  readonly isHit: boolean;
+}
+
+const pickTile: PickTile = (width) => Math.floor(Math.random() * width);
+
+export const game = intervalGame<TowerChoices, TowerResult>({
+  id: 'dragontower',
+  columns: ['BetId', 'Difficulty', 'Target', 'Reached', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'dragon-results-grid',
+  amount: { id: 'dragonAmount' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const way = createDifficultyRounds({
+      name: 'dragon',
+      ways: TOWERS,
+      difficulty: 'easy',
+      caption: (round) => `Round ${round}`,
+    });
+    const tower = createTower();
+    const width = () => widthOf(way.difficulty);
+    let eggs: Climb = [0];
+
+    const choose = (climb: Climb) => {
+      eggs = climb;
+      way.show(eggs.length);
+      tower.show(eggs);
+    };
+    const build = () => {
+      tower.build(width(), way.pays());
+      choose(fitClimb(eggs, width(), pickTile));
+    };
+    tower.clicked.listen(({ row, tile }) => choose(clickTile(eggs, row, tile, width(), pickTile)));
+    way.changed.listen((what) => {
+      if (what === 'difficulty') build();
+      else if (way.rounds !== eggs.length) choose(randomClimb(way.rounds, width(), pickTile));
+    });
+    build();
+
+    screen.stage.classList.add('dragon-stage');
+    screen.stage.append(
+      element('div', { class: 'dragon-header-row' }, element('strong', {}, 'Dragon Tower')),
+      tower.element,
+    );
+    screen.addControl(...way.rows);
+    screen.addStopRule(way.stopRow);
+
+    return {
+      settings: {
+        ...way.settings,
+        eggs: {
+          read: () => eggs,
+          write: (tiles) => choose(readClimb(tiles, width()) ?? eggs),
+        },
+      },
+      choices: () => ({ difficulty: way.difficulty, eggs }),
+      request: ({ difficulty, eggs }, { amount, currency, identifier }) => ({
+        amount,
+        currency,
+        identifier,
+        difficulty,
+        eggs,
+      }),
+      read(bet, basics, { eggs, ...chosen }) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const difficulty = String(state.difficulty || chosen.difficulty).toLowerCase();
+        const ascent = readAscent(difficulty, Number(state.currentRound) || 0, basics.multiplier);
+        const isHit = ascent.lostRow === null && ascent.passed >= eggs.length;
+        return { ...basics, difficulty, eggs, ascent, isHit, side: isHit ? 'win' : 'loss' };
+      },
+      row({ amount, payout, currency, difficulty, eggs, ascent: { passed, worth }, isHit }) {
+        return {
+          cells: [
+            difficulty,
+            String(eggs.length),
+            passed > 0 ? `${passed} (${worth.toFixed(2)}x)` : '0',
+            `${(isHit ? worth : 0).toFixed(2)}x`,
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: ruleFlags('stopOnHit', way.judge(isHit)),
+        };
+      },
+      localRule: ({ isHit }) => way.judge(isHit),
+      draw: ({ ascent }) => tower.show(eggs, ascent),
+    };
+  },
+});

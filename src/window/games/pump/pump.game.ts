@@ -1,0 +1,57 @@
+import { isRecord } from '../../../common/json.ts';
+import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/difficulty-rounds.ts';
+import type { Outcome } from '../kit/game.ts';
+import { moneyPair } from '../kit/money-pair.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
+import { PUMPS, type Pumping, readPumping } from './model.ts';
+import { createPumpStage } from './stage.ts';
+
+interface PumpResult extends Outcome, WayChoice {
+  readonly pumping: Pumping;
+}
+
+export const game = intervalGame<WayChoice, PumpResult>({
+  id: 'pump',
+  columns: ['BetId', 'Difficulty / Target / Pop', 'Reached', 'Multiplier', 'Bet Size / Payout'],
+  gridClass: 'pump-results-grid',
+  amount: { id: 'pumpAmount' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const way = createDifficultyRounds({ name: 'pump', ways: PUMPS, difficulty: 'easy' });
+    const stage = createPumpStage(way);
+    screen.stage.classList.add('pump-stage');
+    screen.stage.append(...stage.elements);
+    screen.addControl(...way.rows);
+    screen.addStopRule(way.stopRow);
+    way.changed.listen(() => stage.draw());
+
+    return {
+      settings: way.settings,
+      choices: way.choice,
+      request: requestWay,
+      read(bet, basics, { round, ...chosen }) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const difficulty = String(state.difficulty || chosen.difficulty).toLowerCase();
+        const won = basics.multiplier > 0 || basics.payout > 0;
+        const pumping = readPumping(difficulty, round, { won, popPoint: Number(state._popPoint) || 0 });
+        return { ...basics, difficulty, round, pumping, side: won ? 'win' : 'loss' };
+      },
+      row: ({ amount, payout, currency, difficulty, round, pumping }) => ({
+        cells: [
+          `${difficulty} / ${round} / ${pumping.popPoint}`,
+          String(pumping.reached),
+          formatTimes(pumping.worth),
+          moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
+        ],
+        data: ruleFlags('stopOnHit', way.judge(pumping.won)),
+      }),
+      localRule: ({ pumping }) => way.judge(pumping.won),
+      draw: ({ pumping }) => stage.draw(pumping),
+    };
+  },
+});

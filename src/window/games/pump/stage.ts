@@ -1,0 +1,45 @@
+import { element } from '../../dom.ts';
+import type { DifficultyRounds } from '../kit/difficulty-rounds.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createRoundButtons } from '../kit/round-buttons.ts';
+import { createBalloon } from './balloon.ts';
+import type { Pumping } from './model.ts';
+
+export interface PumpStage {
+  readonly elements: readonly Element[];
+  /** Shows the choice, or what became of a balloon. */
+  draw(pumping?: Pumping): void;
+}
+
+/** The balloon on its pump, and the strokes that it can be wanted to hold. */
+export function createPumpStage(way: DifficultyRounds): PumpStage {
+  const summary = element('div', { id: 'pumpSummary', class: 'muted' });
+  const info = element('div', { id: 'pumpInfo', class: 'muted' });
+  const balloon = createBalloon();
+  const targets = createRoundButtons(way, {
+    class: 'pump-targets',
+    buttonClass: 'pump-target number',
+    title: (round) => `Round ${round}`,
+    content: (worth) => [formatTimes(worth)],
+    picked: () => draw(),
+  });
+
+  function draw(pumping?: Pumping): void {
+    const pays = way.pays();
+    const strokes = !pumping ? way.rounds : pumping.won ? pumping.reached : pumping.popPoint;
+    summary.textContent = way.summary();
+    info.textContent = describe(way.rounds, pumping);
+    targets.mark(pumping && { reached: pumping.reached, end: pumping.won ? 0 : pumping.popPoint });
+    balloon.show(strokes / pays.length, formatTimes(pumping?.worth || pays[way.rounds - 1]!), pumping?.won);
+  }
+
+  draw();
+  return { elements: [summary, balloon.element, info, targets.element], draw };
+}
+
+function describe(target: number, pumping?: Pumping): string {
+  if (!pumping) return `Pump ${target === 1 ? 'once' : `${target} times`} before it pops`;
+  const { won, popPoint, reached, worth } = pumping;
+  const end = won ? `Reached: ${reached}` : `Pop point: ${popPoint} | Reached: ${reached}`;
+  return `${end} | Multiplier: ${formatTimes(worth)}`;
+}
