@@ -36,6 +36,11 @@ export class NoResult extends Error {
   }
 }
 
+/** The casino has settled a bet, but says of it what this game does not know. */
+export class UnreadableBet extends Error {
+  override readonly name = 'UnreadableBet';
+}
+
 export interface Failure {
   readonly fate: Exclude<Fate, 'answered'>;
   /** What the player must know of a bet that brought no result. */
@@ -51,10 +56,13 @@ export function readFailure(error: unknown): Failure {
   const said = error instanceof Error ? error.message : String(error);
   const needsPlayer = wantsPerson(error);
   const message = needsPlayer ? CHECK_ADVICE : said;
+  const isPlaced = error instanceof UnreadableBet;
   const text = {
     'not sent': `The last bet was not sent: ${message}`,
     refused: `The casino refused the last bet: ${message}`,
-    uncertain: `Nobody knows whether the last bet was placed: ${message}`,
+    uncertain: isPlaced
+      ? `The last bet was placed, but its answer is not understood: ${message}`
+      : `Nobody knows whether the last bet was placed: ${message}`,
   }[fate];
   return { fate, text, needsPlayer, ...(error instanceof NoResult ? { body: error.body } : {}) };
 }

@@ -1,0 +1,104 @@
+import { isRecord } from '../../../common/json.ts';
+import { normalizeCurrency } from '../../../common/replies.ts';
+import type { Level } from '../../../common/scripts/choices.ts';
+import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/game.ts';
+import { createLevelSelect, levelName } from '../kit/levels.ts';
+import { generationGame } from '../kit/mount.ts';
+import { createMultiplierStop } from '../kit/multiplier-stop.ts';
+import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
+import { UnreadableBet } from '../kit/reply.ts';
+import { lookOf, palette } from './model.ts';
+import { createCasesStage } from './stage.ts';
+
+interface CasesChoices {
+  readonly level: Level;
+  readonly stopRule: MultiplierRule;
+}
+
+interface CasesResult extends Outcome, CasesChoices {
+  readonly isTargetHit: boolean;
+}
+
+export const game = generationGame<CasesChoices, CasesResult>({
+  id: 'cases',
+  columns: ['BetId', 'Difficulty', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'cases-results-grid',
+  amount: { id: 'casesAmount' },
+  plainStake: 'unchanged',
+  checksAtStart: true,
+  texts: {
+    noToken: 'API key unavailable.',
+    input: 'Check amount, difficulty and stop settings.',
+    request: 'Cases request failed. Stopped.',
+  },
+
+  build(screen, { unit }) {
+    const difficulty = createLevelSelect('casesDifficulty');
+    const stop = createMultiplierStop({
+      ids: { target: 'casesTarget', exact: 'casesStopExact', minimum: 'casesStopTarget' },
+    });
+    const stage = createCasesStage(stop);
+    screen.stage.classList.add('cases-stage');
+    screen.stage.append(...stage.elements);
+    screen.addControl(difficulty.row);
+    screen.addStopRule(...stop.rows);
+    const rest = () => stage.rest(difficulty.level() ?? 'easy');
+    difficulty.select.addEventListener('change', rest);
+    rest();
+
+    return {
+      settings: { difficulty: difficulty.setting, ...stop.settings },
+      choices() {
+        const level = difficulty.level();
+        const stopRule = stop.rule();
+        return level && isSoundRule(stopRule) ? { level, stopRule } : null;
+      },
+      request: ({ level }, { amount, currency, identifier }) => ({
+        amount,
+        currency,
+        difficulty: level,
+        identifier,
+      }),
+      read(bet, basics, { level, stopRule }) {
+        const { difficulty, ...drawn } = isRecord(bet.state) ? bet.state : {};
+        if (difficulty !== level || normalizeCurrency(bet.currency) !== basics.currency) return null;
+        if (!Object.values(drawn).some((value) => typeof value === 'number' && value >= 0)) {
+          throw new UnreadableBet('it tells of no case that was drawn.');
+        }
+        return {
+          ...basics,
+          level,
+          stopRule,
+          side: basics.multiplier >= 1 ? 'win' : 'loss',
+          isTargetHit: meetsRule(basics.multiplier, stopRule),
+        };
+      },
+      row({ amount, payout, currency, multiplier, level, stopRule, isTargetHit }) {
+        const { color, tier } = lookOf(level, multiplier);
+        const multiplierCell = element('span', { class: 'cases-multiplier' }, formatTimes(multiplier));
+        multiplierCell.style.setProperty('--case-color', palette[color]);
+        return {
+          cells: [
+            levelName(level),
+            multiplierCell,
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: {
+            targetHit: isTargetHit ? '1' : '0',
+            payoutMultiplier: String(multiplier),
+            difficulty: level,
+            targetEnabled: stopRule.mode ? '1' : '0',
+            stopMode: stopRule.mode,
+            target: Number.isNaN(stopRule.target) ? '' : String(stopRule.target),
+            color,
+            tier: String(tier),
+          },
+        };
+      },
+      localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
+      draw: ({ level, multiplier }) => stage.open(level, multiplier),
+    };
+  },
+});

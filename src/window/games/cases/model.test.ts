@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { LEVELS } from '../../../common/scripts/choices.ts';
+import { lookOf, ODDS } from './model.ts';
+
+test('the chances of each level make a whole and pay back 98 percent', () => {
+  for (const level of LEVELS) {
+    const sum = (worth: (odd: (typeof ODDS)[typeof level][number]) => number) =>
+      ODDS[level].reduce((total, odd) => total + worth(odd), 0);
+    assert.ok(Math.abs(sum(({ chance }) => chance) - 100) < 1e-6, level);
+    const paid = sum(({ multiplier, chance }) => multiplier * chance);
+    assert.ok(Math.abs(paid - 98) < 0.1, `${level} pays ${paid}`);
+  }
+});
+
+test('a case looks like what it holds, and a multiplier that the level does not know is grey', () => {
+  for (const [level, multiplier, color, tier] of [
+    ['easy', 2, 'red', 1],
+    ['medium', 2, 'blue', 2],
+    ['hard', 8, 'blue', 3],
+    ['easy', 2.5, 'grey', 1],
+  ] as const) {
+    const look = lookOf(level, multiplier);
+    assert.deepEqual([look.color, look.tier], [color, tier], `${level} ${multiplier}`);
+  }
+});

@@ -1,0 +1,31 @@
+import { LEVELS, type Level } from '../../../common/scripts/choices.ts';
+import { textSetting } from './driver.ts';
+import { field, selectInput } from './fields.ts';
+
+const NAMES: Readonly<Record<Level, string>> = {
+  easy: 'Easy',
+  medium: 'Medium',
+  hard: 'Hard',
+  expert: 'Expert',
+};
+
+export function isLevel(value: unknown): value is Level {
+  return LEVELS.some((level) => level === value);
+}
+
+export const levelName = (level: Level) => NAMES[level];
+
+/** The choice of how hard a game is. */
+export function createLevelSelect(id: string) {
+  const select = selectInput(
+    id,
+    LEVELS.map((level) => [level, NAMES[level]]),
+  );
+  return {
+    select,
+    row: field('Difficulty', select),
+    setting: textSetting(select),
+    /** Null when another part of the page has written what is no level. */
+    level: () => (isLevel(select.value) ? select.value : null),
+  };
+}
