@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
-import { typeAmount } from './sample.ts';
+import { selectOption, typeAmount } from './sample.ts';
 
 const cards = (names: string) =>
   names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
@@ -23,18 +23,6 @@ const sent = (path: string) =>
     .filter((request) => request.path.endsWith(path))
     .map(({ body }) => JSON.parse(body));
 
-async function choose(page: PageHandle, selector: string, value: string): Promise<void> {
-  await page.run(
-    (s, v) => {
-      const select = document.querySelector<HTMLSelectElement>(s)!;
-      select.value = v;
-      select.dispatchEvent(new Event('change', { bubbles: true }));
-    },
-    selector,
-    value,
-  );
-}
-
 test('every blackjack strategy plays rounds with splits, doubles and insurance as the casino books them', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 0 });
@@ -49,7 +37,7 @@ test('every blackjack strategy plays rounds with splits, doubles and insurance a
   ];
   const strategies = ['perfect', 'wager', 'easy', 'bjc', 'optimal', 'wizard', '1326', 'oscarsGrind'];
   for (const strategy of strategies) {
-    await choose(page, '#blackjackStrategy', strategy);
+    await selectOption(page, '#blackjackStrategy', strategy);
     for (const names of dealt.toReversed()) {
       simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards(names) });
     }

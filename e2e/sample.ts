@@ -22,6 +22,17 @@ interface StoppedRun {
 export const typeAmount = (page: PageHandle, amount: string) =>
   page.type('.dice-basic-controls input.number', amount);
 
+export const selectOption = (page: PageHandle, selector: string, value: string) =>
+  page.run(
+    (s, v) => {
+      const select = document.querySelector<HTMLSelectElement>(s)!;
+      select.value = v;
+      select.dispatchEvent(new Event('change', { bubbles: true }));
+    },
+    selector,
+    value,
+  );
+
 /** Two ways in which rows write numbers. */
 export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;
 export const usdt = (value: unknown) => `${Number(value).toFixed(8)} USDT`;

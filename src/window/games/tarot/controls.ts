@@ -1,0 +1,62 @@
+import { element } from '../../dom.ts';
+import { typedText } from '../../typing.ts';
+import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
+import { checkBox, exclusive, field, numberInput, selectInput } from '../kit/fields.ts';
+import { createLevelSelect } from '../kit/levels.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { readWhole } from '../kit/numbers.ts';
+import { cardValues, POSITIONS, type Position, positions, type TarotStop } from './model.ts';
+
+export interface TarotControls {
+  readonly difficulty: ReturnType<typeof createLevelSelect>;
+  readonly stopRows: readonly HTMLElement[];
+  readonly settings: Readonly<Record<string, Setting>>;
+  stop(): TarotStop;
+}
+
+export function createTarotControls(): TarotControls {
+  const difficulty = createLevelSelect('tarotDifficulty');
+  const total = checkBox('tarotStopTotal', 'Stop Total or Higher');
+  const totalTarget = numberInput({ id: 'tarotTotalTarget', value: '', min: 0, isOptional: true });
+  const card = checkBox('tarotStopCard', 'Stop Exact Card');
+  const position = selectInput('tarotPosition', Object.entries(POSITIONS));
+  const cardTarget = selectInput('tarotCardTarget', []);
+  exclusive(total.input, card.input);
+
+  const offerCards = () => {
+    const chosen = cardTarget.value;
+    const values = cardValues(difficulty.level() ?? 'easy', position.value as Position);
+    cardTarget.replaceChildren(...values.map((value) => element('option', { value }, formatTimes(value))));
+    cardTarget.value = String(values.find((value) => String(value) === chosen) ?? values.at(-1));
+  };
+  for (const select of [difficulty.select, position]) select.addEventListener('change', offerCards);
+  offerCards();
+
+  return {
+    difficulty,
+    stopRows: [
+      element('div', { class: 'tarot-stop' }, total.row, field('Total multiplier', totalTarget)),
+      element(
+        'div',
+        { class: 'tarot-stop tarot-card-targets' },
+        card.row,
+        field('Position', position),
+        field('Multiplier', cardTarget),
+      ),
+    ],
+    settings: {
+      difficulty: difficulty.setting,
+      stopTotal: checkSetting(total.input),
+      totalTarget: numberSetting(totalTarget),
+      stopCard: checkSetting(card.input),
+      position: textSetting(position),
+      cardTarget: numberSetting(cardTarget),
+    },
+    stop: () => ({
+      mode: total.input.checked ? 'total' : card.input.checked ? 'card' : '',
+      totalTarget: readWhole(typedText(totalTarget)),
+      position: positions.find((one) => one === position.value) ?? 'left',
+      cardTarget: readWhole(cardTarget.value),
+    }),
+  };
+}

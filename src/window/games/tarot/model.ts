@@ -1,0 +1,47 @@
+import type { Level } from '../../../common/scripts/choices.ts';
+import { isSameMultiplier } from '../kit/multipliers.ts';
+
+export const POSITIONS = { left: 'Left', middle: 'Middle', right: 'Right' } as const;
+export type Position = keyof typeof POSITIONS;
+export const positions = Object.keys(POSITIONS) as readonly Position[];
+
+/** What a card may show. */
+const VALUES: Readonly<
+  Record<Level, { readonly sides: readonly number[]; readonly middle: readonly number[] }>
+> = {
+  easy: { sides: [0, 0.4, 1.1, 1.5, 2], middle: [1, 2, 3, 4, 5] },
+  medium: { sides: [0, 0.3, 0.6, 2, 4], middle: [1, 2, 3, 5, 10] },
+  hard: { sides: [0, 0.15, 0.55, 2, 7], middle: [1, 2, 4, 8, 24] },
+  expert: { sides: [0, 0.15, 0.35, 3, 10], middle: [1, 2, 5, 10, 50] },
+};
+
+export function cardValues(level: Level, position: Position): readonly number[] {
+  return VALUES[level][position === 'middle' ? 'middle' : 'sides'];
+}
+
+export interface TarotCard {
+  readonly id: number;
+  readonly multiplier: number;
+}
+
+export type Spread = Readonly<Record<Position, TarotCard>>;
+
+/** The run stops at a total, at one card, or goes on. */
+export interface TarotStop {
+  readonly mode: 'total' | 'card' | '';
+  /** NaN when none is given, as the card's. */
+  readonly totalTarget: number;
+  readonly position: Position;
+  readonly cardTarget: number;
+}
+
+/** Whether a reading can meet the rule at all. */
+export function isSoundStop({ mode, totalTarget, position, cardTarget }: TarotStop, level: Level): boolean {
+  if (mode === 'total') return Number.isFinite(totalTarget) && totalTarget >= 0;
+  return mode === '' || cardValues(level, position).includes(cardTarget);
+}
+
+export function meetsStop(stop: TarotStop, total: number, spread: Spread): boolean {
+  if (stop.mode === 'total') return total >= stop.totalTarget;
+  return stop.mode === 'card' && isSameMultiplier(spread[stop.position].multiplier, stop.cardTarget);
+}

@@ -1,0 +1,90 @@
+import type { Level } from '../../../common/scripts/choices.ts';
+import { element } from '../../dom.ts';
+import { levelName } from '../kit/levels.ts';
+import { arrive, createPace } from '../kit/motion.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createRollHistory } from '../kit/roll-history.ts';
+import { drawEmblem } from './emblem.ts';
+import { POSITIONS, type Position, positions, type Spread, type TarotCard } from './model.ts';
+
+export interface TarotStage {
+  readonly elements: readonly HTMLElement[];
+  /** Lays the cards face down. */
+  rest(level: Level): void;
+  /** Turns the cards over, one after another. */
+  turn(level: Level, spread: Spread, total: number): void;
+}
+
+/** The back of a card, whichever it is. */
+const BACK = 21;
+
+export function createTarotStage(): TarotStage {
+  const history = createRollHistory();
+  const summary = element('div', { class: 'tarot-summary muted' });
+  const cards = positions.map((position) => createCard(position));
+  const board = element(
+    'div',
+    { id: 'tarotBoard', class: 'tarot-board', role: 'group', 'aria-label': 'Tarot cards' },
+    ...cards.map((card) => card.element),
+  );
+  const total = element('div', { class: 'tarot-total number' });
+  const pace = createPace();
+
+  return {
+    elements: [history.element, summary, board, total],
+    rest(level) {
+      summary.textContent = levelName(level);
+      for (const card of cards) card.cover();
+      total.textContent = '—';
+      total.className = 'tarot-total number';
+    },
+    turn(level, spread, paid) {
+      const duration = pace();
+      summary.textContent = levelName(level);
+      for (const [i, position] of positions.entries()) {
+        cards[i]!.turn(spread[position], [0, 0.22 * i, 0.56 + 0.22 * i], duration);
+      }
+      const text = formatTimes(paid);
+      const look = paid > 1 ? 'win' : paid < 1 ? 'loss' : 'tie';
+      total.textContent = text;
+      total.className = `tarot-total number ${look}`;
+      arrive(total, { opacity: [0, 0, 1], offset: [0, 0.8, 1] }, duration);
+      history.add(text, look === 'tie' ? null : look === 'win').classList.add('tarot-roll-pill');
+    },
+  };
+}
+
+function createCard(position: Position) {
+  const caption = POSITIONS[position];
+  const value = element('span', { class: 'tarot-card-value number' });
+  const number = element('span', { class: 'tarot-card-id' });
+  const picture = element('div', { class: 'tarot-card-picture' });
+  const face = element(
+    'div',
+    { class: 'tarot-card-face' },
+    element('span', { class: 'tarot-card-label' }, caption),
+    picture,
+    value,
+    number,
+  );
+  const back = element('div', { class: 'tarot-card-back' }, drawEmblem(BACK));
+  const sheet = element('div', { class: 'tarot-card-sheet' }, face, back);
+  const card = element('div', { class: `tarot-card ${position}`, role: 'img' }, sheet);
+
+  return {
+    element: card,
+    cover() {
+      card.classList.add('covered');
+      card.setAttribute('aria-label', caption);
+    },
+    turn({ id, multiplier }: TarotCard, offset: number[], duration: number) {
+      card.classList.remove('covered');
+      picture.replaceChildren(drawEmblem(id));
+      value.textContent = formatTimes(multiplier);
+      number.textContent = `No. ${id}`;
+      card.dataset.cardId = String(id);
+      card.setAttribute('aria-label', `${caption}, ${value.textContent}, card ${id}`);
+      arrive(sheet, { rotate: ['y 180deg', 'y 180deg', 'y 0deg'], offset }, duration);
+    },
+  };
+}

@@ -1,0 +1,111 @@
+import { isRecord } from '../../../common/json.ts';
+import { normalizeCurrency } from '../../../common/replies.ts';
+import type { Level } from '../../../common/scripts/choices.ts';
+import type { Outcome } from '../kit/game.ts';
+import { levelName } from '../kit/levels.ts';
+import { generationGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createTarotControls } from './controls.ts';
+import { isSoundStop, meetsStop, positions, type Spread, type TarotCard, type TarotStop } from './model.ts';
+import { createTarotStage } from './stage.ts';
+
+interface TarotChoices {
+  readonly level: Level;
+  readonly stop: TarotStop;
+}
+
+interface TarotResult extends Outcome, TarotChoices {
+  readonly spread: Spread;
+  readonly isTargetHit: boolean;
+}
+
+export const game = generationGame<TarotChoices, TarotResult>({
+  id: 'tarot',
+  columns: ['BetId', 'Difficulty', 'Left', 'Middle', 'Right', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'tarot-results-grid',
+  amount: { id: 'tarotAmount' },
+  plainStake: 'unchanged',
+  checksAtStart: true,
+  texts: {
+    noToken: 'API key unavailable.',
+    input: 'Check amount, difficulty and stop settings.',
+    request: 'Tarot request failed. Stopped.',
+  },
+
+  build(screen, { unit }) {
+    const { difficulty, settings, stopRows, stop } = createTarotControls();
+    const stage = createTarotStage();
+    screen.stage.classList.add('tarot-stage');
+    screen.stage.append(...stage.elements);
+    screen.addControl(difficulty.row);
+    screen.addStopRule(...stopRows);
+    const rest = () => stage.rest(difficulty.level() ?? 'easy');
+    difficulty.select.addEventListener('change', rest);
+    rest();
+
+    return {
+      settings,
+      choices() {
+        const level = difficulty.level();
+        return level && isSoundStop(stop(), level) ? { level, stop: stop() } : null;
+      },
+      request: ({ level }, { amount, currency, identifier }) => ({
+        amount,
+        currency,
+        difficulty: level,
+        identifier,
+      }),
+      read(bet, basics, { level, stop }) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const spread = readSpread(state);
+        if (!spread || state.difficulty !== level) return null;
+        if (normalizeCurrency(bet.currency) !== basics.currency) return null;
+        return {
+          ...basics,
+          level,
+          stop,
+          spread,
+          side: basics.multiplier >= 1 ? 'win' : 'loss',
+          isTargetHit: meetsStop(stop, basics.multiplier, spread),
+        };
+      },
+      row({ amount, payout, currency, multiplier, level, spread, stop, isTargetHit }) {
+        const target = (value: number) => (Number.isNaN(value) ? '' : String(value));
+        return {
+          cells: [
+            levelName(level),
+            ...positions.map((position) => formatTimes(spread[position].multiplier)),
+            formatTimes(multiplier),
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: {
+            targetHit: isTargetHit ? '1' : '0',
+            payoutMultiplier: String(multiplier),
+            difficulty: level,
+            stopMode: stop.mode,
+            target: target(stop.totalTarget),
+            position: stop.position,
+            cardTarget: target(stop.cardTarget),
+          },
+        };
+      },
+      localRule: ({ stop, isTargetHit }) => ({ enabled: stop.mode !== '', matched: isTargetHit }),
+      draw: ({ level, spread, multiplier }) => stage.turn(level, spread, multiplier),
+    };
+  },
+});
+
+/** The three cards of an answer; null unless each is there with its number and its multiplier. */
+function readSpread(state: Readonly<Record<string, unknown>>): Spread | null {
+  const { leftMultiplier: left, middleMultiplier: middle, rightMultiplier: right } = state;
+  return isCard(left) && isCard(middle) && isCard(right) ? { left, middle, right } : null;
+}
+
+function isCard(card: unknown): card is TarotCard {
+  if (!isRecord(card)) return false;
+  const { id, multiplier } = card;
+  return (
+    Number.isInteger(id) && (id as number) >= 0 && Number.isFinite(multiplier) && (multiplier as number) >= 0
+  );
+}
