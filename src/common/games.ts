@@ -55,7 +55,7 @@ const TABLE = {
     aliases: ['prime-dice'],
     casinoNames: ['primedicex'],
   },
-  diamonds: { title: 'Diamonds', bet: rest('diamonds/bet') },
+  diamonds: { title: 'Diamonds', bet: rest('diamonds/bet'), amountId: 'diamondsAmount' },
   keno: { title: 'Keno', bet: rest('keno/bet') },
   bars: { title: 'Bars', bet: rest('bars/bet'), amountId: 'barsAmount' },
   tarot: { title: 'Tarot', bet: rest('tarot/bet'), amountId: 'tarotAmount' },

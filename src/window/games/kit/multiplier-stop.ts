@@ -9,8 +9,8 @@ import { readWhole } from './numbers.ts';
 export interface MultiplierStopOptions {
   readonly ids: { readonly target: string; readonly exact: string; readonly minimum: string };
   readonly captions?: { readonly target?: string; readonly exact?: string; readonly minimum?: string };
-  /** In place of the number field, where only some multipliers can be chosen. */
-  readonly select?: HTMLSelectElement;
+  /** In place of the number field, as a select where only some multipliers can be chosen. */
+  readonly control?: HTMLInputElement | HTMLSelectElement;
 }
 
 export interface MultiplierStop {
@@ -23,8 +23,8 @@ export interface MultiplierStop {
 }
 
 /** The stop on a multiplier: exactly that one, or that one and all above. */
-export function createMultiplierStop({ ids, captions, select }: MultiplierStopOptions): MultiplierStop {
-  const target = select ?? numberInput({ id: ids.target, value: '', min: 0, isOptional: true });
+export function createMultiplierStop({ ids, captions, control }: MultiplierStopOptions): MultiplierStop {
+  const target = control ?? numberInput({ id: ids.target, value: '', min: 0, isOptional: true });
   const exact = checkBox(ids.exact, captions?.exact ?? 'Stop Exact Multiplier');
   const minimum = checkBox(ids.minimum, captions?.minimum ?? 'Stop Multiplier or Higher');
   exclusive(exact.input, minimum.input);
@@ -61,6 +61,7 @@ export interface Chip {
   readonly color?: string;
   /** What else the chip tells, as its chance. */
   readonly more?: string;
+  readonly picture?: Element;
   readonly data?: Readonly<Record<`data-${string}`, string | number>>;
 }
 
@@ -87,7 +88,7 @@ export function createMultiplierChips(
     element: root,
     show(chips) {
       root.replaceChildren(
-        ...chips.map(({ multiplier, color, more, data }) => {
+        ...chips.map(({ multiplier, color, more, picture, data }) => {
           const text = formatTimes(multiplier);
           const chip = element(
             'button',
@@ -98,6 +99,7 @@ export function createMultiplierChips(
               'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
               ...data,
             },
+            ...(picture ? [picture] : []),
             text,
             ...(more ? [element('small', {}, more)] : []),
           );

@@ -1,0 +1,102 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { numberInput } from '../kit/fields.ts';
+import type { LocalRule, Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { createMultiplierStop } from '../kit/multiplier-stop.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { allRules } from '../kit/stop-rules.ts';
+import { drawGem } from './gem.ts';
+import { isSameInHundredths } from './model.ts';
+import { createPatternControls } from './pattern.ts';
+import { createDiamondsStage } from './stage.ts';
+
+interface DiamondsResult extends Outcome {
+  readonly hand: readonly string[];
+  /** By the pattern that stood there when the hand came. */
+  readonly isPatternMet: boolean;
+}
+
+export const game = intervalGame<object, DiamondsResult>({
+  id: 'diamonds',
+  columns: ['BetId', 'Bet', 'Hand', 'Multiplier', 'Payout'],
+  gridClass: 'diamonds-results-grid',
+  amount: { id: 'diamondsAmount', digits: 'fixed', hint: '≈', stopHints: '≈' },
+  identifierPieces: 0,
+  missingPayout: 'zero',
+  localRuleStaysOpen: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const target = numberInput({
+      id: 'diamondsStopMultiplier',
+      value: '',
+      min: 0,
+      step: 0.01,
+      isOptional: true,
+    });
+    const stop = createMultiplierStop({
+      ids: { target: target.id, exact: 'stopMultiplierExact', minimum: 'stopMultiplierCheck' },
+      captions: {
+        target: 'Multiplier',
+        exact: 'Stop on exact multiplier',
+        minimum: 'Stop on multiplier or better',
+      },
+      control: target,
+    });
+    const pattern = createPatternControls();
+    const stage = createDiamondsStage(stop);
+    screen.stage.classList.add('diamonds-stage');
+    screen.stage.append(...stage.elements);
+    screen.addStopRule(...pattern.rows, element('div', { class: 'diamonds-stop-controls' }, ...stop.rows));
+
+    const syncTarget = () => {
+      target.disabled = stop.rule().mode === '';
+    };
+    stop.changed.listen(syncTarget);
+    syncTarget();
+    // Who picks a payout wants the run to stop there.
+    stage.payouts.addEventListener('click', ({ target }) => {
+      const isChip = target instanceof Element && target.closest('button');
+      if (isChip && stop.rule().mode === '') stop.settings.stopMinimum!.write(true);
+    });
+
+    const judgeMultiplier = (multiplier: number): LocalRule => {
+      const { mode, target } = stop.rule();
+      const matched = mode === 'exact' ? isSameInHundredths(multiplier, target) : multiplier >= target;
+      return { enabled: mode !== '' && target > 0, matched };
+    };
+
+    return {
+      settings: { ...pattern.settings, ...stop.settings },
+      choices: () => ({}),
+      request: (_choices, { currency, amount }) => ({ currency, amount }),
+      read(bet, basics) {
+        const drawn = isRecord(bet.state) && Array.isArray(bet.state.hand) ? bet.state.hand : [];
+        const hand = drawn.map(String);
+        return {
+          ...basics,
+          hand,
+          isPatternMet: pattern.isOn() && pattern.matches(hand),
+          side: basics.payout > basics.amount ? 'win' : 'loss',
+        };
+      },
+      row: ({ amount, payout, currency, multiplier, hand, isPatternMet }) => ({
+        cells: [
+          unit.formatMoneyCell(amount, currency),
+          element(
+            'span',
+            { class: 'diamonds-hand', 'data-cell': 'hand' },
+            ...(hand.length ? hand.map(drawGem) : ['-']),
+          ),
+          formatTimes(multiplier),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: { payoutMultiplier: String(multiplier), patternMatched: isPatternMet ? '1' : '0' },
+      }),
+      localRule: ({ multiplier, isPatternMet }) =>
+        allRules({ enabled: pattern.isOn(), matched: isPatternMet }, judgeMultiplier(multiplier)),
+      draw: ({ hand, multiplier }) => stage.show(hand, multiplier),
+    };
+  },
+});

@@ -1,0 +1,65 @@
+import { element } from '../../dom.ts';
+import { arrive, createPace } from '../kit/motion.ts';
+import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { drawGem } from './gem.ts';
+import { HAND, isSameInHundredths, PAYOUTS } from './model.ts';
+
+export interface DiamondsStage {
+  readonly elements: readonly HTMLElement[];
+  /** A click on what a hand can pay. */
+  readonly payouts: HTMLElement;
+  show(hand: readonly string[], multiplier: number): void;
+}
+
+/** Five stands for the gems, and what their groups pay. */
+export function createDiamondsStage(stop: MultiplierStop): DiamondsStage {
+  const stands = Array.from({ length: HAND }, () =>
+    element('div', { class: 'diamond-slot diamond-stand' }, drawGem('blue')),
+  );
+  const hand = element('div', { class: 'diamonds-stands waiting', role: 'img' }, ...stands);
+  hand.setAttribute('aria-label', 'Five diamonds, waiting for a result');
+  const total = element('div', { class: 'diamonds-total number' }, '—');
+  const payouts = createMultiplierChips(stop, { label: 'Payouts', chipClass: 'diamonds-mult-row' });
+  payouts.show(PAYOUTS.map(({ multiplier, groups }) => ({ multiplier, picture: drawGroups(groups) })));
+  const pace = createPace();
+
+  return {
+    elements: [hand, total, payouts.element],
+    payouts: payouts.element,
+    show(drawn, multiplier) {
+      const duration = pace();
+      hand.classList.remove('waiting');
+      hand.setAttribute('aria-label', `${drawn.join(', ')}: ${formatTimes(multiplier)}`);
+      for (const [i, stand] of stands.entries()) {
+        const key = drawn[i] ?? '';
+        const gem = drawGem(key);
+        stand.replaceChildren(gem);
+        stand.classList.toggle('paired', drawn.filter((other) => other === key).length > 1);
+        const offset = [0, 0.12 * i, 0.4 + 0.12 * i, 1];
+        arrive(
+          gem,
+          { translate: ['0 -150%', '0 -150%', '0 0', '0 0'], opacity: [0, 0, 1, 1], offset },
+          duration,
+        );
+      }
+      total.textContent = formatTimes(multiplier);
+      total.dataset.look = multiplier > 1 ? 'win' : 'loss';
+      arrive(total, { opacity: [0, 0, 1], offset: [0, 0.85, 1] }, duration);
+      for (const chip of payouts.element.querySelectorAll('button')) {
+        chip.classList.toggle('active', isSameInHundredths(Number(chip.dataset.multiplier), multiplier));
+      }
+    },
+  };
+}
+
+/** Five small gems; those of one group have one colour. */
+function drawGroups(groups: readonly number[]): HTMLElement {
+  const icons = groups.flatMap((size, group) => Array<string>(size).fill(`g${group + 1}`));
+  while (icons.length < HAND) icons.push('');
+  return element(
+    'span',
+    { class: 'diamonds-mult-icons', 'aria-hidden': 'true' },
+    ...icons.map((name) => element('i', { class: name })),
+  );
+}
