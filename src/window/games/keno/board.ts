@@ -1,10 +1,11 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { createButtonBoard } from '../kit/button-board.ts';
-import { togglePick } from './model.ts';
+import { type Picks, togglePick } from '../kit/picks.ts';
 
 const COLUMNS = 8;
 const NUMBERS = 40;
+const MOST_PICKS = 10;
 
 export interface KenoBoard {
   readonly element: HTMLElement;
@@ -35,7 +36,8 @@ export function createKenoBoard(): KenoBoard {
     paintKenoBoard([]);
     picked.emit();
   };
-  const press = (index: number) => change(togglePick(picks, index + 1));
+  const click = (picks: Picks, number: number) => togglePick(picks, number, MOST_PICKS);
+  const press = (index: number) => change(click(picks, index + 1));
 
   function paintKenoBoard(drawn: readonly number[]): void {
     for (const [i, cell] of cells.entries()) {
@@ -53,7 +55,7 @@ export function createKenoBoard(): KenoBoard {
     element: createButtonBoard({ class: 'keno-board', label: 'Numbers', columns: COLUMNS, cells, press }),
     picked,
     picks: () => picks,
-    pick: (numbers) => change(numbers.filter((number) => cells[number - 1]).reduce(togglePick, [])),
+    pick: (numbers) => change(numbers.filter((number) => cells[number - 1]).reduce(click, [])),
     show: paintKenoBoard,
   };
 }

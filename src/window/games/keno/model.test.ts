@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { keno } from '../../../../simulator/games/keno.ts';
-import { payoutsOf, RISKS, reaches, readTarget, targetText, togglePick } from './model.ts';
+import { payoutsOf, RISKS, reaches, readTarget, targetText } from './model.ts';
 
 const upTo = (count: number) => Array.from({ length: count }, (_, number) => number);
 
@@ -15,12 +15,6 @@ test('each line of the payout table is what the casino pays', () => {
     }
   }
   assert.deepEqual(payoutsOf('classic', 0), []);
-});
-
-test('a number taken back and picked again comes last; an eleventh is refused', () => {
-  const click = (...numbers: number[]) => numbers.reduce(togglePick, [] as readonly number[]);
-  assert.deepEqual(click(1, 2, 40, 2, 2), [1, 40, 2]);
-  assert.deepEqual(click(...upTo(10), 30, 0), upTo(10).slice(1));
 });
 
 test('a target is reached by its multiplier or better, or by exactly its line', () => {

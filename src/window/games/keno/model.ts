@@ -1,8 +1,6 @@
 export const RISKS = ['classic', 'low', 'medium', 'high'] as const;
 export type Risk = (typeof RISKS)[number];
 
-const MAX_PICKS = 10;
-
 /** By risk, a line for each count of picks: what 0, 1, 2 ... hits pay. */
 const KENO_PAYOUTS: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
   classic: [
@@ -58,12 +56,6 @@ const KENO_PAYOUTS: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
 /** What 0, 1, 2 ... hits pay; empty without picks. */
 export function payoutsOf(risk: Risk, picks: number): readonly number[] {
   return KENO_PAYOUTS[risk][picks - 1] ?? [];
-}
-
-/** The picks after a click on a number: taken out, or added at the end while there is room. */
-export function togglePick(picks: readonly number[], number: number): readonly number[] {
-  if (picks.includes(number)) return picks.filter((pick) => pick !== number);
-  return picks.length < MAX_PICKS ? [...picks, number] : picks;
 }
 
 /** A line of the payout table: so many hits, which pay so much. */

@@ -2,16 +2,17 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { drawing, element } from '../../dom.ts';
 import { createButtonBoard } from '../kit/button-board.ts';
 import { arrive } from '../kit/motion.ts';
-import { COLUMNS, FIELDS, type FieldLook, lookOf, type Selection } from './model.ts';
+import type { Picks } from '../kit/picks.ts';
+import { COLUMNS, FIELDS, type FieldLook, lookOf } from './model.ts';
 
 export interface MinesBoard {
   readonly element: HTMLElement;
   /** A click on a field. */
   readonly clicked: Signal<number>;
   /** Marks what the next bet opens, and covers what the last one did not. */
-  select(fields: Selection): void;
+  select(fields: Picks): void;
   /** Opens the fields of a bet, and shows where the mines were. */
-  open(picked: Selection, mines: Selection): void;
+  open(picked: Picks, mines: Picks): void;
 }
 
 const LOOKS: Readonly<

@@ -1,8 +1,9 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { field, selectInput } from '../kit/fields.ts';
+import { type Picks, randomPicks } from '../kit/picks.ts';
 import { createRoundSelect } from '../kit/round-select.ts';
-import { FIELDS, mostPicks, payouts, randomFields, type Selection, toggleField } from './model.ts';
+import { FIELDS, mostPicks, payouts, toggleField } from './model.ts';
 
 export interface MinesControls {
   readonly rows: readonly HTMLElement[];
@@ -11,8 +12,8 @@ export interface MinesControls {
   readonly changed: Signal<void>;
   minesCount(): number;
   /** What the next bet opens, in the order in which it was picked. */
-  fields(): Selection;
-  select(fields: Selection): void;
+  fields(): Picks;
+  select(fields: Picks): void;
   toggle(field: number): void;
 }
 
@@ -20,7 +21,7 @@ const DEFAULT_MINES = 3;
 
 export function createMinesControls(random: () => number): MinesControls {
   const changed = new Emitter<void>();
-  let fields = randomFields(1, random);
+  let fields = randomPicks(1, FIELDS, random);
 
   const counts = Array.from({ length: FIELDS - 1 }, (_, i) => String(i + 1));
   const mines = selectInput(
@@ -34,7 +35,7 @@ export function createMinesControls(random: () => number): MinesControls {
   const again = element('button', { type: 'button', class: 'button mines-random' }, 'Pick at random');
 
   const minesCount = () => Number(mines.value);
-  const select = (next: Selection) => {
+  const select = (next: Picks) => {
     if (next.length === 0) return;
     fields = next.slice(0, mostPicks(minesCount()));
     picks.show(fields.length);
@@ -47,9 +48,9 @@ export function createMinesControls(random: () => number): MinesControls {
 
   mines.addEventListener('change', offerPicks);
   picks.select.addEventListener('change', () => {
-    if (picks.count !== fields.length) select(randomFields(picks.count, random));
+    if (picks.count !== fields.length) select(randomPicks(picks.count, FIELDS, random));
   });
-  again.addEventListener('click', () => select(randomFields(fields.length, random)));
+  again.addEventListener('click', () => select(randomPicks(fields.length, FIELDS, random)));
   offerPicks();
 
   return {

@@ -5,18 +5,19 @@ import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createPayoutStop } from '../kit/payout-stop.ts';
+import { type Picks, readPicks } from '../kit/picks.ts';
 import { createMinesBoard } from './board.ts';
 import { createMinesControls } from './controls.ts';
-import { readSelection, rounded, type Selection } from './model.ts';
+import { FIELDS, rounded } from './model.ts';
 
 interface MinesChoices {
   readonly minesCount: number;
-  readonly fields: Selection;
+  readonly fields: Picks;
 }
 
 interface MinesResult extends Outcome, MinesChoices {
   /** Where the mines were. */
-  readonly mines: Selection;
+  readonly mines: Picks;
 }
 
 export const game = intervalGame<MinesChoices, MinesResult>({
@@ -46,7 +47,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
         mines: numberSetting(controls.mines),
         fields: {
           read: controls.fields,
-          write: (fields) => controls.select(readSelection(fields)),
+          write: (fields) => controls.select(readPicks(fields, FIELDS)),
         },
         stopPayout: stop.setting,
       },
@@ -60,7 +61,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
       }),
       read(bet, basics, _choices, request) {
         const { minesCount, fields } = request as MinesChoices;
-        const mines = isRecord(bet.state) ? readSelection(bet.state.mines) : [];
+        const mines = isRecord(bet.state) ? readPicks(bet.state.mines, FIELDS) : [];
         return { ...basics, minesCount, fields, mines, side: basics.multiplier > 0 ? 'win' : 'loss' };
       },
       row: ({ fields, mines, minesCount, multiplier, payout, currency }) => ({

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { FIELDS, lookOf, minesMultiplier, mostPicks, randomFields, toggleField } from './model.ts';
+import { FIELDS, lookOf, minesMultiplier, mostPicks, toggleField } from './model.ts';
 
 test('a board pays by how unlikely it is to miss all mines', () => {
   const cases: readonly [mines: number, picks: number, multiplier: string][] = [
@@ -32,16 +32,6 @@ test('one field stays picked, and no more than there are safe ones', () => {
   assert.deepEqual(toggleField([7, 2], 7, 22), [2]);
   assert.deepEqual(toggleField([7], 2, 22), [7, 2]);
   assert.deepEqual(toggleField([7], 2, 1), [7]);
-});
-
-test('random fields are different ones, each as likely as any other', () => {
-  const seen = new Set<number>();
-  for (let seed = 0; seed < 1; seed += 0.01) {
-    const fields = randomFields(5, () => seed);
-    assert.equal(new Set(fields).size, 5);
-    for (const field of fields) seen.add(field);
-  }
-  assert.equal(seen.size, FIELDS);
 });
 
 test('the board shows what was met and what was missed', () => {

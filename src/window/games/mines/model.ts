@@ -1,7 +1,8 @@
+import { type Picks, togglePick } from '../kit/picks.ts';
+
 export const FIELDS = 25;
 export const COLUMNS = 5;
 const PAYBACK = 0.99;
-const ALL: readonly number[] = Array.from({ length: FIELDS }, (_, field) => field);
 
 /** The most fields that can be opened beside so many mines. */
 export function mostPicks(mines: number): number {
@@ -33,34 +34,16 @@ export function payouts(mines: number): readonly number[] {
   return Array.from({ length: mostPicks(mines) }, (_, i) => rounded(minesMultiplier(mines, i + 1)));
 }
 
-/** Fields count from 0, row by row. A selection keeps the order in which they were picked. */
-export type Selection = readonly number[];
-
-/** The fields in an answer or in a script's wish; what is none is left out. */
-export function readSelection(value: unknown): Selection {
-  const fields: readonly unknown[] = Array.isArray(value) ? value : [];
-  return [...new Set(fields)].filter((field) => ALL.includes(field as number)) as number[];
-}
-
-/** The selection after a click. The last field stays, and no more than `most` fit in. */
-export function toggleField(fields: Selection, field: number, most: number): Selection {
-  if (fields.includes(field)) return fields.length > 1 ? fields.filter((one) => one !== field) : fields;
-  return fields.length < most ? [...fields, field] : fields;
-}
-
-export function randomFields(count: number, random: () => number): Selection {
-  const all = [...ALL];
-  for (let i = FIELDS - 1; i > 0; i--) {
-    const j = Math.floor(random() * (i + 1));
-    [all[i], all[j]] = [all[j]!, all[i]!];
-  }
-  return all.slice(0, count);
+/** The fields after a click. The last one stays, and no more than `most` fit in. */
+export function toggleField(fields: Picks, clicked: number, most: number): Picks {
+  const next = togglePick(fields, clicked, most);
+  return next.length > 0 ? next : fields;
 }
 
 export type FieldLook = 'gem' | 'mine' | 'hidden mine' | 'hidden';
 
 /** What a field turns out to be. The mines that the player has not met are shown too. */
-export function lookOf(field: number, picked: Selection, mines: Selection): FieldLook {
+export function lookOf(field: number, picked: Picks, mines: Picks): FieldLook {
   const isMine = mines.includes(field);
   if (picked.includes(field)) return isMine ? 'mine' : 'gem';
   return isMine ? 'hidden mine' : 'hidden';
