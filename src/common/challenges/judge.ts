@@ -1,6 +1,6 @@
 import type { Fields } from '../json.ts';
 import { parseAmount } from '../replies.ts';
-import type { ChallengeGoal, MultiplierGoal } from './rule.ts';
+import type { MultiplierGoal } from './rule.ts';
 
 /** The casino's multipliers have at most some decimals; what differs by less is the same. */
 const NEARLY = 1e-7;
@@ -24,14 +24,10 @@ export function hasWon(bet: Fields): boolean {
   return parseAmount(bet.payout) > parseAmount(bet.amount);
 }
 
-/**
- * What every game can be asked: a win, and the multiplier of the whole bet. The game answers for its other goals;
- * one that nobody answers for must have been refused before.
- */
-export function meetsPayout(goal: ChallengeGoal, bet: Fields): boolean {
-  const { multiplier, requireWin, result } = goal;
-  if (multiplier && !meetsMultiplier(multiplier, parseAmount(bet.payoutMultiplier))) return false;
-  return (requireWin !== true && result !== 'win') || hasWon(bet);
+/** The lowest multiplier that a goal speaks of; 0 without one. */
+export function leastOf(goal: MultiplierGoal | undefined): number {
+  if (!goal) return 0;
+  return goal.mode === 'range' ? goal.min : goal.value;
 }
 
 /** The first thing that a rule asks for and a game can't give; null: it can give all. */

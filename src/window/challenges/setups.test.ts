@@ -1,56 +1,161 @@
 import assert from 'node:assert/strict';
+import { readdirSync } from 'node:fs';
+import { basename } from 'node:path';
 import { test } from 'node:test';
-import type { ChallengeGameId } from '../../common/challenges/rule.ts';
 import { parseGameRules } from '../../common/challenges/rules/parse.ts';
 import type { Fields } from '../../common/json.ts';
-import { prepareChallenge as prepareDice } from '../games/dice/dice.challenge.ts';
-import { prepareChallenge as preparePlinko } from '../games/plinko/plinko.challenge.ts';
-import type { ChallengeModule } from './setups.ts';
+import type { PrepareChallenge } from '../games/kit/challenge.ts';
 
-const MODULES: Partial<Record<ChallengeGameId, ChallengeModule['prepareChallenge']>> = {
-  dice: prepareDice,
-  plinko: preparePlinko,
-};
-
-function prepare(game: ChallengeGameId, rules: string) {
-  const { config } = parseGameRules({ game, name: '', rules, minUSD: 0.1 });
-  assert.ok(config, rules);
-  return MODULES[game]!(config);
+const GAMES = new URL('../games/', import.meta.url);
+const modules = new Map<string, PrepareChallenge>();
+for (const file of readdirSync(GAMES, { recursive: true }).map(String)) {
+  if (!file.endsWith('.challenge.ts')) continue;
+  const { prepareChallenge } = await import(new URL(file, GAMES).href);
+  modules.set(basename(file, '.challenge.ts'), prepareChallenge);
 }
 
-const off = { stopOnTarget: false, stopOnExact: false };
+function prepare(title: string, rules: string) {
+  const { config } = parseGameRules({ game: null, name: title, rules, minUSD: 0.3 });
+  assert.ok(config, `${title}: ${rules}`);
+  return modules.get(config.game)!(config);
+}
 
 /** Rules with the settings that they lead to; null: the game can't be set to them. */
-const SETTINGS: readonly (readonly [game: ChallengeGameId, rules: string, settings: object | null])[] = [
-  ['dice', 'Roll 1.50 or 40.00', { condition: 'below', multiplier: 1.0102, ...off }],
-  ['dice', 'Roll 99.5', { condition: 'above', multiplier: 1.0102, ...off }],
-  ['dice', 'Roll 0.5 or 99.5', null],
-  ['dice', 'Hit 2x', { condition: 'below', multiplier: 2, ...off }],
-  ['dice', 'Hit at least 7x', { condition: 'below', multiplier: 7.0014, ...off }],
-  ['dice', 'Hit 7x', null],
-  ['dice', 'Hit 3 times', null],
-  ['plinko', 'Hit at least 2x', { risk: 'high', rows: 16, stopOnTarget: false }],
-  ['plinko', 'Hit 555x on high risk', null],
-  ['plinko', 'Hit at least 100x with 16 rows', { risk: 'high', rows: 16, stopOnTarget: false }],
+const SETTINGS: readonly (readonly [title: string, rules: string, settings: object | null])[] = [
+  ['Dice', 'Roll 1.50 or 40.00', { condition: 'below', multiplier: 1.0102 }],
+  ['Dice', 'Roll 99.5', { condition: 'above', multiplier: 1.0102 }],
+  ['Dice', 'Roll 0.5 or 99.5', null],
+  ['Dice', 'Hit 2x', { condition: 'below', multiplier: 2 }],
+  ['Dice', 'Hit at least 7x', { condition: 'below', multiplier: 7.0014 }],
+  ['Dice', 'Hit 7x', null],
+  ['Dice', 'Hit 3 times', null],
+  ['Primedice', 'Hit at least 7x', { condition: 'rollBetween', target1: 42.93, target2: 57.08 }],
+  ['Primedice', 'Roll 0.5', { condition: 'rollBetween', target1: 0.01, target2: 98.02 }],
+  ['Primedice', 'Roll 0.00 or 100.00', { condition: 'rollOutside', target1: 0.01, target2: 2.01 }],
+  ['Plinko', 'Hit at least 2x', { risk: 'high', rows: 16 }],
+  ['Plinko', 'Hit 555x on high risk', null],
+  ['Plinko', 'Hit 0.2x', null],
+  ['Plinko', 'Hit a card multiplier of 2x', null],
+  ['Plinko', 'Hit at least 100x with 16 rows', { risk: 'high', rows: 16 }],
+  ['Limbo', 'Hit at least 5x', { multiplier: 5, extraBet: false }],
+  ['Limbo', 'Set the target to 2x. Hit at least 10x in the result', { multiplier: 2, extraBet: false }],
+  ['Wheel', 'Hit 49.5x', { risk: 'high', segments: 50 }],
+  ['Wheel', 'Hit 5x on low risk', null],
+  ['Keno', 'Hit the next numbers: 5, 12 and 40', { risk: 'classic', numbers: [5, 12, 40] }],
+  ['Keno', 'Hit 8 numbers on high difficulty', { risk: 'high', numbers: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] }],
+  ['Mines', 'Mines: 3. Collect 2 diamonds', { mines: 3, fields: [0, 1] }],
+  ['Mines', 'Select 24 mines and hit 24.75x', { mines: 24, fields: [0] }],
+  ['Mines', 'Mines: 24. Collect 2 diamonds', null],
+  ['Roulette', 'Land on 17', { chips: [{ group: 'numbers', value: 'number17', usd: 0.3 }] }],
+  ['Roulette', 'Land on green', { chips: [{ group: 'numbers', value: 'number0', usd: 0.3 }] }],
+  [
+    'Roulette',
+    'Hit a red number from 1 to 4',
+    {
+      chips: [
+        { group: 'numbers', value: 'number1', usd: 0.15 },
+        { group: 'numbers', value: 'number3', usd: 0.15 },
+      ],
+    },
+  ],
+  ['Roulette', 'Land on 37', null],
+  ['Blackjack', 'Win the bet', {}],
+  ['Blackjack', 'Win with Blackjack', null],
+  ['Hilo', 'Sequence: A 10 J', { way: 'cards', patternCards: 'A,10,J' }],
+  [
+    'Hilo',
+    'Higher or Same 5 times in a row',
+    { way: 'direction', direction: 'higherEqual', rightGuesses: 5, maxCards: 6, onlyDirection: true },
+  ],
+  [
+    'Hilo',
+    'Open at least 4 cards, all in red',
+    { way: 'opened', startRank: 'K', openedMode: 'atLeast', openedCards: 4, openedColor: 'red' },
+  ],
+  ['Hilo', 'Hit 5x', null],
 ];
 
-for (const [game, rules, settings] of SETTINGS) {
-  test(`${game}: ${rules}`, () => {
-    const setup = prepare(game, rules);
+for (const [title, rules, settings] of SETTINGS) {
+  test(`${title}: ${rules}`, () => {
+    const setup = prepare(title, rules);
     assert.deepEqual('settings' in setup ? setup.settings : null, settings, JSON.stringify(setup));
   });
 }
 
+const card = (text: string) => ({ rank: text.slice(0, -1), suit: text.at(-1) });
+const hiloState = (start: string, ...rounds: readonly (readonly [guess: string, card: string])[]) => ({
+  startCard: card(start),
+  rounds: rounds.map(([guess, next]) => ({ guess, card: card(next), payoutMultiplier: 1.5 })),
+});
+
 test('a settled bet is judged by the rule itself', () => {
-  const cases: readonly [game: ChallengeGameId, rules: string, bet: Fields, fulfils: boolean][] = [
-    ['plinko', 'Hit at least 2x', { amount: 1, payout: 5.6, payoutMultiplier: 5.6 }, true],
-    ['plinko', 'Hit at least 2x', { amount: 1, payout: 1.9, payoutMultiplier: 1.9 }, false],
-    ['dice', 'Roll 1.50 or 40.00', { amount: 1, payout: 1.01, state: { result: 40 } }, true],
-    ['dice', 'Roll 1.50 or 40.00', { amount: 1, payout: 1.01, state: { result: 40.01 } }, false],
-    ['dice', 'Win the bet', { amount: 1, payout: 0, payoutMultiplier: 0, state: { result: 99 } }, false],
+  const lost = { payout: 0, payoutMultiplier: 0 };
+  const cases: readonly [title: string, rules: string, bet: Fields, fulfils: boolean][] = [
+    ['Plinko', 'Hit at least 2x', { payout: 5.6, payoutMultiplier: 5.6 }, true],
+    ['Plinko', 'Hit at least 2x', { payout: 1.9, payoutMultiplier: 1.9 }, false],
+    ['Plinko', 'Hit at least 0.2x', { payout: 0.2, payoutMultiplier: 0.2 }, false],
+    ['Dice', 'Roll 1.50 or 40.00', { payout: 1.01, state: { result: 40 } }, true],
+    ['Dice', 'Roll 1.50 or 40.00', { payout: 1.01, state: { result: 40.01 } }, false],
+    ['Dice', 'Win the bet', { ...lost, state: { result: 99 } }, false],
+    [
+      'Limbo',
+      'Set the target to 2x. Hit at least 10x in the result',
+      { payout: 2, state: { result: 12 } },
+      true,
+    ],
+    [
+      'Limbo',
+      'Set the target to 2x. Hit at least 10x in the result',
+      { payout: 2, state: { result: 9 } },
+      false,
+    ],
+    [
+      'Keno',
+      'Hit the next numbers: 5, 12',
+      { state: { selectedNumbers: [4, 11], drawnNumbers: [4, 11, 20] } },
+      true,
+    ],
+    [
+      'Keno',
+      'Hit the next numbers: 5, 12',
+      { state: { selectedNumbers: [4, 11], drawnNumbers: [4, 12, 20] } },
+      false,
+    ],
+    ['Mines', 'Mines: 3. Hit 1.13x', { payout: 1.125, payoutMultiplier: 1.125 }, true],
+    ['Mines', 'Mines: 3. Collect 2 diamonds', lost, false],
+    ['Roulette', 'Land on red', { payout: 2, state: { result: 3 } }, true],
+    ['Roulette', 'Land on red', { ...lost, state: { result: 4 } }, false],
+    [
+      'Hilo',
+      'Sequence: A 10 J',
+      { payout: 2, state: hiloState('AH', ['higher', '10H'], ['higher', 'JC']) },
+      true,
+    ],
+    [
+      'Hilo',
+      'Sequence: A 10 J',
+      { payout: 2, state: hiloState('AH', ['higher', '10H'], ['higher', 'QC']) },
+      false,
+    ],
+    [
+      'Video Poker',
+      'Full house with Ks and 7s',
+      { payout: 9, state: { playerHand: ['7H', '7S', '7D', 'KC', 'KD'].map(card) } },
+      true,
+    ],
+    [
+      'Video Poker',
+      'Full house with Ks and 7s',
+      { payout: 9, state: { playerHand: ['7H', '7S', '7D', 'QC', 'QD'].map(card) } },
+      false,
+    ],
   ];
-  for (const [game, rules, bet, fulfils] of cases) {
-    const setup = prepare(game, rules);
-    assert.equal('fulfils' in setup && setup.fulfils(bet), fulfils, `${rules} ${JSON.stringify(bet)}`);
+  for (const [title, rules, bet, fulfils] of cases) {
+    const setup = prepare(title, rules);
+    assert.equal(
+      'fulfils' in setup && setup.fulfils({ amount: 1, ...bet }),
+      fulfils,
+      `${rules} ${JSON.stringify(bet)}`,
+    );
   }
 });

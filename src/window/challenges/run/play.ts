@@ -12,7 +12,7 @@ import { publicBetLabel } from '../../games/kit/house-bets.ts';
 import { createNotice } from './notice.ts';
 import { postBet } from './post.ts';
 import { PreparationError, prepareGame } from './prepare.ts';
-import { type ChallengeRun, createRun } from './run.ts';
+import { type ChallengeRun, createRun, NATIVE_STOP } from './run.ts';
 
 export interface ChallengeWindow {
   readonly plan: ChallengePlan;
@@ -143,7 +143,7 @@ function followPlayer(
     'vorn-game-running',
     ({ detail: { running } }) => {
       if (runId) vornMessages.notify('originals-game-running', { running });
-      if (wasRunning && !running) run.stop(isPlayerActing ? 'manual-stop' : 'native-stop');
+      if (wasRunning && !running) run.stop(isPlayerActing ? 'manual-stop' : NATIVE_STOP);
       wasRunning = running;
     },
     { signal },

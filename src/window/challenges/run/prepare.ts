@@ -1,10 +1,13 @@
+import { wantsBetId } from '../../../common/challenges/bet-id.ts';
 import { DEFAULT_MAX_AGE_MS } from '../../../common/challenges/derive.ts';
+import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { type ChallengeAmount, minimumStake } from '../../../common/challenges/stake.ts';
 import { getConfig, isWithin } from '../../../common/challenges/target.ts';
 import type { Fields } from '../../../common/json.ts';
 import type { CurrencyConfig } from '../../../common/money/currencies.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
+import type { RhSettings } from '../../panels/rh-rules.ts';
 import { prepareChallenge } from '../setups.ts';
 
 export interface Prepared {
@@ -41,9 +44,28 @@ export async function prepareGame(
   const stake = minimumStake(config.minUSD, wallet.selectedCurrency, wallet.currencyConfig);
   if (!stake) throw new PreparationError('The USD exchange rate is unavailable.');
 
-  // The run looks at every number itself.
-  driver.betIdRules.write({ ...driver.betIdRules.read(), enabled: false });
+  driver.betIdRules.write(showBetIdRules(config));
   const refused = driver.apply(setup.settings);
   if (refused) throw new PreparationError(`The game did not take the setting "${refused}".`);
   return { stake, fulfils: setup.fulfils };
+}
+
+/** The run judges every number itself. In the game's own card the player sees which ones will do. */
+function showBetIdRules(config: ChallengeRuleConfig): RhSettings {
+  const { betId = {}, betIdParity } = config;
+  const { contains = '', endsWith = '', endsWithAny = [endsWith], endsWithRanges = [] } = betId;
+  const ends = endsWithAny.filter((ending) => ending.endsWith(endsWith)).join(', ');
+  return {
+    enabled: wantsBetId(config),
+    containsEnabled: contains !== '',
+    contains,
+    last3Enabled: false,
+    last3: '',
+    endsEnabled: ends !== '',
+    ends,
+    endsRangesEnabled: endsWithRanges.length > 0,
+    endsRanges: endsWithRanges.map(({ min, max }) => `${min}-${max}`).join(', '),
+    parityEnabled: betIdParity !== undefined,
+    parity: betIdParity ?? 'even',
+  };
 }

@@ -108,6 +108,24 @@ test('where the number matters, betting goes on until one fits', async () => {
   assert.deepEqual(posted, ['casino:17']);
 });
 
+test('what a game has won before it stopped by itself is sent in; the player may still take it back', async () => {
+  const rules = 'Win the bet. Your Bet ID must end with 7';
+  const native = setUp(rules);
+  native.win('bet:1');
+  native.run.stop('native-stop');
+  native.run.hearPublicId('bet:1', 'casino:17');
+  await native.clock.pass(0);
+  assert.deepEqual([native.posted, native.told.at(-1)], [['casino:17'], 'drained goal-reached']);
+
+  const taken = setUp(rules);
+  taken.win('bet:1');
+  taken.run.stop('native-stop');
+  taken.run.stop('manual-stop');
+  taken.run.hearPublicId('bet:1', 'casino:17');
+  await taken.clock.pass(0);
+  assert.deepEqual([taken.posted, taken.told.at(-1)], [[], 'drained manual-stop']);
+});
+
 test('a bet that the run cannot answer for never leaves', () => {
   const cases: readonly [reason: string, stake: object, change?: (it: ReturnType<typeof setUp>) => void][] = [
     ['minimum-bet-unconfirmed', { amount: 0.09 }],

@@ -29,7 +29,7 @@ export interface RunOptions {
 export interface ChallengeRun {
   readonly hooks: Gate['hooks'];
   start(): void;
-  /** The first reason counts. */
+  /** The first reason counts, unless the game has only stopped by itself. */
   stop(reason: string): void;
   update(state: VerifiedChallengeState): void;
   setPostEnabled(isEnabled: boolean): void;
@@ -38,6 +38,8 @@ export interface ChallengeRun {
 }
 
 const GOAL_REACHED = 'goal-reached';
+/** The game has stopped by itself: what it has won so far counts. */
+export const NATIVE_STOP = 'native-stop';
 /** The public number of a bet comes within a second or two, or was lost. */
 const NUMBER_PATIENCE_MS = 15_000;
 const REMEMBERED = 512;
@@ -94,7 +96,7 @@ export function createRun(options: RunOptions): ChallengeRun {
 
   function judge(bet: Fields): void {
     const id = String(bet.id);
-    if (hasHit || !fulfils(bet)) return;
+    if (hasHit || !mayStillHit() || !fulfils(bet)) return;
     const label = publicIds.get(id);
     if (label) return void consider(bet, label);
     const endWait = clock.after(NUMBER_PATIENCE_MS, () => {
@@ -106,6 +108,8 @@ export function createRun(options: RunOptions): ChallengeRun {
     // Whatever its number is, this bet is the one.
     if (!needsNumber) stop(GOAL_REACHED);
   }
+
+  const mayStillHit = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
 
   async function consider(bet: Fields, label: string): Promise<void> {
     if (hasHit || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
@@ -126,9 +130,9 @@ export function createRun(options: RunOptions): ChallengeRun {
   }
 
   function stop(reason: string): void {
-    if (stopReason) return;
+    if (stopReason && (stopReason !== NATIVE_STOP || reason === NATIVE_STOP)) return;
     stopReason = reason || 'stopped';
-    if (stopReason !== GOAL_REACHED) forgetWaiting();
+    if (!mayStillHit()) forgetWaiting();
     tell('stopping', stopReason);
     driver.stop();
     finishIfQuiet();

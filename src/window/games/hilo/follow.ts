@@ -34,3 +34,14 @@ export function followHand(
   if (bet.active && !isRight) return null;
   return { cards: [...before.cards, card], guesses: [...before.guesses, guess], multiplier };
 }
+
+/** The whole hand as the casino tells it; null when anything of it can't be read. */
+export function readHand({ startCard, rounds = [] }: Fields): HiloHand | null {
+  if (!Array.isArray(rounds) || !rounds.every(isRecord)) return null;
+  const cards = [startCard, ...rounds.map(({ card }) => card)]
+    .map((card) => readCard(card, CARD_NAMES))
+    .filter((card) => card !== null);
+  const isWhole = cards.length === rounds.length + 1;
+  const guesses = rounds.map(({ guess }) => guess as Guess);
+  return isWhole ? { cards, guesses, multiplier: parseAmount(rounds.at(-1)?.payoutMultiplier ?? 0) } : null;
+}

@@ -5,7 +5,6 @@ import { type Picks, togglePick } from '../kit/picks.ts';
 
 const COLUMNS = 8;
 const NUMBERS = 40;
-const MOST_PICKS = 10;
 
 export interface KenoBoard {
   readonly element: HTMLElement;
@@ -36,7 +35,7 @@ export function createKenoBoard(): KenoBoard {
     paintKenoBoard([]);
     picked.emit();
   };
-  const click = (picks: Picks, number: number) => togglePick(picks, number, MOST_PICKS);
+  const click = (picks: Picks, number: number) => togglePick(picks, number, MAX_PICKS);
   const press = (index: number) => change(click(picks, index + 1));
 
   function paintKenoBoard(drawn: readonly number[]): void {

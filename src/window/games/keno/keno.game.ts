@@ -5,7 +5,7 @@ import { field, selectInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { createKenoBoard } from './board.ts';
-import { payoutsOf, type Risk, type Target } from './model.ts';
+import { payoutsOf, type Risk, readDraw, type Target } from './model.ts';
 import { createPayoutTable } from './payouts.ts';
 import { createTarget } from './target.ts';
 
@@ -77,15 +77,12 @@ export const game = intervalGame<KenoChoices, KenoResult>({
       }),
       read(bet, basics, choices) {
         const state = isRecord(bet.state) ? bet.state : {};
-        const picks = readNumbers(state.selectedNumbers);
-        const drawn = readNumbers(state.drawnNumbers);
-        if (picks.length === 0 && drawn.length === 0) return null;
+        const draw = readDraw(state);
+        if (draw.picks.length === 0 && draw.drawn.length === 0) return null;
         return {
           ...basics,
           risk: typeof state.risk === 'string' ? state.risk : choices.risk,
-          picks,
-          drawn,
-          hits: picks.filter((number) => drawn.includes(number)).length,
+          ...draw,
           target: target.read(),
           side: basics.payout > basics.amount ? 'win' : 'loss',
         };
@@ -117,12 +114,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
 
 function readPicks(numbers: Json): readonly number[] {
   return Array.isArray(numbers) ? numbers.map(Number) : [];
-}
-
-/** The casino counts from 0 to 39, the board from 1 to 40. */
-function readNumbers(value: unknown): readonly number[] {
-  const numbers: readonly unknown[] = Array.isArray(value) ? value : [];
-  return numbers.filter((number) => Number.isInteger(number)).map((number) => Number(number) + 1);
 }
 
 function resultCell(picks: readonly number[], drawn: readonly number[]): HTMLElement {

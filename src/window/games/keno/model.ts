@@ -1,5 +1,9 @@
+import type { Fields } from '../../../common/json.ts';
+
 export const RISKS = ['classic', 'low', 'medium', 'high'] as const;
 export type Risk = (typeof RISKS)[number];
+
+export const MAX_PICKS = 10;
 
 /** By risk, a line for each count of picks: what 0, 1, 2 ... hits pay. */
 const KENO_PAYOUTS: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
@@ -77,4 +81,15 @@ export function readTarget(text: string): Target | null {
 export function reaches(result: Target, target: Target, isExact: boolean): boolean {
   if (!isExact) return result.multiplier >= target.multiplier;
   return result.hits === target.hits && Math.abs(result.multiplier - target.multiplier) < 0.005;
+}
+
+/** What was picked and what was drawn. The casino counts from 0 to 39, the board from 1 to 40. */
+export function readDraw({ selectedNumbers, drawnNumbers }: Fields) {
+  const [picks, drawn] = [readNumbers(selectedNumbers), readNumbers(drawnNumbers)];
+  return { picks, drawn, hits: picks.filter((number) => drawn.includes(number)).length };
+}
+
+function readNumbers(value: unknown): readonly number[] {
+  const numbers: readonly unknown[] = Array.isArray(value) ? value : [];
+  return numbers.filter((number) => Number.isInteger(number)).map((number) => Number(number) + 1);
 }

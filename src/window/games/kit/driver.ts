@@ -13,7 +13,10 @@ export type Settings = Readonly<Record<string, Json>>;
 /** How scripts and challenge runs play a game: set it, start it, read it. */
 export interface GameDriver {
   readonly state: RunState;
-  /** Bets exactly this much, in the bet currency; no strategy step moves it. False: the game did not start. */
+  /**
+   * Bets exactly this much, in the bet currency, until `stop`: no strategy step moves it, and the game's own rules
+   * don't end it. False: the game did not start.
+   */
   start(stake: number): boolean;
   /** No new bet; an open hand is played to its end. */
   stop(): void;

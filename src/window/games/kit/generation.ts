@@ -61,7 +61,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     const refused = stakes.begin();
     if (refused) return refuse(refused.why ?? game.texts.input);
     if (game.checksAtStart && !play.choices()) return refuse(play.whyNot?.() ?? game.texts.input);
-    results.begin();
+    results.begin(stake !== undefined);
     run.begin(betPeriod(desk.params), () => void placeGameBet());
     return true;
   }

@@ -169,7 +169,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     isFinishing = isInherited;
     whyFinishing = 'The open hand is settled. You can start again.';
     refusals = 0;
-    results.begin();
+    results.begin(stake !== undefined);
     run.begin(game.paceMs ?? betPeriod(desk.params), () => void tick());
     return true;
   }

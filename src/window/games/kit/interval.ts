@@ -70,7 +70,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (refused) return refuse(refused.why ?? 'Check the amount.');
     runChoices = game.choicesHoldForRun ? play.choices() : null;
     if (game.choicesHoldForRun && !runChoices) return refuse(play.whyNot?.() ?? NOTHING_BET);
-    results.begin();
+    results.begin(stake !== undefined);
     run.begin(betPeriod(desk.params), () => {
       if (desk.betLimit.isLimitReached()) run.end(USED_UP);
       else if (run.hasRoom()) void placeGameBet();

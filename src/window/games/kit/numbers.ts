@@ -9,3 +9,12 @@ export const readLeading: ReadNumber = parseAmountText;
 /** The whole text as a number; an empty text is none. */
 export const readWhole: ReadNumber = (text) =>
   text.trim() ? Number(text.trim().replace(',', '.')) : Number.NaN;
+
+/** In how many ways `k` of `n` can be chosen. */
+export function binomial(n: number, k: number): number {
+  if (!(k >= 0 && k <= n)) return 0;
+  const fewer = Math.min(k, n - k);
+  let ways = 1;
+  for (let i = 1; i <= fewer; i++) ways = (ways * (n - fewer + i)) / i;
+  return ways;
+}

@@ -32,8 +32,8 @@ interface Listed extends Listing {
 }
 
 export interface ResultTracker {
-  /** A new run: the next hit counts. */
-  begin(): void;
+  /** A new run: the next hit counts, unless whoever drives the game judges its bets himself. */
+  begin(isJudged: boolean): void;
   /** Lists a result. True: it has met the stop rules. */
   add(result: Outcome, row: Row, listing: Listing): boolean;
 }
@@ -77,8 +77,8 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
   });
 
   return {
-    begin() {
-      isLatched = false;
+    begin(isJudged) {
+      isLatched = isJudged;
     },
     add({ id, amount, payout, multiplier }, content, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);

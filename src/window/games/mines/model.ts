@@ -1,3 +1,4 @@
+import { binomial } from '../kit/numbers.ts';
 import { type Picks, togglePick } from '../kit/picks.ts';
 
 export const FIELDS = 25;
@@ -7,15 +8,6 @@ const PAYBACK = 0.99;
 /** The most fields that can be opened beside so many mines. */
 export function mostPicks(mines: number): number {
   return Math.max(1, FIELDS - mines);
-}
-
-/** In how many ways `k` of `n` can be chosen. */
-export function binomial(n: number, k: number): number {
-  if (!(k >= 0 && k <= n)) return 0;
-  const fewer = Math.min(k, n - k);
-  let ways = 1;
-  for (let i = 1; i <= fewer; i++) ways = (ways * (n - fewer + i)) / i;
-  return ways;
 }
 
 /** What a bet pays that opens so many fields and meets none of the mines; 0 when no board is like that. */

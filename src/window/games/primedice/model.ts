@@ -39,13 +39,13 @@ export interface PrimediceInterval {
 }
 
 /** Ranges are counted in hundredths of the scale, as are these. */
-const END = 10_000;
+export const END = 10_000;
 const LOWEST = 1;
 const HIGHEST = 9999;
 /** The least distance from each target to the next: at least one roll must win inside a range. */
 const GAPS = [2, 1, 2] as const;
 /** Multiplier times winning count. The casino keeps one percent. */
-const RETURN = 9900;
+export const RETURN = 9900;
 
 /** The fewest and the most rolls that can win. */
 const COUNTS: Readonly<Record<Mode, readonly [least: number, most: number]>> = {

@@ -96,6 +96,12 @@ export function findPlace<P extends Place>(places: Places<P>, named: Fields): P 
   return place && place.group === named.group ? place : null;
 }
 
+/** The same on each place, and together no less than `usd`. */
+export function layEvenly<P extends Place>(places: readonly P[], usd: number): readonly SlipEntry<P>[] {
+  const units = Math.max(MIN_UNITS, Math.ceil(Math.round(usd * USD_SCALE) / places.length));
+  return places.map((place) => ({ ...place, usd: units / USD_SCALE }));
+}
+
 function totalOf(chips: ReadonlyMap<unknown, number>): number {
   return [...chips.values()].reduce((total, units) => total + units, 0);
 }

@@ -1,0 +1,3 @@
+import { challengeSetup } from '../kit/challenge.ts';
+
+export const prepareChallenge = challengeSetup({}, () => ({ settings: {} }));

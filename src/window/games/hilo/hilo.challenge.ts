@@ -1,0 +1,67 @@
+import type { ChallengeGoal } from '../../../common/challenges/rule.ts';
+import { isRank, type Rank } from '../kit/cards/card.ts';
+import { challengeSetup } from '../kit/challenge.ts';
+import type { Settings } from '../kit/driver.ts';
+import { readHand } from './follow.ts';
+import { cardsPlan, directionPlan, type HiloPlan, isHit, openedPlan } from './plans.ts';
+
+/** No hand of one deck lasts longer, whatever it is to be worth. */
+const LONG_PATTERN = Array(60).fill('5').join();
+/** The suits of the start card don't matter here. */
+const ANY_SUIT = { suit: 'S' } as const;
+
+export const prepareChallenge = challengeSetup(
+  { goals: ['multiplier', 'openedCards', 'directionGoal', 'sequence', 'noSkips'] },
+  ({ stop }) => {
+    const { multiplier, ...goals } = stop;
+    const named = [multiplier, goals.openedCards, goals.directionGoal, goals.sequence];
+    if (named.filter(Boolean).length !== 1) return null;
+    if (multiplier) {
+      if (multiplier.mode !== 'atLeast') return null;
+      return { settings: { way: 'pattern', pattern: LONG_PATTERN, cashoutAt: multiplier.value } };
+    }
+    const way = findWay(goals);
+    return (
+      way && {
+        settings: way.settings,
+        fulfils(state) {
+          const hand = readHand(state);
+          return hand !== null && isHit(way.plan, hand, 0);
+        },
+      }
+    );
+  },
+);
+
+/** The way of playing that leads to a goal, and how its hands are judged. */
+function findWay({
+  openedCards,
+  directionGoal,
+  sequence,
+}: ChallengeGoal): { settings: Settings; plan: HiloPlan } | null {
+  if (openedCards) {
+    const { mode, count, color = '', startRank = 'K' } = openedCards;
+    return {
+      settings: {
+        way: 'opened',
+        startRank,
+        openedMode: mode,
+        openedCards: count,
+        openedColor: color,
+      },
+      plan: openedPlan({ mode, count, color }, { rank: startRank as Rank, ...ANY_SUIT }, Math.random),
+    };
+  }
+  if (directionGoal) {
+    const { direction, count, consecutive: isConsecutive, maxCards } = directionGoal;
+    return {
+      settings: { way: 'direction', direction, rightGuesses: count, maxCards, onlyDirection: isConsecutive },
+      plan: directionPlan({ direction, count, maxCards, isConsecutive }, ANY_SUIT),
+    };
+  }
+  if (!sequence?.every(isRank)) return null;
+  return {
+    settings: { way: 'cards', patternCards: sequence.join() },
+    plan: cardsPlan(sequence, ANY_SUIT),
+  };
+}

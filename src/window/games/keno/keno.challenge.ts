@@ -1,0 +1,39 @@
+import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
+import { binomial } from '../kit/numbers.ts';
+import { MAX_PICKS, payoutsOf, RISKS, readDraw } from './model.ts';
+
+const [NUMBERS, DRAWN] = [40, 10];
+/** So many numbers, where the rules leave them free. */
+const FREE_PICKS = Array.from({ length: MAX_PICKS }, (_, more) =>
+  Array.from({ length: more + 1 }, (_, place) => place + 1),
+);
+
+export const prepareChallenge = challengeSetup(
+  { settings: ['risk', 'numbers', 'picks'], goals: ['multiplier', 'hits'] },
+  (rule, pays) => {
+    const { numbers = rule.picks, stop } = rule;
+    // Numbers that are named are to be hit, all of them.
+    const hits = stop.hits ?? numbers?.length;
+    const tickets = allowed(RISKS, rule.risk).flatMap((risk) =>
+      (numbers ? [numbers] : FREE_PICKS).map((picked) => ({ risk, numbers: picked })),
+    );
+    const ticket = likeliest(tickets, ({ risk, numbers: picked }) =>
+      payoutsOf(risk, picked.length).reduce(
+        (chance, paid, hit) =>
+          (hits === undefined || hit === hits) && pays(paid) ? chance + chanceOf(hit, picked.length) : chance,
+        0,
+      ),
+    );
+    return (
+      ticket && {
+        settings: ticket,
+        fulfils: (state) => hits === undefined || readDraw(state).hits === hits,
+      }
+    );
+  },
+);
+
+/** How likely just so many of the picked numbers are drawn. */
+function chanceOf(hits: number, picks: number): number {
+  return (binomial(DRAWN, hits) * binomial(NUMBERS - DRAWN, picks - hits)) / binomial(NUMBERS, picks);
+}

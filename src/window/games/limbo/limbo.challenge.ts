@@ -1,0 +1,20 @@
+import { leastOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { parseAmount } from '../../../common/replies.ts';
+import { challengeSetup } from '../kit/challenge.ts';
+
+/** The smallest target that the casino takes. */
+const LEAST_TARGET = 1.01;
+
+export const prepareChallenge = challengeSetup(
+  { settings: ['betTarget'], goals: ['multiplier', 'resultMultiplier'] },
+  ({ betTarget, stop: { multiplier, resultMultiplier } }, pays) => {
+    const target = betTarget ?? Math.max(LEAST_TARGET, leastOf(multiplier));
+    if (!pays(target)) return null;
+    return {
+      settings: { multiplier: target, extraBet: false },
+      ...(resultMultiplier && {
+        fulfils: ({ result }) => meetsMultiplier(resultMultiplier, parseAmount(result)),
+      }),
+    };
+  },
+);

@@ -1,0 +1,15 @@
+import { allowed, challengeSetup, easiestRounds } from '../kit/challenge.ts';
+import { FIELDS, payouts, rounded } from './model.ts';
+
+const COUNTS = Array.from({ length: FIELDS - 1 }, (_, more) => more + 1);
+
+export const prepareChallenge = challengeSetup(
+  { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'], shown: rounded },
+  (rule, pays) => {
+    const boards = allowed(COUNTS, rule.mines).map((mines) => ({ way: mines, payouts: payouts(mines) }));
+    const board = easiestRounds(boards, rule, pays);
+    if (!board) return null;
+    const fields = Array.from({ length: board.count }, (_, field) => field);
+    return { settings: { mines: board.way, fields } };
+  },
+);

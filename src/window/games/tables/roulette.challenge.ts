@@ -1,0 +1,39 @@
+import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
+import { parseAmount } from '../../../common/replies.ts';
+import { challengeSetup } from '../kit/challenge.ts';
+import { winningValues } from './roulette-model.ts';
+import { layEvenly } from './slip.ts';
+
+/** What a word of the announcement stands for on the table. */
+const PLACES: Readonly<Record<string, { readonly group: string; readonly value: string }>> = {
+  red: { group: 'colors', value: 'colorRed' },
+  black: { group: 'colors', value: 'colorBlack' },
+  odd: { group: 'parities', value: 'parityOdd' },
+  even: { group: 'parities', value: 'parityEven' },
+  green: { group: 'numbers', value: 'number0' },
+};
+/** With more of them no bet can win more than it costs. */
+const MOST_NUMBERS = 35;
+
+export const prepareChallenge = challengeSetup({ settings: ['numbers'], goals: ['result'] }, (rule) => {
+  const places = findPlaces(rule);
+  if (!places) return null;
+  const chips = layEvenly(places, rule.minUSD ?? 0);
+  return {
+    settings: { chips },
+    fulfils: ({ result }) => winningValues(chips, parseAmount(result)).length > 0,
+  };
+});
+
+function findPlaces({ numbers, stop: { result } }: ChallengeRuleConfig) {
+  if (typeof result === 'string' && result !== 'win')
+    return !numbers && PLACES[result] ? [PLACES[result]] : null;
+  const wanted = numbers ?? (typeof result === 'number' ? [result] : []);
+  const isSound =
+    wanted.length > 0 &&
+    wanted.length <= MOST_NUMBERS &&
+    new Set(wanted).size === wanted.length &&
+    wanted.every((number) => Number.isInteger(number) && number >= 0 && number <= 36) &&
+    (typeof result !== 'number' || (wanted.length === 1 && wanted[0] === result));
+  return isSound ? wanted.map((number) => ({ group: 'numbers', value: `number${number}` })) : null;
+}

@@ -1,0 +1,53 @@
+import type { ChallengeGoal } from '../../../common/challenges/rule.ts';
+import { challengeSetup } from '../kit/challenge.ts';
+import { matchesTarget, normalizeTarget, type VideoPokerTarget } from './target.ts';
+
+export const prepareChallenge = challengeSetup(
+  {
+    goals: [
+      'hand',
+      'rank',
+      'pairRank',
+      'secondPairRank',
+      'tripleRank',
+      'straightHigh',
+      'fullHouseRanks',
+      'tripleRanksAny',
+      'suit',
+      'sequence',
+    ],
+  },
+  ({ stop }) => {
+    const target = readGoal(stop);
+    if (!target) return null;
+    const { category, fullHouseRanks = [], tripleRanksAny = [] } = target;
+    return {
+      settings: {
+        target: category,
+        eitherRole: fullHouseRanks.length > 0,
+        tripleRank: target.tripleRank ?? fullHouseRanks[0] ?? tripleRanksAny[0] ?? '',
+        tripleRankAlt: tripleRanksAny[1] ?? '',
+        pairRank: target.pairRank ?? fullHouseRanks[1] ?? '',
+        secondPairRank: target.secondPairRank ?? '',
+        rank: target.rank ?? '',
+        straightHigh: target.straightHigh ?? '',
+        suit: target.suit ?? '',
+        pattern: target.pattern ?? '',
+      },
+      fulfils: ({ playerHand }) => matchesTarget(playerHand, target),
+    };
+  },
+);
+
+/** The same check as for what the player sets by hand. */
+function readGoal({ hand, sequence, ...details }: ChallengeGoal): VideoPokerTarget | null {
+  try {
+    return normalizeTarget({
+      category: hand ?? 'pattern',
+      ...details,
+      ...(sequence && { pattern: sequence }),
+    });
+  } catch {
+    return null;
+  }
+}
