@@ -136,16 +136,18 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   }
 
   async function start(key: string, target: ChallengeTarget, sessionId: string): Promise<void> {
-    isLooking = true;
-    const refusal = await refusalOf(target.config).catch(() => 'plan-unconfirmed');
-    isLooking = false;
-    if (refusal) blocked.set(key, refusal);
-    const isStillWanted = isEnabled && !isClosed && !run && !refusal;
-    const plan = isStillWanted ? prepare(target.index) : null;
-    if (!isStillWanted) return act();
+    const plan = prepare(target.index);
     if (!plan || JSON.stringify(plan.config) !== JSON.stringify(target.config)) {
       return say('review', 'plan-unconfirmed');
     }
+    isLooking = true;
+    say('launching');
+    const refusal = await refusalOf(target.config).catch(() => 'plan-unconfirmed');
+    isLooking = false;
+    if (refusal) blocked.set(key, refusal);
+    // Meanwhile the player may have turned it off, and the challenge may have gone on.
+    const isSame = state?.sessionId === sessionId && state.activeGameIndex === target.index;
+    if (refusal || !isEnabled || isClosed || !isSame) return act();
 
     const own: Run = {
       id: newRunId(),

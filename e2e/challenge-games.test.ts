@@ -1,0 +1,80 @@
+import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
+import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { ANNOUNCED } from '../simulator/announcer.ts';
+import type { LedgerBet } from '../simulator/ledger.ts';
+import { startTrusting } from '../simulator/trust.ts';
+import { type GameId, getGame } from '../src/common/games.ts';
+import { next } from '../src/common/signal.ts';
+import { type Playing, startPlaying } from './application.ts';
+
+await startTrusting(import.meta.url);
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ challenges: 'stream' });
+  await play.signIn();
+  await play.home.click('[aria-controls="challengesSection"]');
+  await play.home.click('.challenges-auto-option input');
+});
+after(() => play.stop());
+
+const endsWith = (digit: string) => (bet: LedgerBet) => bet.iid.endsWith(digit);
+const pays = (least: number) => (bet: LedgerBet) => bet.payoutMultiplier >= least;
+
+/** What the casino's ledger must say of the bet that was sent in, beside a win. */
+const PROOFS: Partial<Record<GameId, (bet: LedgerBet) => boolean>> = {
+  plinko: (bet) => pays(2)(bet) && /[02468]$/.test(bet.iid),
+  dice: endsWith('5'),
+  primedice: endsWith('7'),
+  limbo: pays(5),
+  wheel: ({ payoutMultiplier, state }) => payoutMultiplier === 1.5 && state.segments === 30,
+  keno: ({ payoutMultiplier, state }) => payoutMultiplier >= 3 && state.risk === 'low',
+  mines: ({ state }) => state.minesCount === 3 && (state.rounds as unknown[]).length === 2,
+  roulette: ({ state }) => [1, 3, 5, 7, 9].includes(state.result as number),
+  hilo: ({ state }) => (state.rounds as unknown[]).length === 2,
+  videopoker: pays(2),
+};
+
+/** What the home window says once the game's run is over. */
+async function readOutcome(rules: string): Promise<string> {
+  const look = (rule: string) => {
+    const isShown = document.querySelector('.challenge-card.active')?.textContent?.includes(rule);
+    const doing = document.querySelector('.challenges-doing')?.textContent ?? '';
+    return isShown && /^(?:Waiting|Your turn)/.test(doing) ? doing : null;
+  };
+  for (let patience = 600; patience; patience--) {
+    const said = await play.home.run(look, rules);
+    if (said) return said;
+    await pause(50);
+  }
+  return `No end: ${await play.home.text('.challenges-doing')}`;
+}
+
+for (const [title, rules] of ANNOUNCED) {
+  const { id } = getGame(title, 'announcement')!;
+  const isBuilt = existsSync(new URL(`../dist/pages/games/${id}.challenge.js`, import.meta.url));
+  test(`${title}: ${rules}`, { skip: !isBuilt }, async () => {
+    const { shell, simulator } = play;
+    const { channel, casino, ledger } = simulator;
+    const said = casino.chat.length;
+    const placed = ledger.bets.length;
+    channel.publish('Stake Vizirivar Challenge begins in 1 minute! Min bet $0.10', 1);
+    channel.publish(`Let the Vizirivar Challenge begin!\nGame 1: ${title}\n${rules}`);
+    assert.match(await readOutcome(rules.split('\n')[0]!), /Your bet for this game was sent in/);
+
+    const { message } = casino.chat.at(-1)!;
+    const bet = ledger.bets.find(({ iid }) => iid.replace('house:', 'casino:') === message)!;
+    assert.deepEqual([casino.chat.length, bet.game], [said + 1, id]);
+    assert.ok(Number(bet.payout) > Number(bet.amount) && (PROOFS[id]?.(bet) ?? true), JSON.stringify(bet));
+    assert.ok(ledger.bets.slice(placed).every(({ amount }) => Number(amount) >= 0.1));
+
+    // The window of the game before stays open beside the next one.
+    for (const window of shell.windows.slice(1, -1)) {
+      const closed = next(window.closed);
+      window.close();
+      await closed;
+    }
+  });
+}
