@@ -2,6 +2,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { createButtonBoard } from '../kit/button-board.ts';
 import { type Picks, togglePick } from '../kit/picks.ts';
+import { MAX_PICKS } from './model.ts';
 
 const COLUMNS = 8;
 const NUMBERS = 40;

@@ -1,0 +1,33 @@
+import { allowed, challengeSetup, likeliest, type Pays } from '../kit/challenge.ts';
+import {
+  DIFFICULTIES,
+  type Difficulty,
+  MOST_ROLLS,
+  SNAKES_DIFFICULTIES,
+  type SnakesDifficulty,
+} from './model.ts';
+
+const ROLLS = Array.from({ length: MOST_ROLLS }, (_, more) => more + 1);
+
+export const prepareChallenge = challengeSetup(
+  { settings: ['difficulty', 'rounds'], goals: ['multiplier', 'hits'] },
+  (rule, pays) => {
+    const ways = allowed(DIFFICULTIES, rule.difficulty).flatMap((difficulty) =>
+      allowed(allowed(ROLLS, rule.rounds), rule.stop.hits).map((rolls) => ({ difficulty, rolls })),
+    );
+    const way = likeliest(ways, ({ difficulty, rolls }) => chanceOf(difficulty, rolls, pays));
+    return way && { settings: { autoTarget: false, ...way } };
+  },
+);
+
+/** How likely so many rolls miss all snakes and come to a multiplier that is wanted. */
+function chanceOf(difficulty: Difficulty, rolls: number, pays: Pays): number {
+  const { factors, laterLeast }: SnakesDifficulty = SNAKES_DIFFICULTIES[difficulty];
+  const chance = (left: number, worth: number): number => {
+    if (left === 0) return pays(worth) ? 1 : 0;
+    const steps = left === rolls ? factors : [...factors.slice(0, -1), laterLeast];
+    // Two dice lead to the first tile and to its twin in 2 of 36 ways, to the next in 4.
+    return steps.reduce((sum, factor, tile) => sum + ((tile + 1) / 18) * chance(left - 1, worth * factor), 0);
+  };
+  return chance(rolls, 1);
+}
