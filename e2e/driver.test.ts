@@ -58,6 +58,12 @@ const GAMES: Readonly<Record<string, Case>> = {
     sent: { amount: 0.3, difficulty: 'hard', rollCount: 4 },
     refused: { difficulty: 'harder' },
   },
+  scarab: {
+    record: 'slots/scarab',
+    wanted: { lines: 20, stopPayout: 5 },
+    sent: { amount: 0.3, lines: 20 },
+    refused: { lines: 21 },
+  },
   roulette: {
     record: 'tables/roulette',
     wanted: {

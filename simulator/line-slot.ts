@@ -16,6 +16,7 @@ const SCATTERED: readonly (readonly [Scatters, number])[] = [
 ];
 const FREE_SPINS = 10;
 const REELS = 5;
+const SYMBOLS = ['jack', 'queen', 'king', 'ace', 'ankh', 'pharaoh', 'book'];
 
 interface Spin {
   readonly lines: number;
@@ -45,9 +46,7 @@ export function lineSlot(names: Pick<Game, 'title' | 'path' | 'mutation'>): Game
         return {
           amount: 0,
           offsets: Array.from({ length: REELS }, (_, reel) => (place * 7 + reel * 11 + spin.lines * 10) % 30),
-          paylines: spin.lines
-            ? [{ payline: place % lines, hits: 3, multiplier: spin.lines * lines, symbol: 'book' }]
-            : [],
+          paylines: spin.lines ? [lineOf(spin.lines, place, lines)] : [],
           scatterMultiplier,
           roundMultiplier,
           totalMultiplier,
@@ -57,6 +56,17 @@ export function lineSlot(names: Pick<Game, 'title' | 'path' | 'mutation'>): Game
       });
       return { multiplier: totalMultiplier, state: { lines, rounds } };
     },
+  };
+}
+
+/** One line has won it all. */
+function lineOf(worth: number, place: number, lines: number) {
+  const rank = LINES.findIndex(([value]) => value >= worth);
+  return {
+    payline: (rank * 3 + place) % lines,
+    hits: rank < 4 ? 3 : rank < 6 ? 4 : 5,
+    multiplier: worth * lines,
+    symbol: SYMBOLS[rank % SYMBOLS.length],
   };
 }
 

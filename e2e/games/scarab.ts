@@ -1,0 +1,25 @@
+import { type Sample, times, usdt } from '../sample.ts';
+
+export const scarab: Sample = {
+  stopped: {
+    async choose(page) {
+      await page.type('#tomeLines', '7');
+      await page.type('#tomeStopPayout', '8');
+    },
+    // A spin of no worth, then three scatters with two free spins, of which one pays.
+    miss: [{ lines: 0, scatters: 0 }],
+    hit: [
+      { lines: 0, scatters: 3 },
+      { lines: 0, scatters: 0 },
+      { lines: 2, scatters: 0 },
+    ],
+    cells: ({ amount, payout, payoutMultiplier }) => [
+      7,
+      Number(payout) > 0 ? 3 : 0,
+      0,
+      times(payoutMultiplier),
+      usdt(amount),
+      usdt(payout),
+    ],
+  },
+};

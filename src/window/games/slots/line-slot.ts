@@ -1,0 +1,123 @@
+import { element } from '../../dom.ts';
+import { refuse, typedText, writeField } from '../../typing.ts';
+import { numberSetting } from '../kit/driver.ts';
+import { field, numberInput } from '../kit/fields.ts';
+import type { Outcome, Stake } from '../kit/game.ts';
+import { type GameModule, intervalGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createPayoutStop } from '../kit/payout-stop.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
+import { createCabinet } from './cabinet.ts';
+import { createNaming, layOut, rowsOf, type Symbols } from './picture.ts';
+import { drawSymbol } from './reels.ts';
+import { type Round, readSlotBet, type SlotBet } from './rounds.ts';
+
+interface LineChoices {
+  readonly lines: number;
+}
+
+type LineResult = Outcome & LineChoices & SlotBet;
+
+interface LineSlot {
+  readonly id: string;
+  readonly symbols: Symbols;
+  /** The body of a bet. */
+  readonly request: (choices: LineChoices, stake: Stake) => object;
+}
+
+const MOST_LINES = 20;
+const DEFAULT_LINES = 10;
+
+/** "7.9" is 7 lines; what can't be read is the usual number, and there are never more than the slot has. */
+export function readLines(text: string): number {
+  const lines = Number.parseInt(text, 10);
+  return Number.isNaN(lines) ? DEFAULT_LINES : Math.min(Math.max(lines, 1), MOST_LINES);
+}
+
+/** A slot whose one answer tells the spin and all the free spins that it has brought. */
+export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
+  return intervalGame<LineChoices, LineResult>({
+    id,
+    columns: ['BetId', 'Lines', 'Scatter', 'Bonus', 'Multiplier', 'Bet Size', 'Payout'],
+    gridClass: 'tome-results-grid',
+    amount: { id: 'tomeAmount' },
+    identifierPieces: 2,
+    missingPayout: 'multiplied',
+    lastBetEndsHandling: true,
+    texts: { noToken: 'API Key not available.' },
+
+    build(screen, { unit }) {
+      const lines = numberInput({ id: 'tomeLines', value: DEFAULT_LINES, min: 1, max: MOST_LINES, step: 1 });
+      lines.addEventListener('change', () => {
+        writeField(lines, String(readLines(typedText(lines))));
+        refuse(lines, '');
+      });
+      const stop = createPayoutStop('tomeStopPayout');
+      const freeSpins = createFreeSpins(drawSymbol(id, symbols.scatter));
+      const cabinet = createCabinet(id, layOut([], 0, symbols), freeSpins.element);
+      const nameOf = createNaming(symbols.regular);
+      screen.stage.classList.add('slot-stage');
+      screen.stage.append(...cabinet.elements);
+      screen.addControl(field('Lines', lines));
+      screen.addStopRule(stop.row);
+
+      return {
+        settings: { lines: numberSetting(lines), stopPayout: stop.setting },
+        choices: () => ({ lines: readLines(typedText(lines)) }),
+        request,
+        read: (bet, basics, choices) => ({
+          ...basics,
+          ...choices,
+          ...readSlotBet(bet.state),
+          side: basics.multiplier > 0 ? 'win' : 'loss',
+        }),
+        row: ({ lines: played, scatters, bonus, multiplier, amount, payout, currency }) => ({
+          cells: [
+            String(played),
+            String(scatters),
+            String(bonus),
+            formatTimes(multiplier),
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: ruleFlags('stopLocal', stop.judge(multiplier)),
+        }),
+        localRule: ({ multiplier }) => stop.judge(multiplier),
+        draw({ rounds: [first, ...free], multiplier }) {
+          const wins = (first?.wins ?? []).map((win) => ({ ...win, symbol: nameOf(win.symbol) }));
+          cabinet.spin(layOut(wins, first?.scatters ?? 0, symbols), wins.map(rowsOf));
+          cabinet.pay(multiplier);
+          freeSpins.show(free);
+        },
+      };
+    },
+  });
+}
+
+/** The free spins of the last bet that had any, one after the other. */
+function createFreeSpins(scatter: HTMLElement) {
+  const root = element('div', { class: 'slot-free muted' }, '3 × ', scatter, ' bring free spins');
+  return {
+    element: root,
+    show(rounds: readonly Round[]) {
+      root.classList.toggle('past', rounds.length === 0);
+      if (rounds.length === 0) return;
+      const total = rounds.reduce((sum, { multiplier }) => sum + multiplier, 0);
+      const spins = rounds.map(({ multiplier }, i) => {
+        const spin = element(
+          'span',
+          { class: multiplier > 0 ? 'slot-spin paid' : 'slot-spin' },
+          String(i + 1),
+        );
+        spin.title = formatTimes(multiplier);
+        spin.style.setProperty('--turn', String(i));
+        return spin;
+      });
+      root.classList.remove('muted');
+      root.replaceChildren(
+        `${rounds.length} free spins: ${formatTimes(total)}`,
+        element('div', {}, ...spins),
+      );
+    },
+  };
+}

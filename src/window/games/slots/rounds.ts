@@ -1,0 +1,50 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { isPresent, parseAmount } from '../../../common/replies.ts';
+import { REELS, type Win } from './picture.ts';
+
+/** What one turn of the reels has brought; the free spins of a bet are turns of their own. */
+export interface Round {
+  readonly multiplier: number;
+  readonly scatters: number;
+  readonly wins: readonly Win[];
+}
+
+export interface SlotBet {
+  /** In the first round that had any. */
+  readonly scatters: number;
+  /** As the last round tells it. */
+  readonly bonus: number;
+  readonly rounds: readonly Round[];
+}
+
+/** The casino tells the scatters by what they pay. */
+export function scatterCount(multiplier: number): number {
+  const paid = [500, 50, 6, 2].findIndex((least) => multiplier >= least);
+  return paid < 0 ? 0 : REELS - paid;
+}
+
+export function readSlotBet(state: unknown): SlotBet {
+  const given = isRecord(state) && Array.isArray(state.rounds) ? state.rounds.filter(isRecord) : [];
+  const scattered = given.map((round) => parseAmount(round.scatterMultiplier)).find((paid) => paid > 0);
+  const bonus = [given.at(-1)?.bonusRemaining, given[0]?.bonusTotal].find(isPresent);
+  return {
+    scatters: scatterCount(scattered ?? 0),
+    bonus: Math.round(parseAmount(bonus)) || 0,
+    rounds: given.map(readRound),
+  };
+}
+
+function readRound({ roundMultiplier, scatterMultiplier, paylines }: Fields): Round {
+  return {
+    multiplier: parseAmount(roundMultiplier) || 0,
+    scatters: scatterCount(parseAmount(scatterMultiplier)),
+    wins: Array.isArray(paylines) ? paylines.filter(isRecord).flatMap(readWin) : [],
+  };
+}
+
+function readWin({ payline, hits, symbol }: Fields): readonly Win[] {
+  const isSound = Number.isInteger(payline) && Number(payline) >= 0 && Number(hits) >= 1;
+  return isSound
+    ? [{ line: Number(payline), hits: Math.min(Number(hits), REELS), symbol: String(symbol) }]
+    : [];
+}
