@@ -70,7 +70,17 @@ function gameModule(
         screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
       });
       const [{ settings = {} }, engine] = run(screen, desk);
-      return createDriver(settings, engine, { state: screen.runState, betIdRules: panels.rhPanel.rules });
+      const start: Engine['start'] = (stake) => {
+        const shown = stake === undefined ? null : frame.unit.toDisplay(stake, frame.unit.currency);
+        if (shown !== null) screen.amount.write(shown);
+        screen.amount.input.disabled = stake !== undefined;
+        return engine.start(stake);
+      };
+      return createDriver(
+        settings,
+        { ...engine, start },
+        { state: screen.runState, betIdRules: panels.rhPanel.rules },
+      );
     },
   };
 }
