@@ -11,6 +11,8 @@ export interface StakeFetchResponse {
   readonly headers: Headers;
   text(): Promise<string>;
   json(): Promise<unknown>;
+  /** The body that went out: a script may have made another one of it. */
+  readonly sent: string | undefined;
 }
 
 const FETCH: Front = {
@@ -23,8 +25,9 @@ const FETCH: Front = {
 
 /** Sends any request to the casino. Every status is an answer; a failure means that none came. */
 export async function stakeFetch(url: string, init: StakeRequestInit = {}): Promise<StakeFetchResponse> {
-  const { reply, readText } = await sendThroughHooks(FETCH, url, init);
+  const { reply, sent, readText } = await sendThroughHooks(FETCH, url, init);
   return {
+    sent,
     ok: reply.ok,
     status: reply.status,
     statusText: reply.statusText,
@@ -35,12 +38,16 @@ export async function stakeFetch(url: string, init: StakeRequestInit = {}): Prom
   };
 }
 
-/** Sends a GraphQL operation and gives the text of its reply. A status outside 200 to 299 is an `HttpError`. */
-export async function stakeGraphqlRequest(
+/** The answer to a GraphQL operation, whatever its status. */
+export interface CasinoReply extends Pick<StakeFetchResponse, 'ok' | 'status' | 'sent'> {
+  readonly text: string;
+}
+
+export async function sendGraphql(
   apiUrl: string,
   accessToken: string,
   body: GraphqlBody,
-): Promise<string> {
+): Promise<CasinoReply> {
   const front: Front = {
     prepare: (_url, init) => {
       const requestBody = JSON.parse(init.body ?? '') as GraphqlBody;
@@ -50,9 +57,18 @@ export async function stakeGraphqlRequest(
     vetoText: 'Betting has stopped.',
   };
   const init = { method: 'POST', body: JSON.stringify(body) };
-  const { reply, readText } = await sendThroughHooks(front, apiUrl, init);
-  const text = await readText();
-  if (!reply.ok) throw new HttpError(reply.status, text);
+  const { reply, sent, readText } = await sendThroughHooks(front, apiUrl, init);
+  return { ok: reply.ok, status: reply.status, sent, text: await readText() };
+}
+
+/** Sends a GraphQL operation and gives the text of its reply. A status outside 200 to 299 is an `HttpError`. */
+export async function stakeGraphqlRequest(
+  apiUrl: string,
+  accessToken: string,
+  body: GraphqlBody,
+): Promise<string> {
+  const { ok, status, text } = await sendGraphql(apiUrl, accessToken, body);
+  if (!ok) throw new HttpError(status, text);
   return text;
 }
 

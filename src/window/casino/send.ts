@@ -16,6 +16,8 @@ export interface Front {
 
 export interface Delivery {
   readonly reply: BridgeReply;
+  /** The body that went out, whatever a script has made of it. */
+  readonly sent: string | undefined;
   /** Gives the body; the script host hears of the reply before its first reader does. */
   readonly readText: () => Promise<string>;
 }
@@ -90,6 +92,7 @@ export async function sendThroughHooks(
   let isCodeTold = false;
   return {
     reply,
+    sent: init.body,
     readText: async () => {
       if (!isCodeTold) {
         isCodeTold = true;

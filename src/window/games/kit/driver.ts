@@ -15,9 +15,9 @@ export interface GameDriver {
   readonly state: RunState;
   /**
    * Bets exactly this much, in the bet currency, until `stop`: no strategy step moves it, and the game's own rules
-   * don't end it. False: the game did not start.
+   * don't end it. A script names a stake for each bet instead. False: the game did not start.
    */
-  start(stake: number): boolean;
+  start(stake?: number): boolean;
   /** No new bet; an open hand is played to its end. */
   stop(): void;
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */

@@ -105,7 +105,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       const bet = findBet(game.id, answer);
       if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
       const basics = strictBasics(bet, stake);
-      const result = basics && play.read(bet, basics, choices, request);
+      const result = basics && play.read(bet, basics, choices, answer.sent ?? request);
       if (!result) throw new Error('The answer is none to this bet.');
       handleBetResult(result, choices, flight);
     } catch (error) {
@@ -133,7 +133,11 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       screen.clearError();
     }
     const localRule = play.localRule?.(result, choices) ?? NO_RULE;
-    results.add(result, play.row(result), { run: flight.run, acts, localRule: () => localRule });
+    results.add(result, play.row(result), {
+      run: flight.run,
+      acts: acts && !code.isActive(),
+      localRule: () => localRule,
+    });
     if (!acts) return;
     run.count(result);
     if (run.isOn) applyProgression(result, flight);

@@ -292,7 +292,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     });
     const localRule = play.localRule?.(result, closed.choices) ?? NO_RULE;
     for (const part of result.parts ?? [result]) {
-      results.add(part, play.row(part as Result), { run: run.number, acts, localRule: () => localRule });
+      const listing = { run: run.number, acts: acts && !code.isActive(), localRule: () => localRule };
+      results.add(part, play.row(part as Result), listing);
     }
     if (run.count(result)) return;
     if (acts && run.isOn && !isFinishing) applyProgression(result);

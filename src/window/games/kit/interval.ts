@@ -88,15 +88,22 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     const ofRun = run.number;
     inFlight += 1;
     try {
-      const choices = runChoices ?? play.choices();
+      // A script chooses anew for each bet.
+      const choices = (code.isActive() ? null : runChoices) ?? play.choices();
       const amount = stakes.next();
       if (typeof amount !== 'number') return run.end(amount.why ?? NOTHING_BET, 'error');
       if (!choices) return void refuse(play.whyNot?.() ?? NOTHING_BET);
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
       const request = play.request(choices, stake);
-      const answered = findBet(game.id, await desk.send(game.id, request));
+      const answer = await desk.send(game.id, request);
+      const answered = findBet(game.id, answer);
       const bet = play.finish ? await play.finish(answered, stake) : answered;
-      const result = play.read(bet, lenientBasics(bet, stake, game.missingPayout), choices, request);
+      const result = play.read(
+        bet,
+        lenientBasics(bet, stake, game.missingPayout),
+        choices,
+        answer.sent ?? request,
+      );
       if (result) handleBetResult(result, choices, ofRun);
     } catch (error) {
       handleFailure(error, ofRun);
@@ -129,7 +136,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     const isLast = acts && run.count(result);
     const isHit = results.add(result, play.row(result), {
       run: ofRun,
-      acts: acts && !(isLast && game.lastBetEndsHandling),
+      acts: acts && !code.isActive() && !(isLast && game.lastBetEndsHandling),
       localRule,
     });
     if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;

@@ -1,5 +1,6 @@
+import type { BetLimit } from '../../panels/bet-limit.ts';
 import { createPanels } from '../../panels/panels.ts';
-import type { Desk, Frame } from './desk.ts';
+import type { CodeHost, Desk, Frame } from './desk.ts';
 import { createDriver, type Engine, type GameDriver } from './driver.ts';
 import type { Game, Outcome, Play } from './game.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
@@ -53,6 +54,17 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
   };
 }
 
+/** A script ends its run by its own rules: the player's bet count rests meanwhile. */
+function restingLimit(own: BetLimit, code: CodeHost): BetLimit {
+  return {
+    ...own,
+    reset: () => code.isActive() || own.reset(),
+    consume: () => !code.isActive() && own.consume(),
+    isLimitReached: () => !code.isActive() && own.isLimitReached(),
+    getLimit: () => (code.isActive() ? 0 : own.getLimit()),
+  };
+}
+
 type Started = readonly [Pick<Play<never, never>, 'settings'>, Engine];
 
 function gameModule(
@@ -64,7 +76,12 @@ function gameModule(
     mount(content, frame) {
       const screen = createScreen(content, frame, game);
       const panels = createPanels(screen.right, frame.params);
-      const desk = { ...frame, ...panels, send: sendImpatiently(frame, screen) };
+      const desk = {
+        ...frame,
+        ...panels,
+        betLimit: restingLimit(panels.betLimit, frame.code),
+        send: sendImpatiently(frame, screen),
+      };
       desk.missingHouseBets.listen(() => {
         if (!desk.rhPanel.evaluateBetId('').enabledAny) return;
         screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');

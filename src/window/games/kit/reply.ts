@@ -10,6 +10,8 @@ export interface CasinoAnswer {
   readonly ok: boolean;
   readonly status: number;
   readonly body: unknown;
+  /** The request as it went out, where a script may have made another one of it. */
+  readonly sent?: object;
 }
 
 /** The bet of an answer. Without one, fails with what the casino said. */
