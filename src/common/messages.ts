@@ -60,6 +60,8 @@ export interface Notices {
   'open-game-window': Readonly<Record<string, string>>;
   'close-all-game-windows': undefined;
   'originals-wss-event': WssRelayMessage;
+  /** Shows one of the two pages about scripts, as the settings name them, in the player's own browser. */
+  'open-scripts-page': { page: 'docs' | 'community'; gameId: string };
   'casino-view:close': undefined;
   'originals-challenges:release': undefined;
   'originals-challenge-update': { runId: string; state: VerifiedChallengeState };
@@ -113,6 +115,7 @@ export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly P
   'open-game-window': HOME,
   'close-all-game-windows': ANY_PAGE,
   'originals-wss-event': HOME,
+  'open-scripts-page': GAME,
   'originals-challenges:get': HOME,
   'originals-challenges:release': HOME,
   'originals-challenge-launch': HOME,

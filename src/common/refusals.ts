@@ -80,6 +80,13 @@ export function isParallelBetRefusal(reply: unknown): boolean {
 const NO_BALANCE_KINDS = ['insufficientbalance', 'balancetoolow', 'insufficientfunds'];
 const NO_BALANCE_MESSAGE = /not (?:have )?enough balance|insufficient (?:balance|funds)/i;
 
+/** The same wish in a sentence, by which the casino answers whoever bets too fast. */
+export function asksToSlowDown(reply: unknown): boolean {
+  const errors = replyErrors(reply);
+  const isWish = ({ message }: CasinoError) => /^please slow down[.!]?$/i.test(message.trim());
+  return errors.length > 0 && !holdsBet(reply) && errors.every(isWish);
+}
+
 /** The player's balance does not cover the stake. */
 export function lacksBalance(reply: unknown): boolean {
   return replyErrors(reply).some(

@@ -54,6 +54,7 @@ export function startApplication(shell: Shell, { settings }: Start): Application
     authorization,
     settings,
     openGame,
+    openFile: shell.openFile.bind(shell),
     bindSeeds,
   });
 

@@ -1,6 +1,7 @@
 import { inBundles } from '../common/bundles.ts';
+import { getGame } from '../common/games.ts';
 import type { CasinoAuth, GameParams, WssRelayMessage } from '../common/session.ts';
-import type { Cookies, ShellWindow } from '../shell/shell.ts';
+import type { Cookies, Shell, ShellWindow } from '../shell/shell.ts';
 import type { CasinoAuthorization } from './auth.ts';
 import { joinCookies } from './cookie-header.ts';
 import { type Hub, push } from './hub.ts';
@@ -17,13 +18,14 @@ export interface WindowMessagesOptions {
   readonly authorization: CasinoAuthorization;
   readonly settings: Settings;
   readonly openGame: (params: GameParams) => void;
+  readonly openFile: Shell['openFile'];
   /** Ties a window to the seeds of an account. */
   readonly bindSeeds: (window: ShellWindow, account: Partial<CasinoAuth>) => void;
 }
 
 /** What the windows ask of the application itself. */
 export function answerWindows(options: WindowMessagesOptions): void {
-  const { hub, windows, cookies, authorization, settings, openGame, bindSeeds } = options;
+  const { hub, windows, cookies, authorization, settings, openGame, openFile, bindSeeds } = options;
 
   hub.hear('open-originals-window', () => void windows.createOriginalsWindow());
   hub.hear('open-originals-game-window', (params) => {
@@ -36,6 +38,16 @@ export function answerWindows(options: WindowMessagesOptions): void {
     for (const window of windows.open) push(window, 'originals-wss-event', ...events);
   });
   hub.hear('originals-wss-event', relay.add);
+
+  hub.hear('open-scripts-page', ({ page, gameId }) => {
+    const { docsUrl, communityUrl } = settings.scripts;
+    const address = page === 'docs' ? docsUrl : communityUrl;
+    const game = getGame(gameId);
+    if (!URL.canParse(address) || !game) return;
+    const url = new URL(address);
+    if (page === 'docs') url.hash = `game-${game.id}`;
+    if (url.protocol === 'https:') void openFile(url.href);
+  });
 
   hub.answer('get-app-version', () => version);
   hub.answer('get-window-settings', () => ({

@@ -13,6 +13,8 @@ export interface Wallet {
   readonly currencyConfig: CurrencyConfig | null;
 }
 
+const MINIMUM_BET_USD = 0.00011;
+
 /** Units of the display currency for one unit of `currency`, or null when no rate is known. */
 function displayRate(wallet: Wallet, currency = wallet.selectedCurrency): number | null {
   const shown = wallet.displayFiat ? wallet.fiatCurrency : wallet.selectedCurrency;
@@ -35,6 +37,12 @@ function stakeContext(wallet: Wallet): MoneyContext {
   const { selectedCurrency, currencyConfig, fiatCurrency } = wallet;
   const isFiat = isFiatCurrency(selectedCurrency, currencyConfig);
   return { selectedCurrency, currencyConfig, fiatCurrency, isFiat };
+}
+
+/** The same for the stakes of a script, which are never raised: one below the smallest bet is refused. */
+export function scriptStakeContext(wallet: Wallet): MoneyContext {
+  const context = stakeContext(wallet);
+  return { ...context, minAmount: resolveAmount(fiatValue(MINIMUM_BET_USD, 'USD'), context).amount };
 }
 
 /** 1.1 * 1.1 is a little more than 1.21. That little must not be rounded up to a whole unit. */
@@ -86,7 +94,6 @@ export function parseAmountText(text: string): number {
   return Number.parseFloat(text.trim().replace(',', '.'));
 }
 
-const MINIMUM_BET_USD = 0.00011;
 const INPUT_UNITS = 1e8;
 
 /** The smallest bet in the display unit, rounded up to what an input can hold; null when a rate is missing. */

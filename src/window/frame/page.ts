@@ -7,6 +7,7 @@ import { HttpService } from '../casino/http-service.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
+import type { ScriptHost } from '../code/host.ts';
 import { NO_SCRIPT } from '../code/neutral.ts';
 import { publishPageBridge } from '../page-bridge.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
@@ -25,6 +26,7 @@ import { resolveGameParams } from './params.ts';
 import { publishGameServices, publishWallet } from './publish.ts';
 import { followCasinoFeeds } from './relay.ts';
 import { followRuns } from './running.ts';
+import { openScripts } from './scripts.ts';
 import { betSender } from './send-bet.ts';
 import { openWallet } from './wallet.ts';
 
@@ -36,7 +38,8 @@ const content = byId('gameContent');
 const header = document.querySelector<HTMLElement>('.game-shell-header')!;
 
 const turbo = createTurbo(() => content);
-const flow = createBetFlow({ isTurbo: () => turbo.isEnabled(), script: () => undefined });
+const flow = createBetFlow({ isTurbo: () => turbo.isEnabled(), script: () => scripts?.code });
+let scripts: ScriptHost | null = null;
 const houseBets = new Emitter<HouseBetDetail>();
 const missingHouseBets = new Emitter<string>();
 const houseBetWatch = new HouseBetWatch(systemClock, HOUSE_BET_PATIENCE_MS, (betId) =>
@@ -97,6 +100,7 @@ function loadGame(params: GameParams): () => void {
 
 async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void> {
   const { casinoUrl } = await windowSettings();
+  scripts = await openScripts({ params, wallet, content, turbo, houseBets, unloading });
   const { accessToken, cookieHeader, userAgent, apiUrl } = params;
   const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
   const query = (body: GraphqlBody) => service.sendGraphQLRequestAsync(apiUrl, body);
@@ -108,7 +112,7 @@ async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void
     missingHouseBets,
     expectHouseBet: (betId) => houseBetWatch.expect(betId),
     unloading,
-    code: NO_SCRIPT,
+    code: scripts?.code ?? NO_SCRIPT,
     send: betSender(params, new URL(casinoUrl).origin),
     query,
     hasOpenBet: (gameId) => hasOpenBet(gameId, query),
@@ -120,6 +124,7 @@ async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void
     announceRunning: (running, acceptingNewBets = running) =>
       dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running, acceptingNewBets } })),
   });
+  if (loaded.ok) scripts?.open(loaded.driver);
   turbo.install(params);
   mountSidebar(content);
   await startChallenge(loaded, { params, content, wallet, houseBets, unloading });

@@ -1,4 +1,4 @@
-import type { Fields } from '../../json.ts';
+import type { Fields, Json } from '../../json.ts';
 import type { Settings } from '../records.ts';
 import type { Fieldset, ValueOf } from '../schema.ts';
 
@@ -14,6 +14,10 @@ export interface CatalogEntry {
   /** Where a result says what happened. */
   readonly resultFields: readonly string[];
   readonly notes: readonly string[];
+  /** Its bets never overlap, however fast a script wants them. */
+  readonly isSequential?: true;
+  /** The settings as the controls of the game's window name them, where those have other names. */
+  readonly controls?: (settings: never, stake: ControlStake) => Readonly<Record<string, Json>>;
   /** Accepts other ways to write a setting. */
   readonly tidy?: (given: Settings) => Settings;
   /** The earlier settings that new ones make void. */
@@ -40,17 +44,26 @@ export interface BodyStake {
   readonly precision: number;
 }
 
+/** The stake of a bet as the chips on a table show it. */
+export interface ControlStake {
+  readonly amount: string;
+  readonly precision: number;
+  /** What one unit of the wallet is worth. */
+  readonly usdRate: number;
+}
+
 type Known<F extends Fieldset, S> = { readonly [K in keyof F & keyof S]: ValueOf<F[K]> } & {
   readonly [K in Exclude<keyof F, keyof S>]?: ValueOf<F[K]>;
 };
 
 type Optional = 'actions' | 'resultFields' | 'notes';
 type Draft<F extends Fieldset, S> = Partial<Pick<CatalogEntry, Optional>> &
-  Omit<CatalogEntry, Optional | 'fields' | 'starterSettings' | 'check' | 'request'> & {
+  Omit<CatalogEntry, Optional | 'fields' | 'starterSettings' | 'check' | 'request' | 'controls'> & {
     readonly fields?: F;
     readonly starter?: S;
     readonly check?: (settings: Known<F, S>) => readonly string[];
     readonly request?: (settings: Known<F, S>, body: Fields, stake: BodyStake) => Fields;
+    readonly controls?: (settings: Known<F, S>, stake: ControlStake) => Readonly<Record<string, Json>>;
   };
 
 /** Lets the functions of an entry know the kinds of its settings. */

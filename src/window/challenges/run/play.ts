@@ -7,6 +7,7 @@ import type { Signal } from '../../../common/signal.ts';
 import { postToChat } from '../../casino/chat.ts';
 import type { HouseBetDetail } from '../../casino/live-feeds.ts';
 import { element } from '../../dom.ts';
+import { catchStart } from '../../frame/catch-start.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { publicBetLabel } from '../../games/kit/house-bets.ts';
 import { createNotice } from './notice.ts';
@@ -107,18 +108,6 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   if (!known?.ok) run.stop('start-unconfirmed');
   else if (known.stopReason) run.stop(known.stopReason);
   else begin();
-}
-
-/** Takes the clicks on Start and Resume before the game hears of them. */
-function catchStart(content: HTMLElement, onStart: () => void, signal: AbortSignal): void {
-  const take = (event: Event) => {
-    const button = event.target instanceof Element ? event.target.closest('button') : null;
-    if (!/^(?:start|resume)$/i.test(button?.textContent?.trim() ?? '')) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    onStart();
-  };
-  content.addEventListener('click', take, { capture: true, signal });
 }
 
 /** A stop by the player's own hand is told apart from one that the game has found by itself. */

@@ -1,4 +1,4 @@
-import { isParallelBetRefusal } from '../../../common/refusals.ts';
+import { asksToSlowDown, isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { Desk } from './desk.ts';
 import type { Engine } from './driver.ts';
 import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
@@ -101,7 +101,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
-      if (isParallelBetRefusal(answer.body)) return;
+      if (isParallelBetRefusal(answer.body) || (code.isActive() && asksToSlowDown(answer.body))) return;
       const bet = findBet(game.id, answer);
       if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
       const basics = strictBasics(bet, stake);

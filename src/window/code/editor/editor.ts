@@ -1,0 +1,203 @@
+import { isRecord } from '../../../common/json.ts';
+import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
+import { element } from '../../dom.ts';
+import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
+import { createConsole } from './console.ts';
+import { createPanes } from './panes.ts';
+import { saveScriptFile } from './save-file.ts';
+import { createSourceField } from './source-field.ts';
+import { storeScript } from './stored-script.ts';
+
+const NOTICE_MS = 6000;
+const LONGEST_NOTICE = 2048;
+const KINDS: readonly StatusKind[] = ['info', 'success', 'warning', 'error'];
+const TOO_LONG = `The script is longer than ${MAX_SCRIPT_BYTES} bytes. Shorten it to start or save it.`;
+
+const button = (caption: string, look = '') =>
+  element('button', { type: 'button', class: `vorn-code-button button ${look}` }, caption);
+
+/** The Code tab: the player's script, what it says, and the buttons that start, stop and save it. */
+export function createEditor(options: CodeEditorOptions): CodeEditor {
+  const { container, game, template, onStart, onStop } = options;
+  const source = createSourceField({ onEdit: edited, onSave: saveFile });
+  const output = createConsole();
+  const panes = createPanes(`vorn-code-${game}`, source.element, output.element, (name) => {
+    source.hideCompletions();
+    output.show(name === 'console');
+  });
+  const status = element('div', { class: 'vorn-code-status', role: 'status', hidden: true });
+  const notice = element('div', { class: 'vorn-code-notice', 'aria-live': 'polite', hidden: true });
+  const primary = button('Start', 'vorn-code-primary');
+  const save = button('Save');
+  const expand = button('Expand');
+  const shell = element(
+    'section',
+    { class: 'vorn-code-shell', 'aria-label': 'Code' },
+    ...panes.elements,
+    status,
+    notice,
+    element('div', { class: 'vorn-code-actions' }, primary, save, expand),
+    createLinks(options),
+  );
+  const stored = storeScript({
+    game,
+    getText: () => source.input.value,
+    onNews: (text) => {
+      news = text;
+      sync();
+    },
+    onTooLong: () => setStatus(TOO_LONG, 'error'),
+  });
+  /** What another window has stored meanwhile. */
+  let news: string | null = null;
+  let isRunning = false;
+  let isStarting = false;
+  let isSaving = false;
+  let isDisposed = false;
+  let noticeTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function edited(): void {
+    news = null;
+    source.mark(null);
+    stored.edited();
+  }
+
+  function setStatus(message: unknown, kind: StatusKind = 'info'): void {
+    const { message: said = message, line = null } = isRecord(message) ? message : {};
+    const marked = Number.isInteger(line) && Number(line) > 0 ? Number(line) : null;
+    status.textContent = `${marked ? `Line ${marked}: ` : ''}${said ?? ''}`;
+    status.dataset.type = kind;
+    status.hidden = !status.textContent;
+    source.mark(marked);
+  }
+
+  function sync(): void {
+    const isBusy = isRunning || isStarting;
+    source.input.readOnly = isBusy;
+    primary.disabled = isStarting && !isRunning;
+    primary.textContent = isRunning ? 'Stop' : 'Start';
+    primary.classList.toggle('vorn-code-stop', isRunning);
+    save.disabled = isSaving;
+    if (isBusy || news === null) return;
+    source.input.value = news;
+    news = null;
+    source.mark(null);
+  }
+
+  function isTooLong(): boolean {
+    const isLong = countBytes(source.input.value) > MAX_SCRIPT_BYTES;
+    if (isLong) setStatus(TOO_LONG, 'error');
+    return isLong;
+  }
+
+  async function start(): Promise<void> {
+    if (isStarting || isTooLong()) return;
+    if (!source.input.value.trim()) return setStatus('Enter a script before starting.', 'error');
+    isStarting = true;
+    stored.save();
+    setStatus('');
+    sync();
+    try {
+      await onStart(source.input.value);
+    } catch (error) {
+      setStatus(error, 'error');
+    } finally {
+      isStarting = false;
+      sync();
+    }
+  }
+
+  async function saveFile(): Promise<void> {
+    if (isSaving || isTooLong()) return;
+    isSaving = true;
+    stored.save();
+    sync();
+    try {
+      if (await saveScriptFile(`${game}-strategy.js`, source.input.value)) setStatus('Saved.', 'success');
+    } catch (error) {
+      console.error('The script was not saved:', error);
+      setStatus(`The script was not saved: ${(error as Error).message}`, 'error');
+    } finally {
+      isSaving = false;
+      sync();
+    }
+  }
+
+  /** The same elements in a window as large as the page: nothing is lost on the way there or back. */
+  function toggleDialog(): void {
+    const open = shell.closest('dialog');
+    if (open) return open.close();
+    const dialog = element('dialog', { class: 'vorn-code-dialog', 'aria-label': 'Code' }, shell);
+    dialog.addEventListener('close', () => {
+      if (!isDisposed) container.append(shell);
+      dialog.remove();
+      expand.textContent = 'Expand';
+      source.refresh();
+    });
+    document.body.append(dialog);
+    expand.textContent = 'Reduce';
+    dialog.showModal();
+    source.refresh();
+  }
+
+  primary.addEventListener('click', () => (isRunning ? onStop() : void start()));
+  save.addEventListener('click', saveFile);
+  expand.addEventListener('click', toggleDialog);
+  source.input.value = stored.read() ?? template;
+  container.replaceChildren(shell);
+  source.refresh();
+  sync();
+
+  return {
+    setStatus,
+    appendLogs: output.append,
+    clearConsole: output.clear,
+    selectPane: panes.select,
+    getActivePane: panes.active,
+    getSource: () => source.input.value,
+    setSource(text) {
+      if (isRunning || isStarting) {
+        setStatus('Stop the current run before changing the script.', 'error');
+        return false;
+      }
+      if (countBytes(text) > MAX_SCRIPT_BYTES) {
+        setStatus(TOO_LONG, 'error');
+        return false;
+      }
+      source.input.value = text;
+      edited();
+      return true;
+    },
+    setRunning(isOn) {
+      isRunning = isOn;
+      sync();
+      if (isOn) panes.select('console');
+    },
+    notify(text, kind = 'info') {
+      clearTimeout(noticeTimer);
+      notice.textContent = text.slice(0, LONGEST_NOTICE);
+      notice.dataset.type = KINDS.includes(kind) ? kind : 'info';
+      notice.hidden = false;
+      noticeTimer = setTimeout(() => {
+        notice.hidden = true;
+      }, NOTICE_MS);
+    },
+    dispose() {
+      if (isDisposed) return;
+      isDisposed = true;
+      clearTimeout(noticeTimer);
+      stored.close();
+      shell.closest('dialog')?.close();
+      shell.remove();
+    },
+  };
+}
+
+function createLinks({ links }: CodeEditorOptions): HTMLElement {
+  const buttons = Object.entries(links).map(([title, open]) => {
+    const link = element('button', { type: 'button', class: 'vorn-code-button vorn-code-link' }, title);
+    link.addEventListener('click', open);
+    return link;
+  });
+  return element('div', { class: 'vorn-code-links', hidden: buttons.length === 0 }, ...buttons);
+}

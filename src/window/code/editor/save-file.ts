@@ -1,0 +1,57 @@
+import { element } from '../../dom.ts';
+
+interface FileHandle {
+  createWritable(): Promise<WritableStream & { write(text: string): Promise<void>; abort(): Promise<void> }>;
+}
+
+declare global {
+  /** The system's save dialog, where the browser has it. */
+  var showSaveFilePicker:
+    | ((options: {
+        readonly suggestedName: string;
+        readonly types: readonly {
+          readonly description: string;
+          readonly accept: Record<string, string[]>;
+        }[];
+      }) => Promise<FileHandle>)
+    | undefined;
+}
+
+const LINK_LIFE_MS = 1000;
+
+/** Lets the player choose a place for a script. False: he has changed his mind. */
+export async function saveScriptFile(name: string, source: string): Promise<boolean> {
+  const choose = globalThis.showSaveFilePicker;
+  if (!choose) {
+    download(name, source);
+    return true;
+  }
+  try {
+    const file = await choose({
+      suggestedName: name,
+      types: [{ description: 'JavaScript', accept: { 'text/javascript': ['.js'] } }],
+    });
+    // The old file stays whole until the new one is written: only `close` puts it in its place.
+    const writable = await file.createWritable();
+    try {
+      await writable.write(source);
+      await writable.close();
+    } catch (error) {
+      await writable.abort().catch(() => {});
+      throw error;
+    }
+    return true;
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') return false;
+    throw error;
+  }
+}
+
+function download(name: string, source: string): void {
+  const href = URL.createObjectURL(new Blob([source], { type: 'text/javascript;charset=utf-8' }));
+  const link = element('a', { href, download: name });
+  document.body.append(link);
+  link.click();
+  link.remove();
+  setTimeout(() => URL.revokeObjectURL(href), LINK_LIFE_MS);
+}

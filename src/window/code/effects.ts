@@ -1,0 +1,65 @@
+import { ScriptError } from '../../common/scripts/fault.ts';
+import type { ScriptEffect } from '../../common/scripts/records.ts';
+import type { SeedState } from '../seeds/state.ts';
+import type { BetIdPosts } from './posts.ts';
+import type { CodeEditor, StatusKind } from './surface.ts';
+
+export interface EffectsOptions {
+  readonly editor: CodeEditor;
+  readonly posts: BetIdPosts;
+  readonly seeds: () => Pick<SeedState, 'reset'> | undefined;
+  readonly playSound: () => void;
+  readonly hold: (why: 'pause' | 'seed', isHeld: boolean) => void;
+  /** The script wants to run again once it has ended. */
+  readonly restart: () => void;
+}
+
+/** Does what a script asks of its window besides bets, one thing after another. */
+export async function runEffects(effects: readonly ScriptEffect[], options: EffectsOptions): Promise<void> {
+  for (const effect of effects) await runEffect(effect, options);
+}
+
+async function runEffect({ type, args }: ScriptEffect, options: EffectsOptions): Promise<void> {
+  const { editor, posts, hold } = options;
+  const given: readonly unknown[] = Array.isArray(args) ? args : [];
+  switch (type) {
+    case 'pause':
+      hold('pause', true);
+      return editor.setStatus('Paused. Submitted bets will finish.');
+    case 'resume':
+      hold('pause', false);
+      return editor.setStatus('Running.');
+    case 'start':
+      return options.restart();
+    case 'clearConsole':
+      return editor.clearConsole();
+    case 'playHitSound':
+      return options.playSound();
+    case 'notification':
+      editor.notify(String(given[0]), given[1] as StatusKind);
+      return editor.appendLogs([{ level: 'info', args: [String(given[0])] }]);
+    case 'resetSeed':
+      return resetSeed(options);
+    case 'postBetId': {
+      const { id, channel } = (given[0] ?? {}) as { readonly id?: unknown; readonly channel?: unknown };
+      return posts.post(id, channel);
+    }
+    case 'resetStats':
+      // The script's own figures, which it has emptied itself. Those of all windows are the player's.
+      return;
+  }
+}
+
+async function resetSeed({ seeds, editor, hold }: EffectsOptions): Promise<void> {
+  const state = seeds();
+  if (!state) throw new ScriptError('no-seed', 'The seed connection is unavailable.');
+  hold('seed', true);
+  editor.setStatus('Changing the seed…');
+  try {
+    await state.reset();
+    editor.appendLogs(['Seed changed. A random client seed was generated.']);
+    editor.setStatus('Running.');
+  } finally {
+    hold('seed', false);
+  }
+}

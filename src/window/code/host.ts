@@ -1,0 +1,239 @@
+import type { Clock } from '../../common/clock.ts';
+import { scriptStakeContext } from '../../common/money/wallet.ts';
+import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
+import { getTemplate } from '../../common/scripts/examples/templates.ts';
+import { ScriptError } from '../../common/scripts/fault.ts';
+import type { GameParams, ScriptSettings } from '../../common/session.ts';
+import type { Signal } from '../../common/signal.ts';
+import { readBetRequest } from '../../common/statistics/bet-request.ts';
+import { postToChat } from '../casino/chat.ts';
+import { element } from '../dom.ts';
+import type { HouseBet } from '../games/kit/desk.ts';
+import type { GameDriver } from '../games/kit/driver.ts';
+import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
+import { createStopManager } from '../panels/stop-manager.ts';
+import type { Turbo } from '../panels/turbo.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
+import { createEditor } from './editor/editor.ts';
+import { runEffects } from './effects.ts';
+import { BetIdPosts } from './posts.ts';
+import { PublicIds } from './public-ids.ts';
+import { ScriptRun } from './run.ts';
+import type { BetToken } from './run-bets.ts';
+import type { CodeEditor, GameCode } from './surface.ts';
+import { openCodeTab } from './tab.ts';
+import { readWallet } from './wallet-facts.ts';
+
+export interface ScriptWindow {
+  readonly game: ScriptGame;
+  readonly params: Readonly<GameParams>;
+  readonly settings: ScriptSettings;
+  readonly casinoUrl: string;
+  readonly wallet: PlayerWallet;
+  readonly houseBets: Signal<HouseBet>;
+  readonly turbo: Turbo;
+  readonly clock: Clock;
+  readonly content: HTMLElement;
+  /** The window is about to show something else. */
+  readonly unloading: Signal<void>;
+}
+
+export interface ScriptHost {
+  readonly code: GameCode;
+  /** The game stands: the player can write and start a script for it. */
+  open(driver: GameDriver): void;
+}
+
+const UNFINISHED = 'Stop the script first, and let its last bets finish.';
+
+/** Lets scripts of the player's play the game of a window. */
+export function createScriptHost(window: ScriptWindow): ScriptHost {
+  const { game, params, settings, wallet, turbo, clock, content, unloading } = window;
+  const ids = new PublicIds(game.game, window.houseBets, clock);
+  const ended = new AbortController();
+  // Before the game's own Escape: the player has stopped the script, not the game.
+  document.addEventListener('keydown', stopByKey, { signal: ended.signal });
+  const sounds = createStopManager();
+  let driver: GameDriver;
+  let editor: CodeEditor;
+  /** It holds the game also after its end, until the player leaves the Code tab. */
+  let run: ScriptRun | null = null;
+  let isPlaying = false;
+  /** The script has asked to run again. */
+  let mustRestart = false;
+  /** What the player had set himself. */
+  let ownSettings: ReturnType<GameDriver['read']> | null = null;
+
+  function createRun(): ScriptRun {
+    const created: ScriptRun = new ScriptRun({
+      game,
+      driver,
+      ids,
+      clock,
+      getContext: () => ({
+        ...readWallet(wallet),
+        username: params.userName,
+        chatChannels: CHAT_ROOMS.filter(({ id }) => id).map(({ label }) => label),
+        casinoUrl: window.casinoUrl,
+      }),
+      getMoneyContext: () => scriptStakeContext(wallet.view),
+      log: (entry) => editor.appendLogs([entry]),
+      onEffects: (effects) =>
+        runEffects(effects, {
+          editor,
+          posts,
+          seeds: () => globalThis.VornSeedState,
+          playSound: sounds.playSound,
+          hold: (why, isHeld) => (isHeld ? created.holds.add(why) : created.holds.delete(why)),
+          restart: () => {
+            if (created.isRunning) created.holds.delete('pause');
+            else mustRestart = true;
+          },
+        }),
+      onStarted() {
+        editor.setRunning(true);
+        editor.setStatus('Running. Stop finishes the current bet.');
+      },
+      onFinishing: () => editor.setStatus('Finishing submitted bets…'),
+    });
+    const posts = new BetIdPosts({
+      labelOf: (betId) => ids.wait(betId),
+      isCompleted: (betId) => created.bets.isCompleted(betId),
+      say: (room, message) => postToChat(params, room, message),
+      log: (entry) => editor.appendLogs([entry]),
+    });
+    return created;
+  }
+
+  /** Plays a script, and again as often as it asks for that; a restart counts as running. */
+  async function play(source: string): Promise<void> {
+    if (isPlaying || driver.state !== 'idle') {
+      throw new ScriptError('busy', 'The game still plays. Stop it, and let its last bets finish.');
+    }
+    isPlaying = true;
+    ownSettings ??= driver.read();
+    turbo.setLocked(true);
+    try {
+      do {
+        mustRestart = false;
+        run?.end();
+        run = createRun();
+        await run.play(source);
+        if (mustRestart) editor.setRunning(true);
+      } while (mustRestart && !run.error && !ended.signal.aborted);
+    } finally {
+      turbo.setLocked(false);
+      isPlaying = false;
+      editor.setRunning(false);
+    }
+    editor.setStatus(run.error ?? 'Stopped.', run.error ? 'error' : 'info');
+    if (run.error?.line) editor.selectPane('script');
+  }
+
+  function stop(): void {
+    mustRestart = false;
+    if (!run) return;
+    if (run.isRunning) return run.stop(true);
+    if (run.bets.hasLostBet) run.end();
+  }
+
+  function stopByKey(event: KeyboardEvent): void {
+    const isTaken = event.defaultPrevented || document.querySelector('dialog[open]');
+    if (event.key === 'Escape' && isPlaying && !isTaken) stop();
+  }
+
+  const tokenOf = (token: unknown) => {
+    const own = token as BetToken | null;
+    return own && own.bets === run?.bets ? own : null;
+  };
+
+  const code: GameCode = {
+    isActive: () => run !== null,
+    isRunning: () => run?.isRunning ?? false,
+    getPlan: () => run?.plan ?? null,
+    prepareNativeSnapshot: () => run?.prepare() ?? true,
+    claimFlowPlan: () => run?.claim() ?? true,
+    releaseFlowPlan: () => run?.release(),
+    isSequential: () => run?.isSequential ?? true,
+    waitForNextRound: async () => run?.waitForPlan() ?? true,
+    decideAction: async (round, fallback) => run?.decide(round, fallback) ?? fallback,
+    settleCrashBet: async (bet) => run?.bets.settleLive({ ...bet }) ?? false,
+    settleSlideBet: async (bet) => run?.bets.settleLive({ ...bet }) ?? false,
+
+    async beforeRequest(url, init) {
+      const request = run && readBetRequest({ apiUrl: url, options: init });
+      if (!run || request?.game !== game.game) return { options: init, token: null };
+      if (/^(?:next|cashout)$/.test(request.operation)) return run.bets.goOn(init);
+      run.release();
+      return run.bets.place(init, request);
+    },
+    isSubmissionAllowed: (token) =>
+      token === null || !(token as BetToken).isOpening || (tokenOf(token) !== null && code.isRunning()),
+    onFailure: (token, error, info) => tokenOf(token)?.bets.failed(token as BetToken, error, info),
+    async onResponse(token, body, observation) {
+      await tokenOf(token)?.bets.answered(token as BetToken, body, observation);
+    },
+  };
+
+  function open(loaded: GameDriver): void {
+    driver = loaded;
+    const panel = openCodeTab({
+      content,
+      mayLeave: () => (isPlaying || driver.state !== 'idle' ? UNFINISHED : null),
+      isHeld: () => run !== null,
+      left() {
+        run?.end();
+        run = null;
+        if (ownSettings) driver.apply(ownSettings);
+        ownSettings = null;
+      },
+      say: (message) => editor.setStatus(message, 'warning'),
+      ended: ended.signal,
+    });
+    if (!panel) return;
+    content.prepend(element('link', { rel: 'stylesheet', href: '/code.css' }));
+    editor = createEditor({
+      container: panel,
+      game: game.game.id,
+      template: getTemplate(game.game.id),
+      links: {
+        ...(settings.docsUrl && { Documentation: () => showPage('docs') }),
+        ...(settings.communityUrl && { 'Community scripts': () => showPage('community') }),
+      },
+      onStart: play,
+      onStop: stop,
+    });
+    followGame();
+  }
+
+  const showPage = (page: 'docs' | 'community') =>
+    vornMessages.notify('open-scripts-page', { page, gameId: game.game.id });
+
+  /** What else ends a script: the game itself, another currency, the end of the window. */
+  function followGame(): void {
+    const { signal } = ended;
+    addEventListener(
+      'vorn-game-running',
+      ({ detail }) => {
+        if (!(detail.acceptingNewBets ?? detail.running) && run?.isRunning) run.stop(false);
+      },
+      { signal },
+    );
+    addEventListener(
+      'vorn-currency-change',
+      () => {
+        if (!run?.isRunning) return;
+        run.fail(new ScriptError('currency-changed', 'The currency has changed, so the script was ended.'));
+      },
+      { signal },
+    );
+    const leave = unloading.listen(() => {
+      ended.abort();
+      leave();
+      run?.end();
+      editor.dispose();
+    });
+  }
+
+  return { code, open };
+}

@@ -1,0 +1,63 @@
+import { type Fields, isRecord } from '../../common/json.ts';
+import { RecentMap } from '../../common/recent.ts';
+import { findResponse, findResponses, type SettledBet } from '../../common/replies.ts';
+import { createLiveBets } from '../../common/statistics/live-bets.ts';
+import type { ReplyObservation } from '../casino/request-hooks.ts';
+
+/** The bets of a script in the rounds that the casino plays for everybody: a reply only confirms them. */
+export interface LiveRounds {
+  readonly game: 'crash' | 'slide';
+  /** `sent`: what the request asked for. */
+  place(request: { readonly submissions: readonly string[] }, sent: Fields, currency: string): void;
+  /** Nothing was placed by this request. */
+  forget(request: object): void;
+  answered(request: object, reply: Fields, observation: ReplyObservation): Promise<void>;
+  settle(bet: Fields): Promise<boolean>;
+}
+
+const MAX_TOLD = 512;
+
+type Recorder = (settled: SettledBet, bet: Fields, submissionId: string) => Promise<void>;
+
+export function createLiveRounds(game: LiveRounds['game'], record: Recorder): LiveRounds {
+  /** What the casino has said last of each bet. */
+  const told = new RecentMap<unknown, Fields>(MAX_TOLD);
+  let recording: Promise<void>[] = [];
+  const bets = createLiveBets(game, (settled, placement) => {
+    recording.push(record(settled, told.get(settled.id) ?? {}, String(placement)));
+    return true;
+  });
+
+  async function read(found: readonly Fields[], match: () => unknown): Promise<boolean> {
+    for (const bet of found) told.set(bet.id, bet);
+    recording = [];
+    match();
+    const settled = recording;
+    await Promise.all(settled);
+    return settled.length > 0;
+  }
+
+  return {
+    game,
+    place(request, sent, currency) {
+      const placed: unknown = game === 'slide' ? sent.bets : [sent];
+      const placements = (Array.isArray(placed) ? placed : []).filter(isRecord).map((bet, i) => ({
+        // By this number the placement is known again when it is settled.
+        epoch: Number(request.submissions[i]),
+        currency,
+        amount: Number(bet.amount),
+        cashoutAt: Number(bet.cashoutAt),
+      }));
+      bets.place(request, placements);
+    },
+    forget: (request) => bets.place(request, []),
+    async answered(request, reply, observation) {
+      const found = findResponses(reply, { game, ...observation }).map((match) => match.bet);
+      await read(found, () => bets.observe(request, reply, observation));
+    },
+    async settle(bet) {
+      const found = findResponse(bet, { game })?.bet;
+      return found ? read([found], () => bets.settle(bet)) : false;
+    },
+  };
+}

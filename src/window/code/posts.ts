@@ -1,0 +1,64 @@
+import type { Fate } from '../../common/fate.ts';
+import type { ScriptLog } from '../../common/scripts/records.ts';
+import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
+
+const MAX_WAITING = 32;
+
+export interface PostsOptions {
+  /** The public number of a completed bet; fails when it doesn't come. */
+  readonly labelOf: (betId: string) => Promise<string>;
+  readonly isCompleted: (betId: string) => boolean;
+  readonly say: (room: string, message: string) => Promise<Fate>;
+  readonly log: (entry: ScriptLog) => void;
+}
+
+const FATES: Readonly<Record<Exclude<Fate, 'answered'>, string>> = {
+  'not sent': 'the casino’s chat could not be reached.',
+  refused: 'the casino refused the message.',
+  uncertain: 'nobody knows whether it was posted.',
+};
+
+/** Posts the public numbers of bets to the casino's chat: each bet once a room, one message after another. */
+export class BetIdPosts {
+  readonly #options: PostsOptions;
+  readonly #posted = new Set<string>();
+  #waiting = 0;
+  #last: Promise<void> = Promise.resolve();
+
+  constructor(options: PostsOptions) {
+    this.#options = options;
+  }
+
+  /** Settles when everything that was asked for has been posted, or can't be. */
+  whenDone(): Promise<void> {
+    return this.#last;
+  }
+
+  post(betId: unknown, channel: unknown): void {
+    const { isCompleted, log } = this.#options;
+    const fail = (why: string) => log({ level: 'error', args: [why] });
+    const room = CHAT_ROOMS.find(({ label }) => label.toLowerCase() === String(channel).toLowerCase());
+    if (typeof betId !== 'string' || !isCompleted(betId) || !room?.id) {
+      return fail(`Nothing was posted: the bet or the chat room "${channel}" is not known.`);
+    }
+    const key = `${betId}:${room.id}`;
+    if (this.#posted.has(key)) return;
+    if (this.#waiting === MAX_WAITING) return fail('Too many Bet IDs are waiting to be posted.');
+    this.#posted.add(key);
+    this.#waiting += 1;
+    this.#last = this.#last
+      .then(() => this.#say(betId, room))
+      .catch((error: Error) => fail(`Bet ID post failed: ${error.message}`))
+      .finally(() => {
+        this.#waiting -= 1;
+      });
+  }
+
+  async #say(betId: string, room: { readonly id: string; readonly label: string }): Promise<void> {
+    const { labelOf, say, log } = this.#options;
+    const label = await labelOf(betId);
+    const fate = await say(room.id, label);
+    if (fate !== 'answered') throw new Error(FATES[fate]);
+    log({ level: 'info', args: [`Posted ${label} to ${room.label}.`] });
+  }
+}

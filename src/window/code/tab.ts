@@ -1,0 +1,51 @@
+import { catchStart } from '../frame/catch-start.ts';
+
+export interface CodeTabOptions {
+  readonly content: HTMLElement;
+  /** Why the player can't leave the tab now; null: he can. */
+  readonly mayLeave: () => string | null;
+  readonly left: () => void;
+  /** A script holds the game, so that its own Start is not to be used. */
+  readonly isHeld: () => boolean;
+  readonly say: (message: string) => void;
+  readonly ended: AbortSignal;
+}
+
+/** Gives the panel of the game's Code tab, and watches who comes to it and goes. */
+export function openCodeTab({
+  content,
+  mayLeave,
+  left,
+  isHeld,
+  say,
+  ended,
+}: CodeTabOptions): HTMLElement | null {
+  const tabs = [...content.querySelectorAll<HTMLElement>('.originals-tab')];
+  const own = tabs.findIndex((tab) => tab.textContent?.trim().toLowerCase() === 'code');
+  const panel = content.querySelectorAll<HTMLElement>('.originals-tab-panel')[own];
+  if (!panel) return null;
+  panel.replaceChildren();
+
+  for (const [i, tab] of tabs.entries()) {
+    const choose = (event: Event) => {
+      const isOpen = content.classList.contains('vorn-code-mode');
+      const refused = i !== own && isOpen ? mayLeave() : null;
+      if (refused) {
+        event.stopImmediatePropagation();
+        return say(refused);
+      }
+      content.classList.toggle('vorn-code-mode', i === own);
+      if (i !== own && isOpen) left();
+    };
+    tab.addEventListener('click', choose, { capture: true, signal: ended });
+  }
+  catchStart(
+    content,
+    (button) => {
+      if (!isHeld() || button.closest('.vorn-code-shell')) return 'leave';
+      say('Use Start in the Code editor.');
+    },
+    ended,
+  );
+  return panel;
+}
