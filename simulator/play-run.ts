@@ -9,6 +9,8 @@ export interface Run {
   readonly currency: string;
   /** Does what the game wants before Start; types the amount unless given. */
   readonly begin?: Sample['begin'];
+  /** Starts the run; fills in the count and presses the game's own Start unless given. */
+  readonly start?: (page: PageHandle, bets: number) => Promise<void>;
   /** Hears of every bet that the window shows as settled, in the words of its row. */
   readonly tell: (line: string) => void;
   /** So long without a new row is too long: the run is stopped by hand. */
@@ -38,7 +40,7 @@ declare global {
 
 /** Does what the game wants first, fills in the count, presses Start and waits for the end of the run. */
 export async function playRun(page: PageHandle, simulator: Simulator, run: Run): Promise<Books> {
-  const { bets, amount, currency, begin = typeAmount, tell, patienceMs = 20_000 } = run;
+  const { bets, amount, currency, begin = typeAmount, start = startGame, tell, patienceMs = 20_000 } = run;
   await page.waitFor(() => document.querySelector('#resultsBody'));
   await page.run((code) => {
     globalThis.practiceRows = [];
@@ -50,8 +52,7 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
 
   const before = await countBoth(page, simulator, currency);
   await begin(page, amount);
-  await page.type('#betLimitInput', String(bets));
-  await page.click('.dice-start-button');
+  await start(page, bets);
 
   let told = 0;
   let quietSince = Date.now();
@@ -87,6 +88,11 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
     },
     casino: { ...played, rows: played.bets, balance },
   };
+}
+
+async function startGame(page: PageHandle, bets: number): Promise<void> {
+  await page.type('#betLimitInput', String(bets));
+  await page.click('.dice-start-button');
 }
 
 /** What the window believes the player to have. The last change may still be on its way. */

@@ -36,6 +36,7 @@ await startTrusting(import.meta.url);
 const play = await startPlaying({
   headless: values.headless,
   challenges: 'stream',
+  settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
   // Nobody looks on, so nobody needs the rounds of crash and slide at their true length.
   simulator: { pace: values.headless ? 10 : 1 },
 });

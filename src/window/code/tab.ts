@@ -42,8 +42,9 @@ export function openCodeTab({
   catchStart(
     content,
     (button) => {
-      if (!isHeld() || button.closest('.vorn-code-shell')) return 'leave';
+      if (!isHeld() || button.closest('.vorn-code-shell')) return false;
       say('Use Start in the Code editor.');
+      return true;
     },
     ended,
   );

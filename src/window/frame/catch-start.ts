@@ -1,16 +1,13 @@
-/**
- * Takes the clicks on Start and Resume before the game hears of them, while somebody else plays it. `onStart` may
- * answer that it leaves this click to the game.
- */
+/** Takes the clicks on Start and Resume before the game hears of them. False from `onStart` leaves them to the game. */
 export function catchStart(
   content: HTMLElement,
-  onStart: (button: HTMLButtonElement) => 'leave' | void,
+  onStart: (button: HTMLButtonElement) => boolean,
   signal: AbortSignal,
 ): void {
   const take = (event: Event) => {
     const button = event.target instanceof Element ? event.target.closest('button') : null;
     if (!button || !/^(?:start|resume)$/i.test(button.textContent?.trim() ?? '')) return;
-    if (onStart(button) === 'leave') return;
+    if (!onStart(button)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -44,6 +44,7 @@ export const mines = entry({
   check: ({ mines, tiles }) =>
     tiles.length > SPACES - mines ? ['The selected tiles exceed the number of safe spaces.'] : [],
   publicState: withLabels({ mines: 24 }, { field: 24 }),
+  controls: ({ mines, tiles }) => ({ mines, fields: fromLabels(tiles) }),
   request: ({ mines, tiles }, body) => ({ ...body, minesCount: mines, fields: fromLabels(tiles) }),
 });
 

@@ -92,5 +92,6 @@ export const scarab = lines('Scarab Spin');
 export const samurai = entry({
   title: 'Blue Samurai',
   description: 'Spins five reels. The window plays the bonus rounds that a bet includes.',
+  isSequential: true,
   resultFields: ['payoutMultiplier'],
 });

@@ -17,6 +17,16 @@ function diceTarget(multiplier: number, condition: 'above' | 'below'): number {
   return target;
 }
 
+interface DiceSettings {
+  readonly condition: 'above' | 'below';
+  readonly target?: number;
+  readonly multiplier: number;
+}
+
+function diceChoices({ condition, target, multiplier }: DiceSettings) {
+  return { condition, target: target ?? diceTarget(multiplier, condition) };
+}
+
 /** The least distance from each boundary to the next. */
 const PRIMEDICE_GAPS = [0.02, 0.01, 0.02];
 const GAP_TOLERANCE = 1e-8;
@@ -38,11 +48,8 @@ export const dice = entry({
     settings.target !== undefined && 'multiplier' in settings
       ? ['Give Dice a target or a multiplier, not both.']
       : [],
-  request: ({ condition, target, multiplier }, body) => ({
-    ...body,
-    condition,
-    target: target ?? diceTarget(multiplier, condition),
-  }),
+  request: (settings, body) => ({ ...body, ...diceChoices(settings) }),
+  controls: (settings) => diceChoices(settings),
 });
 
 export const primedice = entry({
@@ -89,6 +96,7 @@ export const limbo = entry({
   },
   starter: { multiplier: 2 },
   resultFields: ['state.result', 'state.multiplierTarget'],
+  controls: ({ extraBet = false, ...targets }) => ({ ...targets, extraBet }),
   notes: ['With an extra bet the total stake is twice the amount.'],
   tidy: (given) =>
     given.extraBet === true && !('extraMultiplier' in given) ? { ...given, extraMultiplier: 10 } : given,
@@ -103,6 +111,7 @@ export const crash = entry({
   description: 'One rising multiplier for everybody; the bet is collected at a target before it crashes.',
   fields: { cashoutAt: number(1.01, MAX, { step: 0.01 }) },
   starter: { cashoutAt: 2 },
+  isSequential: true,
   resultFields: ['payoutMultiplier'],
   request: ({ cashoutAt }, body) => ({ ...body, cashoutAt }),
 });
@@ -129,6 +138,7 @@ export const slide = entry({
       { amount: 0.02, multiplier: 3 },
     ],
   },
+  isSequential: true,
   resultFields: ['slotId', 'payoutMultiplier'],
   request({ bets }, { amount: _, ...body }, { precision }) {
     const placements = bets.map((bet) => {

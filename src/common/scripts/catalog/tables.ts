@@ -2,7 +2,7 @@ import { isRecord } from '../../json.ts';
 import { BACCARAT_CHOICES, RANKS, ROULETTE_CHOICES, type RouletteGroup, SUITS } from '../choices.ts';
 import { ScriptError } from '../fault.ts';
 import { integer, listOf, oneOf } from '../schema.ts';
-import { entry, type RoundChoice } from './entry.ts';
+import { type ControlStake, entry, type RoundChoice } from './entry.ts';
 import { allocate } from './stakes.ts';
 
 const weight = integer(1, Number.MAX_SAFE_INTEGER, {
@@ -12,6 +12,18 @@ const weight = integer(1, Number.MAX_SAFE_INTEGER, {
 function findRepeated(bets: readonly { readonly group?: string; readonly value: string }[]): string[] {
   const places = new Set(bets.map(({ group, value }) => `${group}:${value}`));
   return places.size < bets.length ? ['Table placements cannot be duplicated.'] : [];
+}
+
+/** A table's own slip counts in dollars. */
+function layChips<P extends { readonly weight?: number }>(
+  bets: readonly P[],
+  { amount, precision, usdRate }: ControlStake,
+) {
+  const shares = allocate(amount, bets, precision);
+  return bets.map(({ weight: _, ...place }, i) => ({
+    ...place,
+    usd: Number((shares[i]! * usdRate).toFixed(8)),
+  }));
 }
 
 const GROUPS = Object.keys(ROULETTE_CHOICES) as RouletteGroup[];
@@ -35,6 +47,8 @@ export const roulette = entry({
   },
   starter: { bets: [{ group: 'colors', value: 'colorRed', weight: 1 }] },
   resultFields: ['state.result'],
+  isSequential: true,
+  controls: ({ bets }, stake) => ({ chips: layChips(bets, stake) }),
   notes: ['Zero is neither red nor black, neither odd nor even.'],
   check: ({ bets }) => [
     ...findRepeated(bets),
@@ -64,6 +78,8 @@ export const baccarat = entry({
   },
   starter: { bets: [{ value: 'player', weight: 1 }] },
   resultFields: ['state.result'],
+  isSequential: true,
+  controls: ({ bets }, stake) => ({ chips: layChips(bets, stake) }),
   check: ({ bets }) => findRepeated(bets),
   request({ bets }, { amount, ...body }, stake) {
     const shares = allocate(stake.amount ?? amount, bets, stake.precision);
@@ -84,6 +100,7 @@ export const blackjack = entry({
     split: 'Split a pair when the server permits it; may add one base stake.',
     noInsurance: 'Decline an offered insurance decision.',
   }),
+  isSequential: true,
   resultFields: ['state.player', 'state.dealer'],
   notes: ["Choose among the round's available actions. The casino sets the stakes of double and split."],
   next: (body, { action }) => ({ ...body, action }),
@@ -103,6 +120,7 @@ export const videopoker = entry({
       },
     },
   },
+  isSequential: true,
   resultFields: ['state.initialHand', 'state.playerHand'],
   notes: ['A held position names the card that was dealt there.'],
   next(body, { hold }, round) {
@@ -134,8 +152,10 @@ export const hilo = entry({
     skip: 'Take another card without a guess.',
     cashout: 'Collect.',
   }),
+  isSequential: true,
   resultFields: ['state.startCard', 'state.rounds'],
   notes: ["The start card counts as the first opened card. Choose among the round's available actions."],
+  controls: ({ startCard: { rank, suit } }) => ({ startRank: rank, startSuit: suit }),
   request: ({ startCard }, body) => ({ ...body, startCard }),
   next: (body, { action }) => (action === 'cashout' ? body : { ...body, guess: action }),
 });

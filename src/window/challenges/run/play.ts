@@ -38,7 +38,11 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   content.prepend(element('link', { rel: 'stylesheet', href: '/challenge-run.css' }), notice.element);
   // In this window the run alone starts the game: its stake and its settings are the challenge's.
   let start = () => notice.say('This window belongs to the challenge. To play on, open the game once more.');
-  catchStart(content, () => start(), ended.signal);
+  const takeStart = () => {
+    start();
+    return true;
+  };
+  catchStart(content, takeStart, ended.signal);
 
   const tell = (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => {
     notice.follow(status, reason, publicBetId);
