@@ -13,7 +13,7 @@ import { createBlackjackControls } from './controls.ts';
 import { type BlackjackSettings, decide, progressionOf } from './decide.ts';
 import { describeFault, describeNoBet, keepFailure } from './failure.ts';
 import { cardValue } from './hand.ts';
-import { deriveLegalActions, getActiveHandIndex } from './legal-actions.ts';
+import { deriveLegalActions, getActiveHandIndex, insurancePending } from './legal-actions.ts';
 import { type BlackjackAction, type BlackjackRound, readRound } from './round.ts';
 import { createBlackjackStage } from './stage.ts';
 import { unitStakes } from './stakes.ts';
@@ -183,6 +183,8 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
 
       script: {
         describe: ({ id, state, choices }) => {
+          // Insurance is always declined.
+          if (insurancePending(state)) return null;
           const activeHandIndex = getActiveHandIndex(state);
           const { player, dealer } = state;
           return {

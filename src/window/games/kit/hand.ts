@@ -85,9 +85,12 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   leftOpen?(): Promise<Hand<Choices, State> | 'unknown' | null>;
   /** Nobody knows how the last hand stands; the player may look himself, and say so with `settled`. Null: over. */
   doubt?(settled: (() => void) | null): void;
-  /** For user scripts: the hand in their words, and the step that their decision means; null: no legal one. */
+  /**
+   * For user scripts: the hand in their words (null: this step is the game's own), and the step that their decision
+   * means; null: no legal one.
+   */
   readonly script?: {
-    describe(hand: Hand<Choices, State>): ScriptRound;
+    describe(hand: Hand<Choices, State>): ScriptRound | null;
     action(step: Step): RoundAction;
     step(decision: RoundAction, hand: Hand<Choices, State>): Step | null;
   };
@@ -243,9 +246,10 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   async function choose(open: Hand<Choices, State>): Promise<Step> {
     const own = await play.decide(open, isFinishing);
-    if (!play.script || !code.isActive() || isFinishing) return own;
+    const round = code.isActive() && !isFinishing && play.script?.describe(open);
+    if (!play.script || !round) return own;
     try {
-      const decision = await code.decideAction(play.script.describe(open), play.script.action(own));
+      const decision = await code.decideAction(round, play.script.action(own));
       const chosen = play.script.step(decision, open);
       if (chosen) return isFinishing ? own : chosen;
     } catch (error) {
