@@ -24,7 +24,8 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
     await choose(page);
     const { path } = findGame(game);
     const on = path ? `/_api/casino/${path}` : game;
-    // The later rule has the last word while it holds.
+    // The later rule has the last word while it holds. On a busy machine further bets are out when the hit comes.
+    simulator.misbehave({ on, drawn: miss, times: Number.POSITIVE_INFINITY });
     simulator.misbehave({ on, drawn: hit, times: MISSES + 1 });
     simulator.misbehave({ on, drawn: miss, times: MISSES });
     await page.click('.dice-start-button');

@@ -61,7 +61,8 @@ test('a new seed comes between the bets of ten running windows: none is lost, an
     // One of those that bet asks for the new seed, as a script does.
     assert.deepEqual(await resetSeed(pages[reset]!), { pending: 0, active: 0 });
     seeds.add(simulator.account.seeds.clientSeed);
-    while (simulator.ledger.bets.length < booked + WINDOWS) await pause(20);
+    const all = Math.min(booked + WINDOWS, BETS * WINDOWS);
+    while (simulator.ledger.bets.length < all) await pause(20);
   }
   assert.equal(seeds.size, RESETS + 1);
   assert.deepEqual(openAtReset, Array(2 * RESETS).fill(0));
