@@ -27,6 +27,8 @@ export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choi
   readonly localRuleStaysOpen?: boolean;
   /** The choices of the Start hold for the whole run. */
   readonly choicesHoldForRun?: boolean;
+  /** Choices that can't be played end the run; else it waits until they can. */
+  readonly wrongChoicesEndRun?: boolean;
   readonly texts: { readonly noToken: string };
   build(screen: Screen, desk: Desk): IntervalPlay<Choices, Result>;
 }
@@ -92,7 +94,10 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       const choices = (code.isActive() ? null : runChoices) ?? play.choices();
       const amount = stakes.next();
       if (typeof amount !== 'number') return run.end(amount.why ?? NOTHING_BET, 'error');
-      if (!choices) return void refuse(play.whyNot?.() ?? NOTHING_BET);
+      if (!choices) {
+        const why = play.whyNot?.() ?? NOTHING_BET;
+        return game.wrongChoicesEndRun ? run.end(why, 'error') : void refuse(why);
+      }
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
