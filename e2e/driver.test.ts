@@ -39,6 +39,18 @@ const GAMES: Readonly<Record<string, Case>> = {
     sent: { amount: 0.3, difficulty: 'expert', round: 15 },
     refused: { rounds: 16 },
   },
+  rockpaperscissors: {
+    record: 'patterns/rockpaperscissors',
+    wanted: {
+      pattern: ['rock', 'scissors'],
+      rounds: 2,
+      winCountGoal: '{"counts":{"rock":1},"order":null,"allowDraws":true}',
+      stopWinCounts: true,
+      stopOnWin: false,
+    },
+    sent: { amount: 0.3, guesses: ['rock', 'scissors'] },
+    refused: { pattern: ['rock', 'lizard'] },
+  },
   hilo: {
     record: 'hilo/hilo',
     wanted: { way: 'opened', startRank: '9', startSuit: 'S', openedCards: 4, openedColor: 'red' },

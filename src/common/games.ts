@@ -74,6 +74,7 @@ const TABLE = {
   flip: {
     title: 'Flip',
     bet: graphql('FlipBet', 'flipBet'),
+    amountId: 'flipAmount',
     announcedAs: ['coinflip'],
     scriptName: 'coinflip',
   },

@@ -1,0 +1,25 @@
+import { type Sample, times, usdt } from '../sample.ts';
+
+const sides = (letters: string) => [...letters].map((letter) => (letter === 'h' ? 'heads' : 'tails'));
+
+export const flip: Sample = {
+  stopped: {
+    async choose(page) {
+      await page.run(() => {
+        const rounds = document.querySelector<HTMLSelectElement>('#flipRounds')!;
+        rounds.value = '5';
+        rounds.dispatchEvent(new Event('change'));
+      });
+      await page.click('.flip-cell[data-index="2"]');
+      await page.click('#flipStopOnAnyWin');
+    },
+    miss: sides('ththt'),
+    hit: sides('thttt'),
+    cells: ({ amount, payout, payoutMultiplier }) => [
+      '',
+      ...(Number(payout) > 0 ? ['Round 5', times(payoutMultiplier)] : ['Round 3', times(7.84)]),
+      usdt(amount),
+      usdt(payout),
+    ],
+  },
+};

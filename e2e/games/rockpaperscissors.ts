@@ -1,0 +1,29 @@
+import { type Sample, times, typeAmount, usdt } from '../sample.ts';
+
+export const rockpaperscissors: Sample = {
+  async begin(page, amount) {
+    await typeAmount(page, amount);
+    await page.click('#rpsStopOnWin');
+  },
+  stopped: {
+    async choose(page) {
+      await page.run(() => {
+        const rounds = document.querySelector<HTMLSelectElement>('#rpsRounds')!;
+        rounds.value = '3';
+        rounds.dispatchEvent(new Event('change'));
+      });
+      await page.click('.rps-cell[data-index="1"]');
+      await page.click('#rpsStopOnlyWinsNoDraw');
+    },
+    // Won as well, but with a draw.
+    miss: ['scissors', 'paper', 'rock'],
+    hit: ['scissors', 'rock', 'rock'],
+    cells: ({ amount, payout, payoutMultiplier }) => [
+      '',
+      'Round 3',
+      times(payoutMultiplier),
+      usdt(amount),
+      usdt(payout),
+    ],
+  },
+};

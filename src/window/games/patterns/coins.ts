@@ -1,0 +1,35 @@
+import { isRecord } from '../../../common/json.ts';
+
+export type Side = 'heads' | 'tails';
+
+/** A side as the casino may write it; null when it can't be read. */
+export function readSide(value: unknown): Side | null {
+  if (isRecord(value)) return readSide(value.side ?? value.result ?? value.value ?? null);
+  if (typeof value === 'boolean' || typeof value === 'number') return Number(value) === 1 ? 'heads' : 'tails';
+  const text = typeof value === 'string' ? value.toLowerCase() : '';
+  return text.includes('head') ? 'heads' : text.includes('tail') ? 'tails' : null;
+}
+
+export interface Throw {
+  readonly side: Side;
+  readonly isRight: boolean;
+}
+
+export interface Throws {
+  /** The coins up to the one that ended the bet. */
+  readonly coins: readonly Throw[];
+  /** How many guesses in a row were right. */
+  readonly right: number;
+}
+
+/** Holds the coins that were thrown against the guesses. */
+export function readThrows(guesses: readonly Side[], flips: unknown, won: boolean): Throws {
+  const thrown = (Array.isArray(flips) ? flips : []).map(readSide);
+  const miss = guesses.findIndex((guess, i) => thrown[i] !== guess);
+  const right = won || miss < 0 ? guesses.length : miss;
+  const count = won ? guesses.length : Math.min(guesses.length, right + 1);
+  const coins = guesses
+    .slice(0, count)
+    .map((guess, i) => ({ side: thrown[i] ?? guess, isRight: won || i < count - 1 }));
+  return { coins, right };
+}

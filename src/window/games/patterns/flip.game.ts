@@ -1,0 +1,111 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
+import { checkSetting } from '../kit/driver.ts';
+import { checkBox } from '../kit/fields.ts';
+import type { Outcome } from '../kit/game.ts';
+import { arriveInTurn, createPace } from '../kit/motion.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
+import { createCoin, drawThrows } from './coin.ts';
+import { readThrows, type Side, type Throws } from './coins.ts';
+import { createPattern, roundsMultiplier } from './pattern.ts';
+
+interface FlipResult extends Outcome {
+  readonly throws: Throws;
+}
+
+const FLIP_BET = `mutation FlipBet(
+  $amount: Float!
+  $currency: CurrencyEnum!
+  $identifier: String
+  $guesses: [FlipConditionEnum!]!
+) {
+  flipBet(amount: $amount, currency: $currency, identifier: $identifier, guesses: $guesses) {
+    ...CasinoBet
+    state { ...CasinoGameFlip }
+  }
+}
+${CASINO_BET_FRAGMENT}
+fragment CasinoGameFlip on CasinoGameFlip {
+  currentRound
+  payoutMultiplier
+  playedRounds
+  flips
+}`;
+
+const APPEARING = { opacity: [0, 1], scale: [0.4, 1] };
+
+export const game = intervalGame<readonly Side[], FlipResult>({
+  id: 'flip',
+  columns: ['BetId', 'Coins', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'flip-results-grid',
+  amount: { id: 'flipAmount', hint: '≈', stopHints: '~' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  texts: { noToken: 'API Key no disponible.' },
+
+  build(screen, { unit }) {
+    const pattern = createPattern<Side>({
+      name: 'flip',
+      columns: 5,
+      guesses: ['tails', 'heads'],
+      attribute: 'data-side',
+      draw: (side) => [element('span', { class: `flip-mini ${side}` })],
+    });
+    const stopOnWin = checkBox('flipStopOnAnyWin', 'Stop on any win');
+    const coin = createCoin();
+    const last = element('div', { class: 'pattern-last' });
+    const pace = createPace();
+    screen.stage.classList.add('pattern-stage', 'flip-stage');
+    screen.stage.append(
+      element('div', { class: 'pattern-play' }, coin.element, last),
+      element(
+        'div',
+        { class: 'pattern-plan' },
+        element('div', { class: 'flip-header-row' }, element('strong', {}, 'Coins'), pattern.summary),
+        pattern.board,
+      ),
+    );
+    screen.addControl(pattern.roundsRow);
+    screen.addStopRule(stopOnWin.row, pattern.resetButton);
+
+    const judge = (multiplier: number) => ({ enabled: stopOnWin.input.checked, matched: multiplier > 0 });
+    return {
+      settings: { ...pattern.settings, stopOnAnyWin: checkSetting(stopOnWin.input) },
+      choices: pattern.read,
+      request: (guesses, { amount, currency, identifier }) => ({
+        query: FLIP_BET,
+        variables: { amount, currency, identifier, guesses },
+      }),
+      read(bet, basics, guesses) {
+        const { flips } = isRecord(bet.state) ? bet.state : {};
+        const won = basics.multiplier > 0;
+        return { ...basics, throws: readThrows(guesses, flips, won), side: won ? 'win' : 'loss' };
+      },
+      row({ amount, payout, multiplier, currency, throws }) {
+        const { right } = throws;
+        const worth = multiplier > 0 ? multiplier : right > 0 ? roundsMultiplier(right) : 0;
+        return {
+          cells: [
+            drawThrows(throws),
+            `Round ${right}`,
+            `${worth.toFixed(2)}x`,
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: { payoutMultiplier: String(multiplier), ...ruleFlags('stopAnyWin', judge(multiplier)) },
+        };
+      },
+      localRule: ({ multiplier }) => judge(multiplier),
+      draw({ throws }) {
+        const duration = pace();
+        const thrown = drawThrows(throws);
+        const { side, isRight } = throws.coins.at(-1)!;
+        last.replaceChildren(thrown);
+        arriveInTurn([...thrown.children], APPEARING, duration);
+        coin.throw(side, isRight, duration);
+      },
+    };
+  },
+});

@@ -1,0 +1,113 @@
+import type { Json } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { createButtonBoard } from '../kit/button-board.ts';
+import { numberSetting, type Setting } from '../kit/driver.ts';
+import { field } from '../kit/fields.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createRoundSelect } from '../kit/round-select.ts';
+
+const CELLS = 20;
+
+/** What so many guesses in a row pay when all of them are right. */
+export function roundsMultiplier(rounds: number): number {
+  return 1.96 * 2 ** Math.max(0, rounds - 1);
+}
+
+const PAYS = Array.from({ length: CELLS }, (_, i) => roundsMultiplier(i + 1));
+
+export interface PatternOptions<Guess extends string> {
+  /** Ids and classes begin with this name. */
+  readonly name: string;
+  readonly columns: number;
+  /** A click on a cell moves it on to the next one; all begin with the first. */
+  readonly guesses: readonly Guess[];
+  /** The data attribute of a cell that tells its guess. */
+  readonly attribute: `data-${string}`;
+  readonly draw: (guess: Guess) => readonly Node[];
+}
+
+export interface Pattern<Guess extends string> {
+  readonly board: HTMLElement;
+  readonly summary: HTMLElement;
+  readonly roundsRow: HTMLElement;
+  readonly resetButton: HTMLElement;
+  readonly settings: Readonly<Record<'rounds' | 'pattern', Setting>>;
+  /** What the next bet guesses, round by round. */
+  read(): readonly Guess[];
+}
+
+/** Twenty guesses on a board. A bet plays the first of them, as many as the player has chosen. */
+export function createPattern<Guess extends string>(options: PatternOptions<Guess>): Pattern<Guess> {
+  const { name, columns, guesses, attribute, draw } = options;
+  const pattern = Array.from({ length: CELLS }, () => guesses[0]!);
+  const summary = element('span', { class: `${name}-subtitle muted` });
+  const rounds = createRoundSelect({
+    id: `${name}Rounds`,
+    class: `${name}-select`,
+    caption: (count) => `${count} ${count === 1 ? 'Round' : 'Rounds'}`,
+  });
+  const reset = element('button', { type: 'button', class: 'button pattern-reset' }, 'Reset Pattern');
+  const cells = pattern.map((_, i) => {
+    const shape = element('span', { class: `${name}-shape` });
+    const index = element('span', { class: `${name}-index` }, String(i + 1));
+    const look = { type: 'button', class: `pattern-cell ${name}-cell`, 'data-index': i + 1 };
+    return { cell: element('button', look, index, shape), shape };
+  });
+
+  const set = (i: number, guess: Guess) => {
+    const { cell, shape } = cells[i]!;
+    pattern[i] = guess;
+    cell.setAttribute(attribute, guess);
+    cell.setAttribute('aria-label', `Round ${i + 1}: ${guess}`);
+    shape.replaceChildren(...draw(guess));
+  };
+  const showRounds = () => {
+    for (const [i, { cell }] of cells.entries()) cell.hidden = i >= rounds.count;
+    const unit = rounds.count === 1 ? 'round' : 'rounds';
+    summary.textContent = `${rounds.count} ${unit} active • ${formatTimes(roundsMultiplier(rounds.count))}`;
+  };
+  const read = () => pattern.slice(0, rounds.count);
+
+  reset.addEventListener('click', () => {
+    for (const i of pattern.keys()) set(i, guesses[0]!);
+  });
+  rounds.select.addEventListener('change', showRounds);
+  rounds.offer(PAYS);
+  for (const i of pattern.keys()) set(i, guesses[0]!);
+  showRounds();
+
+  return {
+    board: createButtonBoard({
+      class: `pattern-board ${name}-board`,
+      label: 'Pattern',
+      columns,
+      cells: cells.map(({ cell }) => cell),
+      press: (i) => set(i, guesses[(guesses.indexOf(pattern[i]!) + 1) % guesses.length]!),
+    }),
+    summary,
+    roundsRow: field('Rounds', rounds.select),
+    resetButton: reset,
+    settings: {
+      rounds: numberSetting(rounds.select),
+      pattern: {
+        read,
+        write(value) {
+          if (!isPattern(value, guesses)) return;
+          rounds.show(value.length);
+          for (const [i, guess] of value.entries()) set(i, guess);
+          showRounds();
+        },
+      },
+    },
+    read,
+  };
+}
+
+function isPattern<Guess extends string>(value: Json, guesses: readonly Guess[]): value is readonly Guess[] {
+  return (
+    Array.isArray(value) &&
+    value.length >= 1 &&
+    value.length <= CELLS &&
+    value.every((guess) => guesses.includes(guess as Guess))
+  );
+}

@@ -1,0 +1,89 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import type { LocalRule, Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
+import { createDuel, drawRounds } from './duel.ts';
+import { judgeBet, type StopOptions } from './goal.ts';
+import { createHandIcon } from './hand-icon.ts';
+import { countWins, type Hand, type Round, readRounds } from './hands.ts';
+import { createPattern, roundsMultiplier } from './pattern.ts';
+import { createRpsStop, INVALID_GOAL } from './rps-stop.ts';
+
+interface RpsChoices {
+  readonly guesses: readonly Hand[];
+  readonly stop: StopOptions;
+}
+
+interface RpsResult extends Outcome {
+  readonly rounds: readonly Round[];
+  readonly rule: LocalRule;
+}
+
+export const game = intervalGame<RpsChoices, RpsResult>({
+  id: 'rockpaperscissors',
+  columns: ['BetId', 'Hands', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'rps-results-grid',
+  amount: { id: 'rpsAmount', hint: '≈', stopHints: '~' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  wrongChoicesEndRun: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const pattern = createPattern<Hand>({
+      name: 'rps',
+      columns: 4,
+      guesses: ['paper', 'rock', 'scissors'],
+      attribute: 'data-hand',
+      draw: (hand) => [createHandIcon(hand, 'board')],
+    });
+    pattern.summary.id = 'rpsPatternSummary';
+    const stop = createRpsStop();
+    const duel = createDuel();
+    screen.stage.classList.add('pattern-stage', 'rps-stage');
+    screen.stage.append(
+      duel.element,
+      element(
+        'div',
+        { class: 'pattern-plan' },
+        element('div', { class: 'rps-header-row' }, element('strong', {}, 'RPS Pattern'), pattern.summary),
+        pattern.board,
+      ),
+    );
+    screen.addControl(pattern.roundsRow);
+    screen.addStopRule(...stop.rows, pattern.resetButton);
+
+    return {
+      settings: { ...pattern.settings, ...stop.settings },
+      mayStart: () => stop.read() !== null,
+      choices() {
+        const options = stop.read();
+        return options && { guesses: pattern.read(), stop: options };
+      },
+      whyNot: () => INVALID_GOAL,
+      request: ({ guesses }, { currency, amount, identifier }) => ({ currency, amount, identifier, guesses }),
+      read(bet, basics, { guesses, stop }) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const rounds = readRounds(guesses, state.rounds, state.playerRounds);
+        const side = basics.multiplier > 0 ? 'win' : 'loss';
+        return { ...basics, rounds, rule: judgeBet(bet, guesses, rounds, stop), side };
+      },
+      row({ amount, payout, currency, rounds, rule }) {
+        const wins = countWins(rounds);
+        return {
+          cells: [
+            drawRounds(rounds),
+            `Round ${rounds.filter(({ kind }) => kind !== 'lose').length}`,
+            `${(wins > 0 ? roundsMultiplier(wins) : 0).toFixed(2)}x`,
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: ruleFlags('stopOnWin', rule),
+        };
+      },
+      localRule: ({ rule }) => rule,
+      draw: ({ rounds }) => duel.show(rounds),
+    };
+  },
+});
