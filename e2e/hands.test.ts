@@ -66,7 +66,7 @@ test('Stop plays the open round to its end, and a balance that is too small leav
   simulator.misbehave({ on: '/_api/casino/blackjack/next', delayMs: 300 });
   const before = simulator.ledger.bets.length;
   await page.click('.dice-start-button');
-  await page.waitFor(() => document.querySelector('.blackjack-hand.current'));
+  await page.waitFor(() => document.querySelector('.card-hand.current'));
   await page.click('.dice-start-button');
   assert.equal(await page.text('.dice-start-button'), 'Finishing...');
   await isInState(page, 'idle');

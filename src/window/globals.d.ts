@@ -8,6 +8,7 @@ import type { blackjackStrategyVendor } from './games/blackjack/basic-strategy.t
 import type { BlackjackFailureRecord } from './games/blackjack/failure.ts';
 import type * as limbo from './games/limbo/model.ts';
 import type { primediceModel } from './games/primedice/model.ts';
+import type { baccaratModel } from './games/tables/baccarat-model.ts';
 import type { rouletteModel } from './games/tables/roulette-model.ts';
 import type { videoPokerStrategy } from './games/videopoker/planner.ts';
 import type { wheelModel } from './games/wheel/model.ts';
@@ -38,6 +39,7 @@ declare global {
   var VornChallengesGame:
     | (NonNullable<RequestHooks['VornChallengesGame']> & { goalHit?(event: GoalHitEvent): unknown })
     | undefined;
+  var VornBaccaratModel: typeof baccaratModel | undefined;
   var VornBlackjackStrategyVendor: typeof blackjackStrategyVendor | undefined;
   var __VORN_BLACKJACK_LAST_FAILURE__: BlackjackFailureRecord | undefined;
   var VornLimboModel: Pick<typeof limbo, 'validateTargets' | 'buildRequest' | 'normalizeBet'> | undefined;

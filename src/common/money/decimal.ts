@@ -68,7 +68,7 @@ export function unitsToText(units: bigint, places: number): string {
   return trimZeros(unitsToFixed(units, places));
 }
 
-/** Drops the zeros at the end of a fraction, and a point that nothing follows. */
+/** Drops the zeros at the end of a fraction, and a point that nothing follows: "2.50 USDT" is "2.5 USDT". */
 export function trimZeros(text: string): string {
-  return text.includes('.') ? text.replace(/\.?0+$/, '') : text;
+  return text.includes('.') ? text.replace(/\.?0+(?= |$)/, '') : text;
 }

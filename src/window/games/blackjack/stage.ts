@@ -1,11 +1,10 @@
 import { drawing, element } from '../../dom.ts';
-import { cardText, type PlayingCard } from '../kit/cards/card.ts';
-import { drawCard } from '../kit/cards/drawing.ts';
+import { type CardHand, createCardHand, createPayoutSign } from '../kit/cards/table.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
 import { getActiveHandIndex } from './legal-actions.ts';
 import { handOutcome } from './outcome.ts';
-import type { BlackjackHand, BlackjackRound } from './round.ts';
+import type { BlackjackRound } from './round.ts';
 
 export interface BlackjackStage {
   readonly elements: readonly HTMLElement[];
@@ -15,53 +14,46 @@ export interface BlackjackStage {
   settle(multiplier: number, payout: string): void;
 }
 
-interface HandView {
-  readonly element: HTMLElement;
-  show(hand: BlackjackHand | null, look?: HandLook): void;
-}
-
-interface HandLook {
-  /** The dealer's second card lies face down. */
-  readonly isHidden?: boolean;
-  readonly isCurrent?: boolean;
-  readonly outcome?: 'win' | 'loss' | 'tie' | null;
-}
+const NO_HAND = { cards: [null, null], value: null };
 
 export function createBlackjackStage(): BlackjackStage {
   const history = createRollHistory();
-  const dealer = createHand('Dealer', { id: 'blackjackDealerHand' });
+  const dealer = createCardHand('Dealer', { id: 'blackjackDealerHand' });
   const hands = element('div', { id: 'blackjackPlayerHands', class: 'blackjack-player-hands' });
-  const multiplier = element('strong', { id: 'blackjackMultiplier', class: 'number' });
-  const payout = element('span', { class: 'blackjack-payout number' });
-  const result = element('div', { class: 'blackjack-result', role: 'status' }, multiplier, payout);
+  const payout = createPayoutSign('blackjackMultiplier');
   const table = element(
     'div',
-    { class: 'blackjack-table' },
+    { class: 'card-cloth blackjack-table' },
     dealer.element,
-    element('div', { class: 'blackjack-middle' }, drawRules(), result),
+    element('div', { class: 'blackjack-middle' }, drawRules(), payout.element),
     hands,
   );
-  let players: HandView[] = [];
+  let players: CardHand[] = [];
 
   const seat = (count: number) => {
     if (players.length === count) return;
     players = Array.from({ length: count }, (_, i) =>
-      createHand(count === 1 ? 'Player' : `Player ${i + 1}`, { 'data-hand': i }),
+      createCardHand(count === 1 ? 'Player' : `Player ${i + 1}`, { 'data-hand': i }),
     );
     hands.replaceChildren(...players.map((player) => player.element));
     hands.classList.toggle('split', count > 1);
   };
 
   const show: BlackjackStage['show'] = (round) => {
-    result.hidden = true;
+    payout.hide();
     seat(round?.player.length ?? 1);
     const isOver = round !== null && !round.active;
     const outcomes = round?.player.map((hand) => (isOver ? handOutcome(hand, round) : null)) ?? [];
     const active = round ? getActiveHandIndex(round) : -1;
+    const { cards, value } = round?.dealer ?? NO_HAND;
+    const isHiding = round?.active && cards.length === 1;
     const hasDealerWon = isOver && outcomes.every((outcome) => outcome === 'loss');
-    dealer.show(round?.dealer ?? null, { isHidden: !isOver, outcome: hasDealerWon ? 'win' : null });
+    dealer.show(isHiding ? [...cards, null] : cards, value, hasDealerWon ? 'ahead' : null);
     for (const [i, player] of players.entries()) {
-      player.show(round?.player[i] ?? null, { isCurrent: i === active, outcome: outcomes[i] ?? null });
+      const { cards, value } = round?.player[i] ?? NO_HAND;
+      player.show(cards, value, outcomes[i]);
+      player.element.classList.toggle('current', i === active);
+      player.element.classList.toggle('bust', (value ?? 0) > 21);
     }
   };
   show(null);
@@ -69,55 +61,11 @@ export function createBlackjackStage(): BlackjackStage {
   return {
     elements: [history.element, table],
     show,
-    settle(times, paid) {
-      const isPush = times === 1;
-      multiplier.textContent = formatTimes(times);
-      payout.textContent = paid;
-      result.dataset.outcome = isPush ? 'tie' : times > 1 ? 'win' : 'loss';
-      result.hidden = false;
-      history.add(formatTimes(times), isPush ? null : times > 1);
+    settle(multiplier, paid) {
+      payout.show(multiplier, paid);
+      history.add(formatTimes(multiplier), multiplier === 1 ? null : multiplier > 1);
     },
   };
-}
-
-const OUTCOME_TEXTS = { win: 'Win', loss: 'Loss', tie: 'Push' } as const;
-
-function createHand(title: string, attributes: Readonly<Record<string, string | number>>): HandView {
-  const score = element('strong', { class: 'number', 'aria-label': `${title} total` }, '—');
-  const verdict = element('span', { class: 'blackjack-verdict' });
-  const cards = element('div', { class: 'blackjack-cards', role: 'group', 'aria-label': `${title} cards` });
-  const root = element(
-    'div',
-    { class: 'blackjack-hand', ...attributes },
-    element('div', { class: 'blackjack-hand-title' }, title, score, verdict),
-    cards,
-  );
-  return {
-    element: root,
-    show(hand, { isHidden = false, isCurrent = false, outcome = null } = {}) {
-      const isWaiting = isHidden && hand?.cards.length === 1;
-      lay(cards, hand ? [...hand.cards, ...(isWaiting ? [null] : [])] : [null, null]);
-      score.textContent = hand ? String(hand.value) : '—';
-      verdict.textContent = outcome ? OUTCOME_TEXTS[outcome] : '';
-      root.dataset.outcome = outcome ?? '';
-      root.classList.toggle('current', isCurrent);
-      root.classList.toggle('bust', (hand?.value ?? 0) > 21);
-    },
-  };
-}
-
-/** Cards that lie there already stay as they are; only new ones are dealt. */
-function lay(row: HTMLElement, cards: readonly (PlayingCard | null)[]): void {
-  const faces = cards.map((card) => (card ? cardText(card) : ''));
-  const lying = [...row.children] as HTMLElement[];
-  const changed = faces.findIndex((face, i) => lying[i]?.dataset.face !== face);
-  const kept = changed < 0 ? faces.length : changed;
-  for (const old of lying.slice(kept)) old.remove();
-  for (const [i, card] of cards.slice(kept).entries()) {
-    const drawn = drawCard(card, { isTurning: card !== null });
-    drawn.dataset.face = faces[kept + i];
-    row.append(drawn);
-  }
 }
 
 /** What every such table has printed on its cloth. */

@@ -1,17 +1,16 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { layChips } from './chip.ts';
-import type { RouletteStake } from './roulette-answer.ts';
-import { type Group, getColor, labelOf, type RouletteSlipEntry, winningValues } from './roulette-model.ts';
+import { type Group, getColor, labelOf, type RouletteSlipEntry } from './roulette-model.ts';
 
 export interface RouletteBoard {
   readonly element: HTMLElement;
   /** A click on a place that takes chips. */
-  readonly picked: Signal<{ readonly group: Group; readonly value: string }>;
+  readonly picked: Signal<readonly [group: string, value: string]>;
   /** Lays the chips of a slip on the table. */
   show(entries: readonly RouletteSlipEntry[]): void;
-  /** Marks the number that was drawn, and the bets that won on it. */
-  mark(number: number, bet: readonly RouletteStake[]): void;
+  /** Marks the number that was drawn, and the places that won on it. */
+  mark(number: number, winners: readonly string[]): void;
   lock(isLocked: boolean): void;
 }
 
@@ -56,7 +55,7 @@ const SPOTS: readonly Spot[] = [
 ];
 
 export function createRouletteBoard(): RouletteBoard {
-  const picked = new Emitter<{ readonly group: Group; readonly value: string }>();
+  const picked = new Emitter<readonly [group: string, value: string]>();
   const places = SPOTS.map(({ group, value, look, area: [row, column, rows, columns], name }) => {
     const label = element('span', { class: 'roulette-bet-label' }, group === 'colors' ? '' : labelOf(value));
     const button = element(
@@ -65,7 +64,7 @@ export function createRouletteBoard(): RouletteBoard {
       label,
     );
     button.style.gridArea = `${row} / ${column} / span ${rows} / span ${columns}`;
-    button.addEventListener('click', () => picked.emit({ group, value }));
+    button.addEventListener('click', () => picked.emit([group, value]));
     return { button, value, name: name ?? labelOf(value) };
   });
 
@@ -80,8 +79,7 @@ export function createRouletteBoard(): RouletteBoard {
       const placed = new Map(entries.map(({ value, usd }) => [value, usd]));
       for (const { button, value, name } of places) layChips(button, name, placed.get(value) ?? 0);
     },
-    mark(number, bet) {
-      const winners = winningValues(bet, number);
+    mark(number, winners) {
       for (const { button, value } of places) {
         button.classList.toggle('winning', winners.includes(value));
         button.classList.toggle('current-result', value === `number${number}`);

@@ -15,7 +15,7 @@ export interface RouletteBetItem {
   readonly numbers: readonly number[];
 }
 
-interface RoulettePlace extends Place {
+export interface RoulettePlace extends Place {
   readonly group: Group;
 }
 export type RouletteSlipEntry = SlipEntry<RoulettePlace>;
@@ -80,12 +80,12 @@ export function labelOf(value: string): string {
 }
 
 /** Whether a bet wins on a number. */
-function covers(value: string, number: number): boolean {
+export function covers(value: string, number: number): boolean {
   return bets.get(value)?.numbers.includes(number) ?? false;
 }
 
 /** The bets of a slip that win on a number. */
-export function winningValues(entries: unknown, number: number): readonly string[] {
+function winningValues(entries: unknown, number: number): readonly string[] {
   if (!Array.isArray(entries)) return [];
   return entries
     .filter((entry) => entry && findPlace(places, entry) && covers(entry.value, number))

@@ -3,7 +3,6 @@ import { element } from '../../dom.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { createScaleButtons } from '../kit/scale-buttons.ts';
 import { drawChip } from './chip.ts';
-import type { SlipQuote } from './quote.ts';
 import type { Place } from './slip.ts';
 import type { TableSlip } from './table-slip.ts';
 import { usdText } from './usd.ts';
@@ -18,7 +17,7 @@ export interface SlipControls {
 /** The chips to choose from, and what the slip comes to. `id` begins the ids of the controls: "roulette". */
 export function createSlipControls<Key extends readonly string[], P extends Place>(
   id: string,
-  slip: TableSlip<Key, P, SlipQuote<P>>,
+  slip: TableSlip<Key, P>,
   unit: DisplayUnit,
 ): SlipControls {
   const button = (text: string, title: string, onClick: () => void, name: string) => {

@@ -101,7 +101,7 @@ test('a given total is shared out to the last unit, and the answer must repeat e
 
   const [first, second, third] = groups.numbers!;
   const bet = { amount: 0.1, state: { result: 5, numbers: [third, first, second], colors: [] } };
-  assert.equal(readRoulette(bet, groups)?.number, 5);
+  assert.equal(readRoulette(bet, groups)?.drawn, 5);
   for (const wrong of [
     { ...bet, amount: 0.2 },
     { ...bet, state: { ...bet.state, result: 37 } },

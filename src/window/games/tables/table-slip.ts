@@ -10,22 +10,22 @@ import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
 import { parseUsd, USD_SCALE, usdText } from './usd.ts';
 
 /** What the slip of a game needs of its model. */
-export interface SlipModel<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>> {
+export interface SlipModel<Key extends readonly string[], P extends Place> {
   createSlip(): UsdBetSlip<Key, P>;
-  quote(entries: readonly SlipEntry<P>[], rate: unknown): Quote;
+  quote(entries: readonly SlipEntry<P>[], rate: unknown): SlipQuote<P>;
   /** The words by which a place is named. */
   keyOf(place: P): Key;
 }
 
 /** The chips on the table of a window: the player lays them, and each bet of a run stakes them all. */
-export interface TableSlip<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>> {
+export interface TableSlip<Key extends readonly string[], P extends Place> {
   readonly stakes: Stakes;
   readonly changed: Signal<void>;
   readonly chip: number | null;
   readonly isLocked: boolean;
   chips(): readonly number[];
   entries(): readonly SlipEntry<P>[];
-  quote(): Quote;
+  quote(): SlipQuote<P>;
   choose(chip: number): void;
   /** Lays the chosen chip on a place. */
   lay(...place: Key): void;
@@ -40,11 +40,11 @@ export interface TableSlip<Key extends readonly string[], P extends Place, Quote
 const REFUSED_CHANGE = 'This change exceeds the supported USD amount or precision.';
 const REFUSED_STEP = 'The progression exceeds the supported USD amount or precision.';
 
-export function createTableSlip<Key extends readonly string[], P extends Place, Quote extends SlipQuote<P>>(
-  { createSlip, quote, keyOf }: SlipModel<Key, P, Quote>,
+export function createTableSlip<Key extends readonly string[], P extends Place>(
+  { createSlip, quote, keyOf }: SlipModel<Key, P>,
   unit: DisplayUnit,
   screen: Pick<Screen, 'advanced' | 'say' | 'tabChanged'>,
-): TableSlip<Key, P, Quote> {
+): TableSlip<Key, P> {
   const changed = new Emitter<void>();
   let slip = createSlip();
   let chip: number | null = null;

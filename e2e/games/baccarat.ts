@@ -1,0 +1,29 @@
+import { type Sample, times, usdt } from '../sample.ts';
+
+const cards = (names: string) =>
+  names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
+
+export const baccarat: Sample = {
+  async begin(page) {
+    await page.click('#baccaratChipStrip [data-usd="1"]');
+    await page.click('[data-value="player"]');
+  },
+  stopped: {
+    async choose(page) {
+      await page.click('[data-value="tie"]');
+      await page.click('[data-value="banker"]');
+      await page.click('#baccaratUndo');
+      await page.click('#baccaratStopWin');
+    },
+    // Player, banker, player, banker, and the third cards.
+    miss: cards('2S 9H KD KC 3H 4H'),
+    hit: cards('9S 8H KD AC 3H 4H'),
+    cells: ({ amount, payout, payoutMultiplier, state }) => [
+      { player: 'Player', tie: 'Tie', banker: 'Banker' }[String(state.result)],
+      'Player, Tie',
+      times(payoutMultiplier),
+      usdt(amount),
+      usdt(payout),
+    ],
+  },
+};

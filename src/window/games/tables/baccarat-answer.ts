@@ -1,0 +1,32 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import {
+  type BaccaratChoice,
+  type BaccaratHand,
+  type BaccaratStakes,
+  CHOICES,
+  readHand,
+  winnerOf,
+} from './baccarat-model.ts';
+import { isStaked, isTotalOf, type TableStake } from './table-stake.ts';
+
+/** A round as it was dealt. */
+export interface BaccaratDeal {
+  readonly result: BaccaratChoice;
+  readonly player: BaccaratHand;
+  readonly banker: BaccaratHand;
+}
+
+/** What has been dealt; null when the answer isn't to a bet of these stakes, or its cards don't make its result. */
+export function readBaccarat(
+  bet: Fields,
+  sent: BaccaratStakes,
+): { readonly drawn: BaccaratDeal; readonly stakes: readonly TableStake[] } | null {
+  const state = isRecord(bet.state) ? bet.state : {};
+  const stakes = CHOICES.map((value) => ({ value, amount: sent[value] })).filter(({ amount }) => amount > 0);
+  const isOurs =
+    isTotalOf(bet.amount, stakes) && CHOICES.every((value) => isStaked(state[value], sent[value]));
+  const [player, banker] = [readHand(state.playerCards), readHand(state.bankerCards)];
+  if (!isOurs || !player || !banker) return null;
+  const result = winnerOf(player, banker);
+  return result === state.result ? { drawn: { result, player, banker }, stakes } : null;
+}

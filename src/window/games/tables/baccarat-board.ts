@@ -1,0 +1,47 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { type BaccaratSlipEntry, choices } from './baccarat-model.ts';
+import { layChips } from './chip.ts';
+
+export interface BaccaratBoard {
+  readonly element: HTMLElement;
+  readonly picked: Signal<readonly [value: string]>;
+  show(entries: readonly BaccaratSlipEntry[]): void;
+  /** Marks the places that have won. */
+  mark(winners: readonly string[]): void;
+  lock(isLocked: boolean): void;
+}
+
+/** The three places of the cloth, with what each of them pays. */
+export function createBaccaratBoard(): BaccaratBoard {
+  const picked = new Emitter<readonly [value: string]>();
+  const places = choices.map(({ value, label, odds }) => {
+    const button = element(
+      'button',
+      { type: 'button', class: 'baccarat-bet', 'data-value': value },
+      element('span', { class: 'baccarat-bet-label' }, label),
+      element('span', { class: 'baccarat-bet-odds number' }, odds),
+    );
+    button.addEventListener('click', () => picked.emit([value]));
+    return { button, value, label };
+  });
+  return {
+    element: element(
+      'div',
+      { id: 'baccaratBoard', role: 'group', 'aria-label': 'Baccarat betting table' },
+      ...places.map(({ button }) => button),
+    ),
+    picked,
+    show(entries) {
+      for (const { button, value, label } of places) {
+        layChips(button, label, entries.find((entry) => entry.value === value)?.usd ?? 0);
+      }
+    },
+    mark(winners) {
+      for (const { button, value } of places) button.classList.toggle('winning', winners.includes(value));
+    },
+    lock(isLocked) {
+      for (const { button } of places) button.disabled = isLocked;
+    },
+  };
+}

@@ -1,0 +1,50 @@
+import { element } from '../../dom.ts';
+import { createCardHand, createPayoutSign } from '../kit/cards/table.ts';
+import { createPace } from '../kit/motion.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createRollHistory } from '../kit/roll-history.ts';
+import type { BaccaratDeal } from './baccarat-answer.ts';
+import { createBaccaratBoard } from './baccarat-board.ts';
+import { type BaccaratPlace, labelOf } from './baccarat-model.ts';
+import type { TableStage } from './table-game.ts';
+
+/** The last results, and the cloth: both hands, and the places for the chips. */
+export function createBaccaratStage(
+  tools: HTMLElement,
+): TableStage<readonly [value: string], BaccaratPlace, BaccaratDeal> {
+  const history = createRollHistory();
+  const player = createCardHand('Player', { 'data-side': 'player' });
+  const banker = createCardHand('Banker', { 'data-side': 'banker' });
+  const payout = createPayoutSign('baccaratMultiplier');
+  const board = createBaccaratBoard();
+  const pace = createPace();
+  const hands = element(
+    'div',
+    { class: 'baccarat-hands' },
+    player.element,
+    element('div', { class: 'baccarat-middle' }, payout.element),
+    banker.element,
+  );
+  for (const hand of [player, banker]) hand.show([null, null], null);
+
+  return {
+    elements: [
+      history.element,
+      element('div', { class: 'card-cloth baccarat-cloth' }, hands, board.element),
+      tools,
+    ],
+    picked: board.picked,
+    show: board.show,
+    lock: board.lock,
+    draw({ result, ...dealt }, { multiplier, payout: paid, winners }) {
+      hands.style.setProperty('--deal', `${pace()}ms`);
+      player.show(dealt.player.cards, dealt.player.score, result === 'player' ? 'ahead' : null);
+      banker.show(dealt.banker.cards, dealt.banker.score, result === 'banker' ? 'ahead' : null);
+      payout.show(multiplier, paid);
+      board.mark(winners);
+      const pill = history.add(labelOf(result), multiplier === 1 ? null : multiplier > 1);
+      pill.dataset.result = result;
+      pill.title = `${labelOf(result)}: ${formatTimes(multiplier)}`;
+    },
+  };
+}

@@ -1,0 +1,170 @@
+import { getGame } from '../../../common/games.ts';
+import type { Fields } from '../../../common/json.ts';
+import { trimZeros } from '../../../common/money/decimal.ts';
+import { normalizeCurrency } from '../../../common/replies.ts';
+import type { Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { checkSetting } from '../kit/driver.ts';
+import { checkBox } from '../kit/fields.ts';
+import type { Outcome } from '../kit/game.ts';
+import { type GameModule, generationGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { type Allocation, type SlipQuote, shareOut } from './quote.ts';
+import type { Place, SlipEntry } from './slip.ts';
+import { createSlipControls } from './slip-controls.ts';
+import { createTableSlip, type SlipModel } from './table-slip.ts';
+import type { TableStake } from './table-stake.ts';
+import { usdText } from './usd.ts';
+
+/** What is special about a game of chips. `Drawn` is what the casino draws: a number, or two hands of cards. */
+export interface TableGame<Key extends readonly string[], P extends Place, Sent extends object, Drawn> {
+  readonly id: string;
+  readonly model: SlipModel<Key, P>;
+  /** A place by the name that the table has for it. */
+  readonly labelOf: (value: string) => string;
+  /** The stakes as the casino's request lists them. */
+  readonly list: (allocations: readonly Allocation<P>[]) => Sent;
+  /** What has been drawn; null when the answer isn't to these stakes. */
+  readonly read: (
+    bet: Fields,
+    sent: Sent,
+  ) => { readonly drawn: Drawn; readonly stakes: readonly TableStake[] } | null;
+  readonly wins: (value: string, drawn: Drawn) => boolean;
+  /** Without a winning place such a draw gives the stakes back: nothing is won or lost. */
+  readonly isPush?: (drawn: Drawn) => boolean;
+  /** What was drawn, in a row of results. */
+  readonly tell: (drawn: Drawn) => {
+    readonly cell: HTMLElement;
+    readonly data: Readonly<Record<string, string>>;
+  };
+  /** `tools` belong below the table. */
+  readonly createStage: (tools: HTMLElement) => TableStage<Key, P, Drawn>;
+}
+
+export interface TableStage<Key extends readonly string[], P extends Place, Drawn> {
+  readonly elements: readonly HTMLElement[];
+  /** A click on a place that takes chips. */
+  readonly picked: Signal<Key>;
+  /** Lays the chips of a slip on the table. */
+  show(entries: readonly SlipEntry<P>[]): void;
+  lock(isLocked: boolean): void;
+  draw(drawn: Drawn, worth: TableWorth): void;
+}
+
+/** What a draw has brought. */
+export interface TableWorth {
+  readonly multiplier: number;
+  /** With its unit. */
+  readonly payout: string;
+  /** The places that have won. */
+  readonly winners: readonly string[];
+}
+
+interface TableChoices<P extends Place> {
+  readonly quote: SlipQuote<P>;
+  readonly usdRate: number | null;
+  readonly stopsOnWin: boolean;
+}
+
+interface TableResult<P extends Place, Drawn> extends Outcome, TableChoices<P> {
+  readonly drawn: Drawn;
+  readonly stakes: readonly TableStake[];
+  readonly winners: readonly string[];
+}
+
+export function tableGame<Key extends readonly string[], P extends Place, Sent extends object, Drawn>(
+  table: TableGame<Key, P, Sent, Drawn>,
+): GameModule {
+  return generationGame<TableChoices<P>, TableResult<P, Drawn>>({
+    id: table.id,
+    columns: ['BetId', 'Result', 'Selections', 'Multiplier', 'Bet Size', 'Payout'],
+    gridClass: 'table-results-grid',
+    plainStake: 'unchanged',
+    checksAtStart: true,
+    texts: {
+      noToken: 'API key unavailable.',
+      input: 'Check the chips on the table.',
+      request: `${getGame(table.id)!.title} request failed. Stopped.`,
+    },
+
+    build(screen, { unit, code }) {
+      const slip = createTableSlip(table.model, unit, screen);
+      const controls = createSlipControls(table.id, slip, unit);
+      const stage = table.createStage(controls.tools);
+      const stopWin = checkBox(`${table.id}StopWin`, 'Stop To Win');
+      screen.stage.classList.add(`${table.id}-stage`);
+      screen.stage.append(...stage.elements);
+      screen.replaceAmount(...controls.rows);
+      screen.addStopRule(stopWin.row);
+
+      const showSlip = () => {
+        stage.show(slip.entries());
+        stage.lock(slip.isLocked);
+      };
+      stage.picked.listen((place) => slip.lay(...place));
+      slip.changed.listen(showSlip);
+      showSlip();
+
+      return {
+        stakes: slip.stakes,
+        settings: { chips: slip.setting, stopToWin: checkSetting(stopWin.input) },
+        running: slip.setRunning,
+        choices() {
+          const quote = slip.quote();
+          // A script names its own stakes, whatever lies on the table.
+          if (!quote.valid && !code.isActive()) return null;
+          return { quote, usdRate: unit.usdRate, stopsOnWin: stopWin.input.checked };
+        },
+        whyNot: () => slip.quote().error,
+        request: ({ quote }, { amount, currency, identifier }) => ({
+          currency,
+          identifier,
+          ...table.list(shareOut(quote.allocations, amount)),
+        }),
+        read(bet, basics, choices, request) {
+          const answer = table.read(bet, request as Sent);
+          if (!answer || normalizeCurrency(bet.currency) !== basics.currency) return null;
+          const { drawn, stakes } = answer;
+          const winners = stakes.map(({ value }) => value).filter((value) => table.wins(value, drawn));
+          const isPush = winners.length === 0 && table.isPush?.(drawn);
+          const side = isPush ? 'tie' : basics.multiplier >= 1 ? 'win' : 'loss';
+          return { ...basics, ...choices, drawn, stakes, winners, side };
+        },
+        row({ drawn, stakes, usdRate, multiplier, amount, payout, currency, winners, stopsOnWin }) {
+          const { cell, data } = table.tell(drawn);
+          const bets = element('span', {}, stakes.map(({ value }) => table.labelOf(value)).join(', '));
+          bets.title = stakes
+            .map(
+              (one) => `${one.value}: ${worth(one.amount, usdRate)}${one.amount} ${currency.toUpperCase()}`,
+            )
+            .join('\n');
+          return {
+            cells: [
+              cell,
+              bets,
+              formatTimes(multiplier),
+              unit.formatMoneyCell(amount, currency),
+              unit.formatMoneyCell(payout, currency),
+            ],
+            data: {
+              targetHit: winners.length > 0 ? '1' : '0',
+              payoutMultiplier: String(multiplier),
+              stopWin: stopsOnWin ? '1' : '0',
+              ...data,
+            },
+          };
+        },
+        localRule: ({ stopsOnWin, winners }) => ({ enabled: stopsOnWin, matched: winners.length > 0 }),
+        draw({ drawn, multiplier, payout, currency, winners }) {
+          const paid = trimZeros(unit.formatMoneyCell(payout, currency));
+          stage.draw(drawn, { multiplier, payout: paid, winners });
+        },
+      };
+    },
+  });
+}
+
+/** "$0.5 → ", as far as a rate is known. */
+function worth(amount: number, usdRate: number | null): string {
+  return usdRate === null ? '' : `${usdText(amount * usdRate)} → `;
+}
