@@ -2,10 +2,7 @@ import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
-import { selectOption, typeAmount } from './sample.ts';
-
-const cards = (names: string) =>
-  names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
+import { cards, drawInTurn, selectOption, typeAmount } from './sample.ts';
 
 let play: Playing;
 before(async () => {
@@ -38,9 +35,7 @@ test('every blackjack strategy plays rounds with splits, doubles and insurance a
   const strategies = ['perfect', 'wager', 'easy', 'bjc', 'optimal', 'wizard', '1326', 'oscarsGrind'];
   for (const strategy of strategies) {
     await selectOption(page, '#blackjackStrategy', strategy);
-    for (const names of dealt.toReversed()) {
-      simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards(names) });
-    }
+    drawInTurn(simulator, '/_api/casino/blackjack/bet', dealt.map(cards));
     const before = simulator.ledger.bets.length;
     const balance = Number(simulator.account.balanceText('usdt'));
     await page.click('.dice-start-button');

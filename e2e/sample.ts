@@ -1,4 +1,5 @@
 import type { LedgerBet } from '../simulator/ledger.ts';
+import type { Simulator } from '../simulator/simulator.ts';
 import type { PageHandle } from './page-handle.ts';
 
 /** How a test, or the practice run, plays a game. A game that only wants an amount needs no sample to be practised. */
@@ -36,3 +37,18 @@ export const selectOption = (page: PageHandle, selector: string, value: string) 
 /** Two ways in which rows write numbers. */
 export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;
 export const usdt = (value: unknown) => `${Number(value).toFixed(8)} USDT`;
+
+export interface Card {
+  readonly rank: string;
+  readonly suit: string;
+}
+
+/** "KS 10H" as the casino has them. */
+export const cards = (names: string): readonly Card[] =>
+  names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
+
+/** What the casino draws for the next bets, one after another. */
+export function drawInTurn({ misbehave }: Simulator, on: string, draws: readonly unknown[]): void {
+  // The rule that came last has the last word, and ends first.
+  for (const [i, drawn] of [...draws.entries()].reverse()) misbehave({ on, drawn, times: i + 1 });
+}

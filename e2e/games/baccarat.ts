@@ -1,7 +1,4 @@
-import { type Sample, times, usdt } from '../sample.ts';
-
-const cards = (names: string) =>
-  names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
+import { cards, type Sample, times, usdt } from '../sample.ts';
 
 export const baccarat: Sample = {
   async begin(page) {

@@ -1,11 +1,8 @@
-import { type Sample, times, usdt } from '../sample.ts';
+import { cards, type Sample, times, usdt } from '../sample.ts';
 
 interface Hand {
   readonly value: number;
 }
-
-const card = (name: string) => ({ rank: name.slice(0, -1), suit: name.slice(-1) });
-const cards = (names: string) => names.split(' ').map(card);
 
 export const blackjack: Sample = {
   stopped: {

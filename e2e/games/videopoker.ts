@@ -1,12 +1,5 @@
-import { type Sample, times, usdt } from '../sample.ts';
+import { type Card, cards, type Sample, times, usdt } from '../sample.ts';
 
-interface Card {
-  readonly rank: string;
-  readonly suit: string;
-}
-
-const cards = (names: string) =>
-  names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
 const SIGNS: Readonly<Record<string, string>> = { S: '♠', H: '♥', D: '♦', C: '♣' };
 const text = ({ rank, suit }: Card) => rank + SIGNS[suit];
 

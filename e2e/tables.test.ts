@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
+import { cards, drawInTurn } from './sample.ts';
 import { SAMPLES } from './samples.ts';
 
 let play: Playing;
@@ -74,4 +75,36 @@ test('a new run waits for the bets of the old one, which only get their rows', a
   assert.equal(placed(), before + 3);
   assert.equal(await page.run(() => document.querySelectorAll('.stop-hit').length), 0);
   assert.equal(await page.text('.roulette-number'), '2');
+});
+
+test('a tie in baccarat leaves the progression alone, and the cloth shows the cards that were dealt', async () => {
+  const { simulator } = play;
+  const [loss, tie, win] = ['2S 7H KD KC 3H', '9S 8H KD AC', '9D 6H KD AC'].map(cards);
+  const course = [loss, tie, tie, loss, win, tie, loss];
+  const page = await play.openGame('baccarat');
+  await SAMPLES.get('baccarat')!.begin!(page, '1');
+  await page.click('.originals-tab:nth-child(2)');
+  await page.run(() => {
+    const action = document.querySelector<HTMLSelectElement>('#lossAction')!;
+    action.value = 'increase';
+    action.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await page.type('#lossIncrease', '100');
+  await page.type('#betLimitInput', String(course.length));
+  drawInTurn(simulator, 'baccarat', course);
+  const before = simulator.ledger.bets.length;
+  await page.click('.dice-start-button');
+  await isIdle(page);
+  const booked = simulator.ledger.bets.slice(before);
+  assert.deepEqual(
+    booked.map(({ amount }) => Number(amount)),
+    [1, 2, 2, 2, 4, 1, 1],
+  );
+  const shown = await page.waitFor(() => {
+    const faces = [...document.querySelectorAll<HTMLElement>('.playing-card')].map(({ dataset }) => dataset);
+    const names = faces.map(({ rank = '', suit = '' }) => rank + suit).join(' ');
+    return names.startsWith('2S') && names;
+  });
+  assert.equal(shown, '2S KD 3H 7H KC');
+  assert.deepEqual(page.problems, []);
 });
