@@ -1,10 +1,17 @@
-// What each blackjack strategy loses of its stakes, over a million rounds with the practice casino's cards.
+// What each blackjack strategy loses of its stakes, over a million rounds with the practice casino's cards, and how
+// much of its bet it gives away by moves that are not the best. Luck blurs the first number, not the second.
 // node --import tsx bench/blackjack.ts [rounds [strategy...]]
 import { blackjack } from '../simulator/games/blackjack.ts';
+import { evaluateOptimal } from '../src/window/games/blackjack/basic-strategy.ts';
 import { DEFAULT_CHART } from '../src/window/games/blackjack/chart.ts';
 import { decide, type StrategyId } from '../src/window/games/blackjack/decide.ts';
 import { cardValue } from '../src/window/games/blackjack/hand.ts';
-import { deriveLegalActions, getActiveHandIndex } from '../src/window/games/blackjack/legal-actions.ts';
+import {
+  DEFAULT_RULES,
+  deriveLegalActions,
+  getActiveHandIndex,
+} from '../src/window/games/blackjack/legal-actions.ts';
+import { type Move, narrowMoves, type Situation } from '../src/window/games/blackjack/moves.ts';
 import { readRound } from '../src/window/games/blackjack/round.ts';
 import { STRATEGY_HELP } from '../src/window/games/blackjack/texts.ts';
 
@@ -34,36 +41,60 @@ function chanceOf(round: number): () => number {
   };
 }
 
-function playRound(strategy: StrategyId, round: number): { readonly stake: number; readonly payout: number } {
+const rules = { ...DEFAULT_RULES, mayDouble: () => true };
+const known = new Map<string, ReadonlyMap<Move, number>>();
+
+/** By how much a move is worse than the best one, in first stakes. */
+function costOf(move: Move, situation: Situation): number {
+  const key = JSON.stringify(situation);
+  const worth = known.get(key) ?? evaluateOptimal(situation, rules);
+  known.set(key, worth);
+  return Math.max(...worth.values()) - worth.get(move)!;
+}
+
+interface Sums {
+  stake: number;
+  payout: number;
+  givenAway: number;
+}
+
+function playRound(strategy: StrategyId, round: number, sums: Sums): void {
   const chance = chanceOf(round);
   const next = () => blackjack.draw(chance);
   let hand = blackjack.open(null, next);
   for (;;) {
     const { active, stakes = 1, pays, state } = blackjack.show(hand);
-    if (!active) return { stake: stakes, payout: pays };
+    if (!active) {
+      sums.stake += stakes;
+      sums.payout += pays;
+      return;
+    }
     const bet = { id: 'a', active, currency: 'usdt', amount: stakes, payout: 0, payoutMultiplier: 0, state };
     const table = readRound(bet)!;
     const { cards } = table.player[getActiveHandIndex(table)]!;
-    const action = decide(
-      { strategy, doubleMode: 'any', chart: DEFAULT_CHART },
-      {
-        cards: cards.map(cardValue),
-        dealer: cardValue(table.dealer.cards[0]!),
-        handCount: table.player.length,
-        legal: deriveLegalActions(table),
-      },
-    );
+    const situation = {
+      cards: cards.map(cardValue),
+      dealer: cardValue(table.dealer.cards[0]!),
+      handCount: table.player.length,
+    };
+    const legal = deriveLegalActions(table);
+    const action = decide({ strategy, doubleMode: 'any', chart: DEFAULT_CHART }, { ...situation, legal })!;
+    if (action !== 'noInsurance') {
+      const moves = legal as readonly Move[];
+      const open = { ...situation, legal: moves };
+      sums.givenAway += costOf(action as Move, { ...open, legal: narrowMoves(open, rules) });
+    }
     hand = step.play(hand, { action }, next);
   }
 }
 
 for (const strategy of named.length ? (named as StrategyId[]) : STRATEGIES) {
-  const sums = { stake: 0, payout: 0 };
-  for (let round = 0; round < rounds; round++) {
-    const { stake, payout } = playRound(strategy, round);
-    sums.stake += stake;
-    sums.payout += payout;
-  }
+  const sums = { stake: 0, payout: 0, givenAway: 0 };
+  for (let round = 0; round < rounds; round++) playRound(strategy, round, sums);
   const lost = ((sums.stake - sums.payout) / sums.stake) * 100;
-  console.log(`${STRATEGY_HELP[strategy].title.padEnd(20)}loses ${lost.toFixed(3)} % of its stakes`);
+  const givenAway = (sums.givenAway / rounds) * 100;
+  const title = STRATEGY_HELP[strategy].title.padEnd(20);
+  console.log(
+    `${title}loses ${lost.toFixed(3)} % of its stakes, gives away ${givenAway.toFixed(3)} % of its bet`,
+  );
 }

@@ -5,13 +5,12 @@ import { type Step, Unconfirmed } from '../kit/hand.ts';
 import { secureIdentifier } from '../kit/identifier.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { NoResult } from '../kit/reply.ts';
 import { createScaleButtons, scaleAmount } from '../kit/scale-buttons.ts';
 import { amountStakes, strictAmounts } from '../kit/stakes.ts';
 import { blackjackStrategyVendor } from './basic-strategy.ts';
 import { createBlackjackControls } from './controls.ts';
 import { type BlackjackSettings, decide, progressionOf } from './decide.ts';
-import { describeFault, describeNoBet, keepFailure } from './failure.ts';
+import { describeFault, explainNoBet, keepFailure } from './failure.ts';
 import { cardValue } from './hand.ts';
 import { deriveLegalActions, getActiveHandIndex, insurancePending } from './legal-actions.ts';
 import { type BlackjackAction, type BlackjackRound, readRound } from './round.ts';
@@ -114,10 +113,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         try {
           return await send();
         } catch (error) {
-          keepFailure(describeNoBet(step ? actionOf(step) : 'bet', step && held, error));
-          const hasNoBalance =
-            error instanceof NoResult && error.fate === 'refused' && lacksBalance(error.body);
-          throw hasNoBalance ? new NoResult('refused', FAILURES.noBalance, error.body, error.status) : error;
+          throw explainNoBet(step ? actionOf(step) : 'bet', step && held, error);
         }
       },
       follow(bet, { stake }, before, step) {
@@ -130,8 +126,8 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
               ? checkTransition(round, before, actionOf(step), stake.amount)
               : checkOpening(round, stake.amount);
         if (fault) {
-          keepFailure(describeFault(action, before, bet, fault));
-          throw new Unconfirmed(FAILURES.unconfirmed(step ? 'action' : 'deal', `${action}:${fault}`));
+          const record = keepFailure(describeFault(action, before, bet, fault));
+          throw new Unconfirmed(FAILURES.unconfirmed(record));
         }
         held = round;
         return round;

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { HttpError } from '../../../common/fate.ts';
 import { NoResult } from '../kit/reply.ts';
 import { describeFault, describeNoBet } from './failure.ts';
+import { FAILURES } from './texts.ts';
 
 test('a failure record holds what explains it, and nothing that a casino could slip into it', () => {
   const hand = (rank: string) => ({
@@ -33,5 +35,8 @@ test('it tells by a word of its own why no bet came back', () => {
   assert.deepEqual([refused.code, refused.status, refused.errorTypes.length], ['http', 400, 5]);
   assert.deepEqual(refused.errorTypes.slice(0, 2), ['?', 'tooFast']);
   assert.equal(describeNoBet('bet', null, new NoResult('refused', 'No.', { errors }, 200)).code, 'api');
-  assert.deepEqual(describeNoBet('hit', null, new Error('lost')).code, 'request');
+  const broken = describeNoBet('bet', null, new HttpError(500, 'Down.'));
+  assert.match(FAILURES.unconfirmed(broken), /^The deal could not be confirmed.* \[bet:http\/500\]$/);
+  const lost = describeNoBet('hit', null, new Error('lost'));
+  assert.match(FAILURES.unconfirmed(lost), /^The action could not be confirmed.* \[hit:request\/0\]$/);
 });

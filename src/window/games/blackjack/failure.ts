@@ -1,8 +1,10 @@
+import { HttpError } from '../../../common/fate.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import { replyErrors } from '../../../common/refusals.ts';
+import { isParallelBetRefusal, lacksBalance, replyErrors } from '../../../common/refusals.ts';
 import { RANKS, SUITS } from '../kit/cards/card.ts';
-import { NoResult } from '../kit/reply.ts';
-import { HISTORY_WORDS } from './texts.ts';
+import { Unconfirmed } from '../kit/hand.ts';
+import { NoResult, readFailure } from '../kit/reply.ts';
+import { FAILURES, HISTORY_WORDS } from './texts.ts';
 
 /** What went wrong with an answer, for who looks into it later. It names no bet, no amount of the player's balance. */
 export interface BlackjackFailureRecord {
@@ -38,12 +40,13 @@ const MOST_ERRORS = 5;
 
 /** Why no bet came back at all. */
 export function describeNoBet(action: string, before: unknown, error: unknown): BlackjackFailureRecord {
-  const { body, status } = error instanceof NoResult ? error : { body: null, status: 0 };
+  const body = error instanceof NoResult ? error.body : null;
+  const status = error instanceof NoResult || error instanceof HttpError ? error.status : 0;
   const isHttp = status !== 0 && (status < 200 || status > 299);
   return {
     action,
     status,
-    code: error instanceof NoResult ? (isHttp ? 'http' : 'api') : 'request',
+    code: isHttp ? 'http' : error instanceof NoResult ? 'api' : 'request',
     errorTypes: replyErrors(body)
       .slice(0, MOST_ERRORS)
       .map(({ type }) => (/^[a-z]\w{0,63}$/i.test(type) ? type : '?')),
@@ -69,9 +72,21 @@ export function describeFault(
   };
 }
 
-export function keepFailure(record: BlackjackFailureRecord): void {
+export function keepFailure(record: BlackjackFailureRecord): BlackjackFailureRecord {
   globalThis.__VORN_BLACKJACK_LAST_FAILURE__ = record;
   console.warn(`[VORN Blackjack] ${JSON.stringify(record)}`);
+  return record;
+}
+
+/** Why no bet came back, in words for the player. What only says that he must wait is no failure. */
+export function explainNoBet(action: string, before: unknown, error: unknown): unknown {
+  const { fate, body, needsPlayer } = readFailure(error);
+  if (fate === 'not sent' || isParallelBetRefusal(body)) return error;
+  const record = keepFailure(describeNoBet(action, before, error));
+  if (fate === 'refused' && lacksBalance(body)) {
+    return new NoResult(fate, FAILURES.noBalance, body, record.status);
+  }
+  return fate === 'refused' || needsPlayer ? error : new Unconfirmed(FAILURES.unconfirmed(record));
 }
 
 function blackjackFailureSnapshot(bet: unknown): BlackjackFailureSnapshot | null {

@@ -1,5 +1,6 @@
 import type { ChartAction, ChartSection } from './chart.ts';
 import type { StrategyId } from './decide.ts';
+import type { BlackjackFailureRecord } from './failure.ts';
 import type { DoubleMode } from './moves.ts';
 
 /** The strategies as the player chooses them; "bjc" stands for its three variants. */
@@ -102,9 +103,8 @@ export const FAILURES = {
   noAction: 'No available action. Check the active hand.',
   noBalance: 'You do not have enough balance to do that.',
   tooHigh: 'The progression exceeds the supported amount.',
-  /** `trace`: the action and what is wrong with its answer. */
-  unconfirmed: (what: 'deal' | 'action', trace: string) =>
-    `The ${what} could not be confirmed. Check your active hand on Stake. [${trace}]`,
+  unconfirmed: ({ action, code, status }: Pick<BlackjackFailureRecord, 'action' | 'code' | 'status'>) =>
+    `The ${action === 'bet' ? 'deal' : 'action'} could not be confirmed. Check your active hand on Stake. [${action}:${code}/${status}]`,
 } as const;
 
 export const SIDE_TEXTS = { win: 'Win', loss: 'Loss', tie: 'Tie' } as const;
