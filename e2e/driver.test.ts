@@ -21,6 +21,48 @@ interface Case {
 }
 
 const GAMES: Readonly<Record<string, Case>> = {
+  dice: {
+    record: 'dice/dice',
+    wanted: { condition: 'below', target: 25, stopOnTarget: true },
+    sent: { amount: 0.3, condition: 'below', target: 25 },
+    refused: { target: 100 },
+  },
+  primedice: {
+    record: 'primedice/primedice',
+    wanted: { condition: 'rollBetween', target1: 10, target2: 30 },
+    sent: { amount: 0.3, condition: 'rollBetween', target1: 10, target2: 30 },
+    refused: { condition: 'rollAround' },
+  },
+  limbo: {
+    record: 'limbo/limbo',
+    wanted: { multiplier: 3.5, stopOnTarget: false },
+    sent: { amount: 0.3, multiplierTarget: 3.5 },
+    refused: { multiplier: 0.5 },
+  },
+  plinko: {
+    record: 'plinko/plinko',
+    wanted: { risk: 'high', rows: 8 },
+    sent: { amount: 0.3, risk: 'high', rows: 8 },
+    refused: { rows: 7 },
+  },
+  keno: {
+    record: 'keno/keno',
+    wanted: { risk: 'high', numbers: [3, 9] },
+    sent: { amount: 0.3, risk: 'high', numbers: [2, 8] },
+    refused: { numbers: [41] },
+  },
+  wheel: {
+    record: 'wheel/wheel',
+    wanted: { risk: 'high', segments: 50, stopMultiplier: 49.5, stopExact: true },
+    sent: { amount: 0.3, risk: 'high', segments: 50 },
+    refused: { segments: 11 },
+  },
+  blackjack: {
+    record: 'blackjack/blackjack',
+    wanted: { strategy: 'optimal', double: '10or11', stopWin: true },
+    sent: { amount: 0.3 },
+    refused: { strategy: 'luck' },
+  },
   mines: {
     record: 'mines/mines',
     wanted: { mines: 5, fields: [7, 2], stopPayout: 1.5 },
@@ -91,6 +133,18 @@ const GAMES: Readonly<Record<string, Case>> = {
     },
     refused: { chips: [{ group: 'numbers', value: 'colorRed', usd: 1 }] },
   },
+  baccarat: {
+    record: 'tables/baccarat',
+    wanted: {
+      chips: [
+        { value: 'tie', usd: 1 },
+        { value: 'player', usd: 2 },
+      ],
+      stopToWin: true,
+    },
+    sent: { tie: 0.1, player: 0.2, banker: 0 },
+    refused: { chips: [{ value: 'bank', usd: 1 }] },
+  },
 };
 
 for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAMES)) {
@@ -113,7 +167,8 @@ for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAME
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.ok(await page.run(() => driver.start(0.3)));
     assert.equal(await page.run(() => driver.state), 'running');
-    const body = (await page.run(() => passPeriod())) as Settings;
+    const request = (await page.run(() => passPeriod())) as Settings;
+    const body = (request.variables ?? request) as Settings;
     const found = Object.fromEntries(Object.keys(sent).map((key) => [key, body[key]]));
     assert.deepEqual(found, sent);
     await page.run(() => driver.stop());
