@@ -35,17 +35,24 @@ const PROOFS: Partial<Record<GameId, (bet: LedgerBet) => boolean>> = {
   roulette: ({ state }) => [1, 3, 5, 7, 9].includes(state.result as number),
   hilo: ({ state }) => (state.rounds as unknown[]).length === 2,
   videopoker: pays(2),
+  dragontower: ({ state }) => state.difficulty === 'easy' && (state.playerRounds as unknown[]).length === 2,
+  chicken: ({ payoutMultiplier, state }) => payoutMultiplier > 1.5 && state.difficulty === 'easy',
+  pump: pays(2.01),
+  snake: pays(2),
+  diamonds: pays(2),
+  cases: ({ payoutMultiplier, state }) => payoutMultiplier >= 2 && state.difficulty === 'medium',
+  tarot: pays(2),
 };
 
 /** What the home window says once the game's run is over. */
-async function readOutcome(rules: string): Promise<string> {
-  const look = (rule: string) => {
-    const isShown = document.querySelector('.challenge-card.active')?.textContent?.includes(rule);
+async function readOutcome(game: string): Promise<string> {
+  const look = (name: string) => {
+    const isShown = document.querySelector('.challenge-card.active h3')?.textContent === name;
     const doing = document.querySelector('.challenges-doing')?.textContent ?? '';
     return isShown && /^(?:Waiting|Your turn)/.test(doing) ? doing : null;
   };
   for (let patience = 600; patience; patience--) {
-    const said = await play.home.run(look, rules);
+    const said = await play.home.run(look, game);
     if (said) return said;
     await pause(50);
   }
@@ -62,7 +69,7 @@ for (const [title, rules] of ANNOUNCED) {
     const placed = ledger.bets.length;
     channel.publish('Stake Vizirivar Challenge begins in 1 minute! Min bet $0.10', 1);
     channel.publish(`Let the Vizirivar Challenge begin!\nGame 1: ${title}\n${rules}`);
-    assert.match(await readOutcome(rules.split('\n')[0]!), /Your bet for this game was sent in/);
+    assert.match(await readOutcome(title), /Your bet for this game was sent in/);
 
     const { message } = casino.chat.at(-1)!;
     const bet = ledger.bets.find(({ iid }) => iid.replace('house:', 'casino:') === message)!;

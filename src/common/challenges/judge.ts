@@ -30,6 +30,12 @@ export function leastOf(goal: MultiplierGoal | undefined): number {
   return goal.mode === 'range' ? goal.min : goal.value;
 }
 
+/** The highest multiplier that a goal lets pass. */
+export function highestOf(goal: MultiplierGoal | undefined): number {
+  if (goal?.mode === 'range') return goal.max;
+  return goal?.mode === 'exact' ? goal.value : Number.POSITIVE_INFINITY;
+}
+
 /** The first thing that a rule asks for and a game can't give; null: it can give all. */
 export function findUnsupported(record: object, supported: readonly string[]): string | null {
   return Object.keys(record).find((key) => !supported.includes(key)) ?? null;

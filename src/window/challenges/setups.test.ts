@@ -73,6 +73,27 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
     { way: 'opened', startRank: 'K', openedMode: 'atLeast', openedCards: 4, openedColor: 'red' },
   ],
   ['Hilo', 'Hit 5x', null],
+  ['Snakes', 'Hit 2.5x', { autoTarget: false, difficulty: 'medium', rolls: 1 }],
+  ['Snakes', 'Hit at least 2x on expert difficulty', { autoTarget: false, difficulty: 'expert', rolls: 1 }],
+  ['Chicken', 'Hit more than 24.5x on hard difficulty', { difficulty: 'hard', rounds: 9 }],
+  ['Chicken', 'Hit 9.31x', { difficulty: 'medium', rounds: 10 }],
+  ['Pump', 'Pump over 10x', { difficulty: 'medium', rounds: 13 }],
+  ['Dragon Tower', 'Collect 5 eggs in a row on expert mode', { difficulty: 'expert', rounds: 5 }],
+  ['Dragon Tower', 'Collect 10 eggs in a row', null],
+  ['Cases', 'Get 3x or higher, play on medium difficulty', { difficulty: 'medium' }],
+  ['Cases', 'Get 9999x or higher', { difficulty: 'expert' }],
+  ['Cases', 'Get 9999x or higher on easy difficulty', null],
+  ['Tarot', 'Hit at least 25x', { difficulty: 'expert' }],
+  ['Tarot', 'Hit a card multiplier of exactly 24x', { difficulty: 'hard' }],
+  ['Tarot', 'Hit a card multiplier of exactly 24x on the left side', null],
+  [
+    'Diamonds',
+    '2 red then 3 blue in that exact order',
+    { stopPattern: true, patternMode: 'sequence', pattern: ['red', 'red', 'blue', 'blue', 'blue'] },
+  ],
+  ['Diamonds', 'Hit at least 4x', { stopPattern: false }],
+  ['Diamonds', 'Hit 6x', null],
+  ['Diamonds', 'Hit red, blue, green, cyan and yellow', null],
 ];
 
 for (const [title, rules, settings] of SETTINGS) {
@@ -86,6 +107,12 @@ const card = (text: string) => ({ rank: text.slice(0, -1), suit: text.at(-1) });
 const hiloState = (start: string, ...rounds: readonly (readonly [guess: string, card: string])[]) => ({
   startCard: card(start),
   rounds: rounds.map(([guess, next]) => ({ guess, card: card(next), payoutMultiplier: 1.5 })),
+});
+
+const spread = (left: number, middle: number, right: number) => ({
+  leftMultiplier: { id: 1, multiplier: left },
+  middleMultiplier: { id: 2, multiplier: middle },
+  rightMultiplier: { id: 3, multiplier: right },
 });
 
 test('a settled bet is judged by the rule itself', () => {
@@ -112,13 +139,13 @@ test('a settled bet is judged by the rule itself', () => {
     [
       'Keno',
       'Hit the next numbers: 5, 12',
-      { state: { selectedNumbers: [4, 11], drawnNumbers: [4, 11, 20] } },
+      { payout: 2, state: { selectedNumbers: [4, 11], drawnNumbers: [4, 11, 20] } },
       true,
     ],
     [
       'Keno',
       'Hit the next numbers: 5, 12',
-      { state: { selectedNumbers: [4, 11], drawnNumbers: [4, 12, 20] } },
+      { payout: 2, state: { selectedNumbers: [4, 11], drawnNumbers: [4, 12, 20] } },
       false,
     ],
     ['Mines', 'Mines: 3. Hit 1.13x', { payout: 1.125, payoutMultiplier: 1.125 }, true],
@@ -136,6 +163,26 @@ test('a settled bet is judged by the rule itself', () => {
       'Sequence: A 10 J',
       { payout: 2, state: hiloState('AH', ['higher', '10H'], ['higher', 'QC']) },
       false,
+    ],
+    ['Tarot', 'Hit a card multiplier of at least 3x', { payout: 5, state: spread(1, 5, 1) }, true],
+    ['Tarot', 'Hit a card multiplier of at least 3x', { payout: 4, state: spread(2, 1, 2) }, false],
+    [
+      'Diamonds',
+      'Get 2 red and 3 blue',
+      { payout: 4, state: { hand: ['blue', 'red', 'blue', 'red', 'blue'] } },
+      true,
+    ],
+    [
+      'Diamonds',
+      'Get 2 red and 3 blue',
+      { payout: 4, state: { hand: ['blue', 'red', 'red', 'red', 'blue'] } },
+      false,
+    ],
+    [
+      'Video Poker',
+      'Pair of kings',
+      { payout: 1, state: { playerHand: ['KH', 'KS', '7D', '5C', '2D'].map(card) } },
+      true,
     ],
     [
       'Video Poker',

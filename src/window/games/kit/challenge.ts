@@ -4,7 +4,9 @@ import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { toCents } from '../../../common/rolls.ts';
+import type { Ways } from './difficulty-rounds.ts';
 import type { Settings } from './driver.ts';
+import { roundMultiplier } from './multipliers.ts';
 
 export type ChallengeSetup =
   | {
@@ -32,10 +34,12 @@ interface Vocabulary {
   readonly shown?: (multiplier: number) => number;
 }
 
-interface Aim {
+export interface Aim {
   readonly settings: Settings;
-  /** Whether a settled bet shows what is wanted. Without it the bet has to win. */
+  /** What a settled bet must show beside a win. */
   readonly fulfils?: (state: Fields) => boolean;
+  /** False: these rules ask for bets that never win. Whether he sends one in is the player's decision. */
+  readonly canWin?: boolean;
 }
 
 /** Whether a bet that returns so much wins, and pays what the rules ask for. */
@@ -57,15 +61,16 @@ export function challengeSetup(
     }
     const meets = (paid: number) => multiplier?.scope !== 'total' || meetsMultiplier(multiplier, shown(paid));
     const found = aim(rule, (paid) => paid > 1 && meets(paid));
-    if (!found) return { refused: `No winning bet of ${title} can bring this result.` };
-    const { fulfils } = found;
-    const mustWin = !fulfils || requireWin || result === 'win';
+    const { fulfils, canWin = true } = found ?? {};
+    if (!found || (requireWin && !canWin)) {
+      return { refused: `No winning bet of ${title} can bring this result.` };
+    }
     return {
       settings: found.settings,
       fulfils: (bet) =>
         meets(parseAmount(bet.payoutMultiplier)) &&
-        (!mustWin || hasWon(bet)) &&
-        (!fulfils || fulfils(isRecord(bet.state) ? bet.state : {})),
+        (!canWin || hasWon(bet)) &&
+        (fulfils?.(isRecord(bet.state) ? bet.state : {}) ?? true),
     };
   };
 }
@@ -105,6 +110,21 @@ export function easiestRounds<Way>(
   return likeliest(
     ways.filter((one) => counts.every((count) => count === one.count)),
     ({ multiplier }) => (pays(multiplier) ? 1 / multiplier : 0),
+  );
+}
+
+/** A game that goes as far as the player wants on a way of some difficulty. */
+export function wayChallenge(ways: Ways): PrepareChallenge {
+  return challengeSetup(
+    { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'], shown: roundMultiplier },
+    (rule, pays) => {
+      const ladders = allowed(Object.keys(ways), rule.difficulty).map((way) => ({
+        way,
+        payouts: ways[way]!,
+      }));
+      const found = easiestRounds(ladders, rule, pays);
+      return found && { settings: { difficulty: found.way, rounds: found.count } };
+    },
   );
 }
 

@@ -5,6 +5,11 @@ export function cutMultiplier(multiplier: number): number {
   return Math.floor(multiplier * 100 + 0.0000001) / 100;
 }
 
+/** To the nearest hundredth, where the tables of a game are written that way. */
+export function roundMultiplier(multiplier: number): number {
+  return Number(multiplier.toFixed(2));
+}
+
 /** "5,649,504.98x"; other parts of the page read the number back from there. */
 export function formatTimes(multiplier: number): string {
   return `${GROUPED.format(cutMultiplier(multiplier))}x`;

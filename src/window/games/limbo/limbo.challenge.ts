@@ -1,4 +1,4 @@
-import { leastOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { highestOf, leastOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { challengeSetup } from '../kit/challenge.ts';
 
@@ -12,9 +12,8 @@ export const prepareChallenge = challengeSetup(
     if (!pays(target)) return null;
     return {
       settings: { multiplier: target, extraBet: false },
-      ...(resultMultiplier && {
-        fulfils: ({ result }) => meetsMultiplier(resultMultiplier, parseAmount(result)),
-      }),
+      canWin: highestOf(resultMultiplier) >= target,
+      fulfils: ({ result }) => !resultMultiplier || meetsMultiplier(resultMultiplier, parseAmount(result)),
     };
   },
 );

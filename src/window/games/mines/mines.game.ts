@@ -3,12 +3,12 @@ import { element } from '../../dom.ts';
 import { numberSetting } from '../kit/driver.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatTimes, roundMultiplier } from '../kit/multipliers.ts';
 import { createPayoutStop } from '../kit/payout-stop.ts';
 import { type Picks, readPicks } from '../kit/picks.ts';
 import { createMinesBoard } from './board.ts';
 import { createMinesControls } from './controls.ts';
-import { FIELDS, rounded } from './model.ts';
+import { FIELDS } from './model.ts';
 
 interface MinesChoices {
   readonly minesCount: number;
@@ -76,7 +76,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
             }),
           ),
           `${minesCount} / ${fields.length}`,
-          formatTimes(rounded(multiplier)),
+          formatTimes(roundMultiplier(multiplier)),
           unit.formatMoneyCell(payout, currency),
         ],
       }),

@@ -1,3 +1,4 @@
+import { roundMultiplier } from '../kit/multipliers.ts';
 import { binomial } from '../kit/numbers.ts';
 import { type Picks, togglePick } from '../kit/picks.ts';
 
@@ -16,14 +17,9 @@ export function minesMultiplier(mines: number, picks: number): number {
   return PAYBACK * (binomial(FIELDS, picks) / binomial(FIELDS - mines, picks));
 }
 
-/** A multiplier as this game shows it: to the nearest hundredth. */
-export function rounded(multiplier: number): number {
-  return Number(multiplier.toFixed(2));
-}
-
 /** What 1, 2, 3 ... opened fields pay. */
 export function payouts(mines: number): readonly number[] {
-  return Array.from({ length: mostPicks(mines) }, (_, i) => rounded(minesMultiplier(mines, i + 1)));
+  return Array.from({ length: mostPicks(mines) }, (_, i) => roundMultiplier(minesMultiplier(mines, i + 1)));
 }
 
 /** The fields after a click. The last one stays, and no more than `most` fit in. */

@@ -1,3 +1,4 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
 import type { Level } from '../../../common/scripts/choices.ts';
 import { isSameMultiplier } from '../kit/multipliers.ts';
 
@@ -44,4 +45,18 @@ export function isSoundStop({ mode, totalTarget, position, cardTarget }: TarotSt
 export function meetsStop(stop: TarotStop, total: number, spread: Spread): boolean {
   if (stop.mode === 'total') return total >= stop.totalTarget;
   return stop.mode === 'card' && isSameMultiplier(spread[stop.position].multiplier, stop.cardTarget);
+}
+
+/** The three cards of an answer; null unless each is there with its number and its multiplier. */
+export function readSpread(state: Fields): Spread | null {
+  const { leftMultiplier: left, middleMultiplier: middle, rightMultiplier: right } = state;
+  return isCard(left) && isCard(middle) && isCard(right) ? { left, middle, right } : null;
+}
+
+function isCard(card: unknown): card is TarotCard {
+  if (!isRecord(card)) return false;
+  const { id, multiplier } = card;
+  return (
+    Number.isInteger(id) && (id as number) >= 0 && Number.isFinite(multiplier) && (multiplier as number) >= 0
+  );
 }

@@ -6,7 +6,7 @@ import { levelName } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createTarotControls } from './controls.ts';
-import { isSoundStop, meetsStop, positions, type Spread, type TarotCard, type TarotStop } from './model.ts';
+import { isSoundStop, meetsStop, positions, readSpread, type Spread, type TarotStop } from './model.ts';
 import { createTarotStage } from './stage.ts';
 
 interface TarotChoices {
@@ -95,17 +95,3 @@ export const game = generationGame<TarotChoices, TarotResult>({
     };
   },
 });
-
-/** The three cards of an answer; null unless each is there with its number and its multiplier. */
-function readSpread(state: Readonly<Record<string, unknown>>): Spread | null {
-  const { leftMultiplier: left, middleMultiplier: middle, rightMultiplier: right } = state;
-  return isCard(left) && isCard(middle) && isCard(right) ? { left, middle, right } : null;
-}
-
-function isCard(card: unknown): card is TarotCard {
-  if (!isRecord(card)) return false;
-  const { id, multiplier } = card;
-  return (
-    Number.isInteger(id) && (id as number) >= 0 && Number.isFinite(multiplier) && (multiplier as number) >= 0
-  );
-}

@@ -34,6 +34,8 @@ export const prepareChallenge = challengeSetup(
         suit: target.suit ?? '',
         pattern: target.pattern ?? '',
       },
+      // A pair of jacks gives back the stake and no more.
+      canWin: category !== 'jacksOrBetter',
       fulfils: ({ playerHand }) => matchesTarget(playerHand, target),
     };
   },

@@ -1,0 +1,4 @@
+import { wayChallenge } from '../kit/challenge.ts';
+import { ROADS } from './roads.ts';
+
+export const prepareChallenge = wayChallenge(ROADS);

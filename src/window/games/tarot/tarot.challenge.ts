@@ -1,0 +1,39 @@
+import { meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { LEVELS, type Level } from '../../../common/scripts/choices.ts';
+import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
+import { cardValues, positions, readSpread } from './model.ts';
+
+export const prepareChallenge = challengeSetup(
+  { settings: ['difficulty', 'side'], goals: ['multiplier'], hasCards: true },
+  (rule, pays) => {
+    const { multiplier } = rule.stop;
+    const goal = multiplier?.scope === 'card' ? multiplier : null;
+    const wanted = allowed(positions, rule.side);
+    if (wanted.length === 0 || (rule.side && !goal)) return null;
+    const hits = (cards: readonly number[]) =>
+      !goal || wanted.some((position) => meetsMultiplier(goal, cards[positions.indexOf(position)]!));
+    // The casino doesn't tell how often each card comes, so all count alike.
+    const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) => {
+      const spreads = allSpreads(level);
+      return spreads.filter((cards) => hits(cards) && pays(cards.reduce((a, b) => a * b))).length;
+    });
+    return (
+      difficulty && {
+        settings: { difficulty },
+        fulfils(state) {
+          const spread = readSpread(state);
+          return spread !== null && hits(positions.map((position) => spread[position].multiplier));
+        },
+      }
+    );
+  },
+);
+
+/** What the three cards may show together. */
+function allSpreads(level: Level): readonly (readonly number[])[] {
+  return positions.reduce<readonly (readonly number[])[]>(
+    (spreads, position) =>
+      spreads.flatMap((cards) => cardValues(level, position).map((value) => [...cards, value])),
+    [[]],
+  );
+}
