@@ -85,7 +85,7 @@ export function covers(value: string, number: number): boolean {
 }
 
 /** The bets of a slip that win on a number. */
-function winningValues(entries: unknown, number: number): readonly string[] {
+export function winningValues(entries: unknown, number: number): readonly string[] {
   if (!Array.isArray(entries)) return [];
   return entries
     .filter((entry) => entry && findPlace(places, entry) && covers(entry.value, number))
