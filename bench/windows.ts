@@ -1,39 +1,70 @@
-// Whether ten game windows that bet every 100 ms keep their pace, in sight and minimised.
-// npm run build && node --import tsx bench/windows.ts
+// How soon the first window is there, and what ten dice windows that bet every 100 ms cost: do they keep their pace,
+// in sight and minimised, and how much of the machine do they take? npm run bench -- windows
 import { setTimeout as pause } from 'node:timers/promises';
 import { startPlaying } from '../e2e/application.ts';
+import { quantile } from './figures.ts';
+import { loadOfChildren } from './processes.ts';
 
-const GAMES = [
-  'dice',
-  'plinko',
-  'primedice',
-  'wheel',
-  'dice',
-  'plinko',
-  'primedice',
-  'wheel',
-  'dice',
-  'dice',
-];
+const WINDOWS = 10;
+const PERIOD_MS = 100;
 const SECONDS = 15;
 
-const play = await startPlaying();
+const started = performance.now();
+// An account for each window tells the casino's books apart.
+const accounts = Array.from({ length: WINDOWS }, () => ({ balances: { usdt: 10_000 } }));
+const play = await startPlaying({ simulator: { accounts } });
+await play.home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
+console.log(`The first window can be used after ${((performance.now() - started) / 1000).toFixed(2)} s.`);
+
+const { simulator } = play;
 await play.signIn();
-const pages = await Promise.all(GAMES.map((game) => play.openGame(game)));
+const arrivals = new Map(simulator.accounts.map(({ name }): [string, number[]] => [name, []]));
+simulator.misbehave({
+  on: 'dice',
+  times: Number.POSITIVE_INFINITY,
+  async wait() {
+    arrivals.get(simulator.ledger.bets.at(-1)!.user)!.push(performance.now());
+  },
+});
+
+const first = await play.openGame('dice', { betIntervalMs: PERIOD_MS });
+await pause(2000);
+const alone = loadOfChildren().bytes;
+const others = simulator.accounts.slice(1).map((account) =>
+  play.openGame('dice', {
+    accessToken: account.token,
+    cookieHeader: `session=${account.session}`,
+    userName: account.name,
+    betIntervalMs: PERIOD_MS,
+  }),
+);
+const pages = [first, ...(await Promise.all(others))];
 for (const page of pages) {
   await page.type('.dice-basic-controls input.number', '0.01');
   await page.click('.dice-start-button');
 }
 
-const placed = () => play.simulator.ledger.totals({ currency: 'usdt' }).bets;
 async function measure(title: string): Promise<void> {
   await pause(2000);
-  const [before, start] = [placed(), performance.now()];
+  for (const times of arrivals.values()) times.length = 0;
+  const before = loadOfChildren();
   await pause(SECONDS * 1000);
-  const pace = ((placed() - before) * 1000) / (performance.now() - start);
-  console.log(`Ten games, ${title} ${pace.toFixed(1)} of 100 bets a second`);
+  const after = loadOfChildren();
+  const lists = [...arrivals.values()];
+  const gaps = lists.flatMap((times) => times.slice(1).map((time, i) => time - times[i]!));
+  const late = quantile(gaps, 0.99) - PERIOD_MS;
+  const bets = lists.reduce((sum, times) => sum + times.length, 0);
+  const core = ((after.cpu - before.cpu) / SECONDS) * 100;
+  console.log(
+    `Ten windows, ${title} ${(bets / SECONDS).toFixed(1)} of 100 bets a second, late by ${late.toFixed(0)} ms at p99; ${core.toFixed(0)} % of a core`,
+  );
+  if (title === SEEN) {
+    const each = (after.bytes - alone) / (WINDOWS - 1) / 2 ** 20;
+    console.log(`Each further window takes ${each.toFixed(0)} MiB.`);
+  }
 }
-await measure('in sight: ');
+const SEEN = 'in sight: ';
+await measure(SEEN);
 for (const { window } of pages) window.hide();
 await measure('minimised:');
 await play.stop();

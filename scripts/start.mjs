@@ -19,7 +19,7 @@ try {
     const { register } = await import('tsx/esm/api');
     register();
     const named = process.argv[2];
-    const benches = named ? [named] : ['statistics', 'road', 'windows', 'seeds'];
+    const benches = named ? [named] : ['statistics', 'road', 'windows'];
     const parts = isBench ? benches.map((name) => `bench/${name}`) : ['simulator/practice'];
     for (const part of parts) await import(`../${part}.ts`);
   } else {

@@ -1,0 +1,44 @@
+import { readdirSync, readFileSync } from 'node:fs';
+
+/** What the kernel counts in: a hundredth of a second. */
+const TICKS = 100;
+
+export interface Load {
+  /** Seconds of one core. */
+  readonly cpu: number;
+  readonly bytes: number;
+}
+
+/** What all processes that this one has started have used so far, and what they hold. Linux alone tells it. */
+export function loadOfChildren(): Load {
+  const parents = new Map<number, { parent: number; cpu: number }>();
+  for (const name of readdirSync('/proc').filter((entry) => /^\d+$/.test(entry))) {
+    const stat = read(`/proc/${name}/stat`);
+    // The name of the program, in brackets, may hold blanks.
+    const fields = stat
+      .slice(stat.lastIndexOf(')') + 2)
+      .split(' ')
+      .map(Number);
+    if (stat) parents.set(Number(name), { parent: fields[1]!, cpu: (fields[11]! + fields[12]!) / TICKS });
+  }
+  const isOurs = (id: number): boolean => {
+    const parent = parents.get(id)?.parent;
+    return parent !== undefined && (parent === process.pid || isOurs(parent));
+  };
+  const ours = [...parents].filter(([id]) => isOurs(id));
+  // What several processes share counts once.
+  const held = ours.map(([id]) => Number(/^Pss:\s*(\d+)/m.exec(read(`/proc/${id}/smaps_rollup`))?.[1] ?? 0));
+  return {
+    cpu: ours.reduce((sum, [, { cpu }]) => sum + cpu, 0),
+    bytes: held.reduce((sum, kilobytes) => sum + kilobytes * 1024, 0),
+  };
+}
+
+/** A process may end while it is looked at. */
+function read(path: string): string {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return '';
+  }
+}
