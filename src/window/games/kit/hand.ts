@@ -105,7 +105,7 @@ export class Unconfirmed extends Error {
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
 const NONE_OPEN = 'The casino lists no open hand any more. You can start again.';
-const UNKNOWN = 'Nobody knows how the last hand stands. Check it on the casino’s site.';
+const ADVICE = 'Look at the hand on the casino’s site.';
 
 export function runHandGame<Choices, State, Result extends Outcome>(
   game: HandGame<Choices, State, Result>,
@@ -346,7 +346,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */
   function beginDoubt(why: string, error?: unknown): void {
     isInDoubt = true;
-    const said = error instanceof Unconfirmed ? error.message : `${why} ${UNKNOWN}`;
+    const said = error instanceof Unconfirmed ? error.message : `${why.replace(/\.?$/, '.')} ${ADVICE}`;
     if (run.isOn) end(said, 'error');
     else screen.say(said, 'error');
     play.doubt?.(() => endDoubt('You can start again.'));

@@ -135,13 +135,16 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       request: (_, { amount, currency }) => ({ currency, amount }),
 
       async exchange(_, step, send) {
-        if (step) return send();
-        isOpen = true;
-        shelf.write({ phase: 'deal' });
+        if (!step) {
+          isOpen = true;
+          shelf.write({ phase: 'deal' });
+        }
         try {
           return await send();
         } catch (error) {
-          if (readFailure(error).fate !== 'uncertain') close();
+          const { fate, needsPlayer } = readFailure(error);
+          if (fate === 'uncertain') throw needsPlayer ? error : new Unconfirmed(FAILURES.unconfirmed);
+          if (!step) close();
           throw error;
         }
       },
