@@ -112,6 +112,12 @@ const GAMES: Readonly<Record<string, Case>> = {
     sent: { amount: 0.3, difficulty: 'hard', rollCount: 4 },
     refused: { difficulty: 'harder' },
   },
+  samurai: {
+    record: 'slots/samurai',
+    wanted: { stopPayout: 5 },
+    sent: { amount: 0.3, currency: 'btc' },
+    refused: { stopPayout: -1 },
+  },
   scarab: {
     record: 'slots/scarab',
     wanted: { lines: 20, stopPayout: 5 },

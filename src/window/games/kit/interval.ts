@@ -34,7 +34,10 @@ export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choi
 }
 
 export interface IntervalPlay<Choices, Result extends Outcome> extends Play<Choices, Result> {
-  /** Plays an answered bet to its end, where that takes further requests, and gives it settled. */
+  /**
+   * Plays an answered bet to its end, where that takes further requests, and gives it settled. Other bets may start
+   * meanwhile, but it counts for the bet count from the beginning.
+   */
   readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
 }
 
@@ -88,6 +91,11 @@ export function runIntervalGame<Choices, Result extends Outcome>(
   async function placeGameBet(): Promise<void> {
     if (!code.prepareNativeSnapshot() || !desk.params.accessToken || !flow.tryEnter()) return;
     const ofRun = run.number;
+    let isInGate = true;
+    const leaveGate = () => {
+      if (isInGate) flow.leave();
+      isInGate = false;
+    };
     inFlight += 1;
     try {
       // A script chooses anew for each bet.
@@ -102,6 +110,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
       const answered = findBet(game.id, answer);
+      if (play.finish) leaveGate();
       const bet = play.finish ? await play.finish(answered, stake) : answered;
       const result = play.read(
         bet,
@@ -114,7 +123,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       handleFailure(error, ofRun);
     } finally {
       inFlight -= 1;
-      flow.leave();
+      leaveGate();
       run.requestEnded();
     }
   }

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import type { Fields } from '../../../common/json.ts';
 import type { Emitter } from '../../../common/signal.ts';
 import { CasinoCheckError } from '../../casino/check-page.ts';
 import type { HouseBet } from './desk.ts';
@@ -243,6 +244,26 @@ test('a bet count of 3 gives exactly three bets, however they overlap', async ()
     assert.equal(table.log.filter((line) => line === 'sound').length, 1);
     assert.equal(table.state, 'idle');
   }
+});
+
+test('a bet that is still played to its end leaves the gate, and counts for the bet count all the while', async () => {
+  const seat = sit();
+  const ends: (() => void)[] = [];
+  const finish = (bet: Fields) => new Promise<Fields>((resolve) => ends.push(() => resolve(bet)));
+  runIntervalGame(interval, { ...play, finish }, seat.screen, seat.desk);
+  const { table, start } = seat;
+  table.limit = 2;
+  table.isSequential = true;
+  start();
+  for (const id of ['a', 'b', 'c']) {
+    table.tick();
+    table.tick();
+    await table.bets.at(-1)?.answer(settled(id, 0));
+  }
+  assert.deepEqual([table.bets.length, table.entered, table.rows.length], [2, 0, 0]);
+  for (const end of ends) end();
+  await new Promise((resolve) => setImmediate(resolve));
+  assert.deepEqual([table.rows.length, table.entered, table.state], [2, 0, 'idle']);
 });
 
 test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {

@@ -3,18 +3,29 @@ import { element } from '../../dom.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
 import type { Picture } from './picture.ts';
-import { createReels, type Reels } from './reels.ts';
+import { createReels, drawSymbol, type Reels } from './reels.ts';
+
+export interface FreeSpin {
+  readonly text: string;
+  /** It has brought something, or is being played. */
+  readonly isLit: boolean;
+  readonly title?: string;
+}
 
 export interface Cabinet extends Pick<Reels, 'spin'> {
   readonly elements: readonly HTMLElement[];
   /** What a bet has paid in all. */
   pay(multiplier: number): void;
+  /** Counts free spins on a board of their own, where they stay until others come. */
+  countFreeSpins(text: string, spins: readonly FreeSpin[]): void;
 }
 
 /** The machine that all slots share: reels, what they have paid, and a board for the free spins. */
-export function createCabinet(game: string, shown: Picture, freeSpins: HTMLElement): Cabinet {
+export function createCabinet(game: string, shown: Picture, scatter: string): Cabinet {
   const history = createRollHistory();
   const reels = createReels(game, shown);
+  const caption = element('span', {}, 'No free spins yet');
+  const boxes = element('div', { class: 'slot-spins' });
   const paid = element('output', { class: 'slot-paid number' }, '—');
   return {
     elements: [
@@ -23,7 +34,13 @@ export function createCabinet(game: string, shown: Picture, freeSpins: HTMLEleme
         'div',
         { class: 'slot-cabinet' },
         reels.element,
-        element('div', { class: 'slot-foot' }, freeSpins, paid),
+        element(
+          'div',
+          { class: 'slot-foot' },
+          drawSymbol(game, scatter),
+          element('div', { class: 'slot-free' }, caption, boxes),
+          paid,
+        ),
       ),
     ],
     spin: reels.spin,
@@ -32,6 +49,16 @@ export function createCabinet(game: string, shown: Picture, freeSpins: HTMLEleme
       paid.textContent = formatTimes(multiplier);
       paid.dataset.outcome = outcome;
       history.add(formatTimes(multiplier), outcome === 'tie' ? null : outcome === 'win');
+    },
+    countFreeSpins(text, spins) {
+      caption.textContent = text;
+      boxes.replaceChildren(
+        ...spins.map(({ text: inside, isLit, title }, i) => {
+          const box = element('span', { class: isLit ? 'slot-spin lit' : 'slot-spin', title }, inside);
+          box.style.setProperty('--turn', String(i));
+          return box;
+        }),
+      );
     },
   };
 }

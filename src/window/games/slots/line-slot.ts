@@ -1,4 +1,3 @@
-import { element } from '../../dom.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
 import { numberSetting } from '../kit/driver.ts';
 import { field, numberInput } from '../kit/fields.ts';
@@ -9,8 +8,7 @@ import { createPayoutStop } from '../kit/payout-stop.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import { createCabinet } from './cabinet.ts';
 import { createNaming, layOut, rowsOf, type Symbols } from './picture.ts';
-import { drawSymbol } from './reels.ts';
-import { type Round, readSlotBet, type SlotBet } from './rounds.ts';
+import { readSlotBet, type SlotBet } from './rounds.ts';
 
 interface LineChoices {
   readonly lines: number;
@@ -53,10 +51,9 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
         refuse(lines, '');
       });
       const stop = createPayoutStop('tomeStopPayout');
-      const freeSpins = createFreeSpins(drawSymbol(id, symbols.scatter));
-      const cabinet = createCabinet(id, layOut([], 0, symbols), freeSpins.element);
+      const cabinet = createCabinet(id, layOut([], 0, symbols), symbols.scatter);
       const nameOf = createNaming(symbols.regular);
-      screen.stage.classList.add('slot-stage');
+      screen.stage.classList.add('slot-stage', 'line-slot-stage');
       screen.stage.append(...cabinet.elements);
       screen.addControl(field('Lines', lines));
       screen.addStopRule(stop.row);
@@ -87,37 +84,18 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
           const wins = (first?.wins ?? []).map((win) => ({ ...win, symbol: nameOf(win.symbol) }));
           cabinet.spin(layOut(wins, first?.scatters ?? 0, symbols), wins.map(rowsOf));
           cabinet.pay(multiplier);
-          freeSpins.show(free);
+          if (free.length === 0) return;
+          const brought = free.reduce((sum, round) => sum + round.multiplier, 0);
+          cabinet.countFreeSpins(
+            `${free.length} free spins: ${formatTimes(brought)}`,
+            free.map((round, i) => ({
+              text: String(i + 1),
+              isLit: round.multiplier > 0,
+              title: formatTimes(round.multiplier),
+            })),
+          );
         },
       };
     },
   });
-}
-
-/** The free spins of the last bet that had any, one after the other. */
-function createFreeSpins(scatter: HTMLElement) {
-  const root = element('div', { class: 'slot-free muted' }, '3 × ', scatter, ' bring free spins');
-  return {
-    element: root,
-    show(rounds: readonly Round[]) {
-      root.classList.toggle('past', rounds.length === 0);
-      if (rounds.length === 0) return;
-      const total = rounds.reduce((sum, { multiplier }) => sum + multiplier, 0);
-      const spins = rounds.map(({ multiplier }, i) => {
-        const spin = element(
-          'span',
-          { class: multiplier > 0 ? 'slot-spin paid' : 'slot-spin' },
-          String(i + 1),
-        );
-        spin.title = formatTimes(multiplier);
-        spin.style.setProperty('--turn', String(i));
-        return spin;
-      });
-      root.classList.remove('muted');
-      root.replaceChildren(
-        `${rounds.length} free spins: ${formatTimes(total)}`,
-        element('div', {}, ...spins),
-      );
-    },
-  };
 }

@@ -1,0 +1,100 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { typeAmount } from './sample.ts';
+
+const BET = '/_api/casino/slots-samurai/bet';
+const NEXT = '/_api/casino/slots-samurai/next';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying();
+  await play.signIn();
+});
+afterEach(() => play.simulator.behave());
+after(() => play.stop());
+
+/** Every first spin opens so many free spins, each worth half the stake. */
+async function openWith(spins: number, bets: number): Promise<PageHandle> {
+  const { simulator } = play;
+  const spin = { regular: 0, free: 0.5, opens: { type: 'special', spins } };
+  simulator.misbehave({ on: BET, drawn: Array(spins + 1).fill(spin), times: bets });
+  const page = await play.openGame('samurai', { betIntervalMs: 10 });
+  await typeAmount(page, '1');
+  await page.type('#betLimitInput', String(bets));
+  return page;
+}
+
+const count = (path: string, from: number) =>
+  play.simulator.requests.slice(from).filter((request) => request.path === path).length;
+const isIdle = () => document.querySelector('[data-run="idle"]');
+const rows = (page: PageHandle, wanted: number) =>
+  page.waitFor((n) => document.querySelectorAll('.originals-results-row').length === n, wanted);
+
+/** Keeps the answers to free spins until the test lets them go. */
+function hold(times: number) {
+  const held: (() => void)[] = [];
+  const wait = () => new Promise<void>((resolve) => held.push(resolve));
+  play.simulator.misbehave({ on: NEXT, wait, times });
+  return {
+    async gather(wanted: number) {
+      while (held.length < wanted) await new Promise((resolve) => setTimeout(resolve, 10));
+    },
+    release(many = held.length) {
+      for (const go of held.splice(0, many)) go();
+    },
+  };
+}
+
+test('twelve open bets get their free spins at a time, and the thirteenth when one of them is over', async () => {
+  const { simulator } = play;
+  const page = await openWith(1, 13);
+  const from = simulator.requests.length;
+  const answers = hold(13);
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelectorAll('.slot-spin').length === 13);
+  await answers.gather(12);
+  assert.deepEqual([count(BET, from), count(NEXT, from)], [13, 12]);
+  assert.equal(await page.run(() => document.querySelectorAll('.slot-spin.lit').length), 12);
+  answers.release(1);
+  await rows(page, 1);
+  await answers.gather(12);
+  assert.equal(count(NEXT, from), 13);
+  answers.release();
+  await page.waitFor(isIdle);
+  await rows(page, 13);
+  assert.equal(count(BET, from), 13);
+  assert.deepEqual(page.problems, []);
+});
+
+test('a bet that stays open is asked forty times for its free spins, and gets one row', async () => {
+  const { simulator } = play;
+  const page = await openWith(41, 1);
+  const from = simulator.requests.length;
+  await page.click('.dice-start-button');
+  await page.waitFor(isIdle);
+  await rows(page, 1);
+  assert.deepEqual([count(BET, from), count(NEXT, from)], [1, 40]);
+  assert.match(await page.text('.originals-results-row'), /040020\.00x/);
+});
+
+test('Stop lets the open bets have their free spins, and each counts for the bet count from its first spin', async () => {
+  const { simulator } = play;
+  const booked = simulator.ledger.bets.length;
+  const page = await openWith(3, 5);
+  const from = simulator.requests.length;
+  const answers = hold(5);
+  await page.click('.dice-start-button');
+  await answers.gather(5);
+  await page.click('.dice-start-button');
+  answers.release();
+  await page.waitFor(isIdle);
+  assert.deepEqual([count(BET, from), count(NEXT, from)], [5, 15]);
+  const bets = simulator.ledger.bets.slice(booked);
+  assert.deepEqual(
+    bets.map(({ payout }) => Number(payout)),
+    Array(5).fill(1.5),
+  );
+  await rows(page, 5);
+});

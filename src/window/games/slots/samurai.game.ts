@@ -1,0 +1,141 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import type { Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createPayoutStop } from '../kit/payout-stop.ts';
+import { findBet } from '../kit/reply.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
+import { createCabinet } from './cabinet.ts';
+import { createChains, isSamuraiBetOpen } from './chains.ts';
+import { createNaming, type Picture, REELS, ROWS } from './picture.ts';
+
+interface SamuraiResult extends Outcome {
+  readonly scatters: number;
+  readonly freeSpins: number;
+  readonly bonusSpins: number;
+  /** Null when the casino has told none that these reels can show. */
+  readonly view: View | null;
+}
+
+type View = readonly (readonly unknown[])[];
+
+const UNFINISHED = 'Not all free spins of a bet could be played. Look at it on the casino’s site.';
+
+const SHOWN: Picture = [
+  ['fan', 'sword', 'coin'],
+  ['lantern', 'mask', 'blossom'],
+  ['coin', 'helmet', 'lantern'],
+  ['blossom', 'mask', 'fan'],
+  ['sword', 'fan', 'coin'],
+];
+
+export const game = intervalGame<object, SamuraiResult>({
+  id: 'samurai',
+  columns: ['BetId', 'Scatter', 'Free Spins', 'Bonus', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'samurai-results-grid',
+  amount: { id: 'samuraiAmount' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  lastBetEndsHandling: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit, send, clock }) {
+    const stop = createPayoutStop('samuraiStopPayout');
+    const cabinet = createCabinet('samurai', SHOWN, 'scatter');
+    const nameOf = createNaming(['sword', 'fan', 'lantern', 'helmet', 'mask', 'blossom', 'coin']);
+    screen.stage.classList.add('slot-stage');
+    screen.stage.append(...cabinet.elements);
+    screen.addStopRule(stop.row);
+
+    const spin = (view: View | null) => {
+      if (!view) return;
+      cabinet.spin(view.map((reel) => reel.map((name) => (name === 'scatter' ? name : nameOf(name)))));
+    };
+    let openBets = 0;
+    const playChain = createChains({
+      next: async (identifier) => findBet('samurai', await send('samurai', { identifier }, 'next')),
+      clock,
+      changed: (open, bet) =>
+        screen.drawSoon(() => {
+          openBets = open.length;
+          if (bet) spin(lastView(bet));
+          cabinet.countFreeSpins(
+            open.length === 1 ? 'Free spins of an open bet' : `Free spins of ${open.length} open bets`,
+            open.map(({ spins, isWaiting }) => ({
+              text: isWaiting ? '…' : String(spins),
+              isLit: !isWaiting,
+            })),
+          );
+        }),
+    });
+
+    return {
+      settings: { stopPayout: stop.setting },
+      choices: () => ({}),
+      request: (_choices, { currency, amount, identifier }) => ({ currency, amount, identifier }),
+      async finish(bet, { identifier }) {
+        const initialScatterCount = countScatters(bet);
+        if (!isSamuraiBetOpen(bet)) return { ...bet, initialScatterCount };
+        const last = await playChain(bet, identifier);
+        if (isSamuraiBetOpen(last)) screen.say(UNFINISHED, 'error');
+        return { ...last, initialScatterCount };
+      },
+      read(bet, basics) {
+        const count = (type: string) => roundsOf(bet).filter((round) => round.type === type).length;
+        return {
+          ...basics,
+          scatters: Number(bet.initialScatterCount),
+          freeSpins: count('special'),
+          bonusSpins: count('bonus'),
+          view: lastView(bet),
+          side: basics.multiplier > 0 ? 'win' : 'loss',
+        };
+      },
+      row: ({ scatters, freeSpins, bonusSpins, multiplier, amount, payout, currency }) => ({
+        cells: [
+          String(scatters),
+          String(freeSpins),
+          String(bonusSpins),
+          formatTimes(multiplier),
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: ruleFlags('stopLocal', stop.judge(multiplier)),
+      }),
+      localRule: ({ multiplier }) => stop.judge(multiplier),
+      draw({ multiplier, view, freeSpins, bonusSpins }) {
+        cabinet.pay(multiplier);
+        const spins = freeSpins + bonusSpins;
+        // Free spins have been seen one by one.
+        if (spins === 0) spin(view);
+        else if (openBets === 0)
+          cabinet.countFreeSpins(`${spins} free spins, in all ${formatTimes(multiplier)}`, []);
+      },
+    };
+  },
+});
+
+function roundsOf({ state }: Fields): readonly Fields[] {
+  return isRecord(state) && Array.isArray(state.rounds) ? state.rounds.filter(isRecord) : [];
+}
+
+function viewOf({ data }: Fields): View {
+  const view = isRecord(data) && Array.isArray(data.view) ? data.view : [];
+  return view.filter(Array.isArray);
+}
+
+function countScatters(bet: Fields): number {
+  return roundsOf(bet)
+    .flatMap(viewOf)
+    .flat()
+    .filter((symbol) => symbol === 'scatter').length;
+}
+
+/** The reels of the last round, whether the casino tells them one by one or row by row. */
+function lastView(bet: Fields): View | null {
+  const lists = roundsOf(bet).slice(-1).flatMap(viewOf);
+  const [first = []] = lists;
+  const reels = lists.length < first.length ? first.map((_, i) => lists.map((row) => row[i])) : lists;
+  const isShown = reels.length >= REELS && reels.every((reel) => reel.length >= ROWS);
+  return isShown ? reels.slice(0, REELS).map((reel) => reel.slice(0, ROWS)) : null;
+}
