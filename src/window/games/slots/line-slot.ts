@@ -62,9 +62,9 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
         settings: { lines: numberSetting(lines), stopPayout: stop.setting },
         choices: () => ({ lines: readLines(typedText(lines)) }),
         request,
-        read: (bet, basics, choices) => ({
+        read: (bet, basics, _choices, sent) => ({
           ...basics,
-          ...choices,
+          lines: linesOf(sent),
           ...readSlotBet(bet.state),
           side: basics.multiplier > 0 ? 'win' : 'loss',
         }),
@@ -98,4 +98,10 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
       };
     },
   });
+}
+
+/** As they were sent; a script may have chosen others than the page shows. */
+function linesOf(request: object): number {
+  const { variables = request } = request as { readonly variables?: object };
+  return (variables as LineChoices).lines;
 }

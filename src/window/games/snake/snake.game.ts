@@ -49,20 +49,21 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
         difficulty,
         rollCount,
       }),
-      read(bet, basics, choices, request) {
-        const played = { ...choices, ...(request as Pick<SnakeChoices, 'difficulty' | 'rollCount'>) };
+      read(bet, basics, { target, stopRule }, request) {
+        const { difficulty, rollCount } = request as SnakeChoices;
         const { multiplier } = basics;
-        const rolls = readRolls(bet.state, played.rollCount, multiplier);
+        const rolls = readRolls(bet.state, rollCount, multiplier);
         if (!rolls) return null;
-        const { target, stopRule } = played;
+        const isReached = stopRule === 'exact' ? Math.abs(multiplier - target) <= 1e-7 : multiplier >= target;
         return {
-          ...played,
-          ...rolls,
           ...basics,
+          ...rolls,
+          difficulty,
+          rollCount,
+          target,
+          stopRule,
           side: multiplier > 0 ? 'win' : 'loss',
-          isTargetHit:
-            multiplier > 0 &&
-            (stopRule === 'exact' ? Math.abs(multiplier - target) <= 1e-7 : multiplier >= target),
+          isTargetHit: multiplier > 0 && isReached,
         };
       },
       row({
