@@ -51,6 +51,15 @@ const GAMES: Readonly<Record<string, ScriptedGame>> = {
       fields: fields.map((field) => field - 1),
     }),
   },
+  snake: {
+    plan: (bet) => ({ difficulty: ['hard', 'master'][bet % 2], rounds: 1 + (bet % 5) }),
+    body: ({ difficulty, rounds }: { difficulty: string; rounds: number }) => ({
+      difficulty,
+      rollCount: rounds,
+    }),
+  },
+  samurai: { plan: () => ({}), body: () => ({}) },
+  scarab: { plan: (bet) => ({ lines: 1 + (bet % 20) }), body: (plan: Values) => plan },
 };
 
 let play: Playing;

@@ -54,7 +54,8 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
         const { multiplier } = basics;
         const rolls = readRolls(bet.state, rollCount, multiplier);
         if (!rolls) return null;
-        const isReached = stopRule === 'exact' ? Math.abs(multiplier - target) <= 1e-7 : multiplier >= target;
+        // A product of several tiles comes with what floating point leaves in its last places.
+        const isMet = Math.abs(multiplier - target) <= 1e-7;
         return {
           ...basics,
           ...rolls,
@@ -63,7 +64,7 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
           target,
           stopRule,
           side: multiplier > 0 ? 'win' : 'loss',
-          isTargetHit: multiplier > 0 && isReached,
+          isTargetHit: multiplier > 0 && (isMet || (stopRule !== 'exact' && multiplier > target)),
         };
       },
       row({
