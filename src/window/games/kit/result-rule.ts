@@ -1,6 +1,7 @@
 import { parseAmountText } from '../../../common/money/wallet.ts';
 import { element } from '../../dom.ts';
 import { refuse, typedText } from '../../typing.ts';
+import { checkSetting, numberSetting, type Setting, textSetting } from './driver.ts';
 import { checkBox, numberInput, selectInput } from './fields.ts';
 
 /** A stop rule on the multiplier that the casino drew. */
@@ -23,8 +24,8 @@ export function matchesResult(result: number, { mode, min, max }: ResultRule): b
 
 export interface ResultRuleControls {
   readonly element: HTMLElement;
-  /** The box that switches the rule on. */
-  readonly input: HTMLInputElement;
+  /** The box that switches the rule on, and its comparison. */
+  readonly settings: Readonly<Record<'stopOnResult' | 'resultMode' | 'resultMin' | 'resultMax', Setting>>;
   read(): ResultRule;
   /** Marks the numbers while they can't be met; with `focus` they take the focus. */
   validate(focus?: boolean): boolean;
@@ -75,5 +76,15 @@ export function createResultRule(game: string): ResultRuleControls {
   };
   root.addEventListener('change', syncResultRuleControls);
   syncResultRuleControls();
-  return { element: root, input: box.input, read, validate };
+  return {
+    element: root,
+    settings: {
+      stopOnResult: checkSetting(box.input),
+      resultMode: textSetting(mode),
+      resultMin: numberSetting(min),
+      resultMax: numberSetting(max),
+    },
+    read,
+    validate,
+  };
 }

@@ -68,7 +68,7 @@ export const game = intervalGame<LimboChoices, LimboResult>({
       settings: {
         ...targets.settings,
         stopOnTarget: checkSetting(stopOnHit.input),
-        stopOnResult: checkSetting(resultRule.input),
+        ...resultRule.settings,
       },
       mayStart() {
         if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'error');
