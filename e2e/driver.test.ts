@@ -93,6 +93,26 @@ const GAMES: Readonly<Record<string, Case>> = {
     sent: { amount: 0.3, guesses: ['rock', 'scissors'] },
     refused: { pattern: ['rock', 'lizard'] },
   },
+  moles: {
+    record: 'moles/moles',
+    wanted: { moles: 4, picks: [2, 2, 6], rounds: 3, stopOnTargetHit: true },
+    sent: { amount: 0.3, molesCount: 4, picks: [2, 2, 6] },
+    refused: { picks: [7] },
+  },
+  drill: {
+    record: 'drill/drill',
+    wanted: {
+      pick: 3,
+      target: 12.5,
+      stopOnHit: true,
+      stopOnResult: true,
+      resultMode: 'range',
+      resultMin: 3,
+      resultMax: 4,
+    },
+    sent: { amount: 0.3, pick: 3, target: 12.5 },
+    refused: { target: 0 },
+  },
   hilo: {
     record: 'hilo/hilo',
     wanted: { way: 'opened', startRank: '9', startSuit: 'S', openedCards: 4, openedColor: 'red' },

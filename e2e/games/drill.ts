@@ -1,0 +1,28 @@
+import { type Sample, times, typeAmount, usdt } from '../sample.ts';
+
+export const drill: Sample = {
+  async begin(page, amount) {
+    await typeAmount(page, amount);
+    await page.type('#drillTarget', '2');
+  },
+  stopped: {
+    async choose(page) {
+      await page.click('.drill-pick[data-pick="2"]');
+      await page.type('#drillTarget', '3');
+      await page.click('#drillStopOnHit');
+      await page.click('#drillStopOnResult');
+      await page.type('#drillResultMin', '12.5');
+    },
+    // A hit, but with another result than the one that is waited for.
+    miss: [12.5, 4, 1],
+    hit: [1, 12.5, 1],
+    cells: ({ amount, payout, payoutMultiplier, state }) => [
+      '2 · Yellow',
+      times((state.drillResults as { multiplier: number }[])[1]?.multiplier),
+      times(3),
+      times(payoutMultiplier),
+      usdt(amount),
+      usdt(payout),
+    ],
+  },
+};

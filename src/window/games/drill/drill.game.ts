@@ -1,0 +1,137 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import { typedText } from '../../typing.ts';
+import { checkSetting, numberSetting } from '../kit/driver.ts';
+import { checkBox, field, numberInput } from '../kit/fields.ts';
+import type { LocalRule, Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { readWhole } from '../kit/numbers.ts';
+import { createResultRule, matchesResult, type ResultRule } from '../kit/result-rule.ts';
+import { allRules, ruleFlags } from '../kit/stop-rules.ts';
+import { createGround } from './ground.ts';
+import { DRILLS, readDepths } from './model.ts';
+
+interface DrillChoices {
+  readonly pick: number;
+  readonly target: number;
+  readonly stopOnHit: boolean;
+  readonly resultRule: ResultRule;
+}
+
+interface DrillResult extends Outcome, Pick<DrillChoices, 'pick' | 'target'> {
+  readonly depths: ReadonlyMap<number, number>;
+  readonly isHit: boolean;
+  readonly rule: LocalRule;
+}
+
+const DEFAULT_TARGET = 2000;
+const NO_TARGET = 'Enter a target above 0.';
+
+export const game = intervalGame<DrillChoices, DrillResult>({
+  id: 'drill',
+  columns: ['BetId', 'Pick', 'Hit x', 'Target x', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'drill-results-grid',
+  amount: { id: 'drillAmount' },
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  lastBetEndsHandling: true,
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const target = numberInput({
+      id: 'drillTarget',
+      value: DEFAULT_TARGET,
+      step: 1,
+      isOptional: true,
+      refusal: (value) => (value > 0 ? '' : NO_TARGET),
+    });
+    // Only the arrows of the field end here: the casino decides on a target below 1.
+    target.min = '1';
+    const stopOnHit = checkBox('drillStopOnHit', 'Stop on hit');
+    const resultRule = createResultRule('drill');
+    const ground = createGround();
+    const readout = element('span', { id: 'drillHit', class: 'number' }, '-');
+    let pick = DRILLS[0]!.number;
+
+    const readTarget = () => (typedText(target) === '' ? DEFAULT_TARGET : readWhole(typedText(target)));
+    const show = () => ground.show(pick, readTarget());
+    const choose = (number: number) => {
+      pick = number;
+      show();
+    };
+    ground.picked.listen(choose);
+    target.addEventListener('change', show);
+    show();
+
+    screen.stage.classList.add('drill-stage');
+    screen.stage.append(ground.element, element('div', { class: 'drill-readout' }, 'Your drill: ', readout));
+    screen.addControl(field('Target x', target));
+    screen.addStopRule(stopOnHit.row, resultRule.element);
+
+    return {
+      settings: {
+        pick: {
+          read: () => pick,
+          write: (value) => choose(DRILLS.find(({ number }) => number === value)?.number ?? pick),
+        },
+        target: numberSetting(target),
+        stopOnHit: checkSetting(stopOnHit.input),
+        ...resultRule.settings,
+      },
+      mayStart: () => resultRule.validate(true),
+      choices() {
+        const isSound = readTarget() > 0 && resultRule.validate();
+        if (!isSound) return null;
+        return {
+          pick,
+          target: readTarget(),
+          stopOnHit: stopOnHit.input.checked,
+          resultRule: resultRule.read(),
+        };
+      },
+      whyNot: () => (readTarget() > 0 ? 'No result can meet "Stop on result".' : NO_TARGET),
+      request: ({ pick, target }, { amount, currency, identifier }) => ({
+        amount,
+        currency,
+        pick,
+        target,
+        identifier,
+      }),
+      read(bet, basics, { pick, target, stopOnHit, resultRule }) {
+        const depths = readDepths(isRecord(bet.state) ? bet.state.drillResults : null);
+        const reached = depths.get(pick) ?? Number.NaN;
+        const isHit = reached >= target;
+        const rule = allRules(
+          { enabled: stopOnHit, matched: isHit },
+          { enabled: resultRule.enabled, matched: matchesResult(reached, resultRule) },
+        );
+        return { ...basics, pick, target, depths, isHit, rule, side: isHit ? 'win' : 'loss' };
+      },
+      row: ({ amount, payout, currency, multiplier, pick, target, depths, rule }) => ({
+        cells: [
+          drawPick(pick),
+          `${Math.max(0, depths.get(pick) ?? 0).toFixed(2)}x`,
+          `${target.toFixed(2)}x`,
+          `${multiplier.toFixed(2)}x`,
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: ruleFlags('stopLocal', rule),
+      }),
+      localRule: ({ rule }) => rule,
+      draw({ pick, target, depths }) {
+        const reached = depths.get(pick) ?? 0;
+        readout.textContent = reached > 0 ? `${reached.toFixed(2)}x` : '-';
+        ground.drill(depths, target);
+      },
+    };
+  },
+});
+
+function drawPick(pick: number): HTMLElement {
+  const { name, position, shape, rgb } = DRILLS.find(({ number }) => number === pick)!;
+  const title = `${position} · ${shape}`;
+  const cell = element('span', { class: 'drill-result-pick', title }, `${pick} · ${name}`);
+  cell.style.setProperty('--drill-rgb', rgb);
+  return cell;
+}

@@ -1,0 +1,81 @@
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
+import { checkBox, field, selectInput } from '../kit/fields.ts';
+import type { LocalRule } from '../kit/game.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createRoundSelect } from '../kit/round-select.ts';
+import { HOLES, MOST_MOLES, MOST_ROUNDS, type Picks, payouts, readPicks } from './model.ts';
+
+export interface MolesControls {
+  readonly rows: readonly HTMLElement[];
+  readonly stopRow: HTMLElement;
+  readonly settings: Readonly<Record<string, Setting>>;
+  /** Other picks, or another count of moles. */
+  readonly changed: Signal<void>;
+  readonly moles: number;
+  readonly picks: Picks;
+  summary(): string;
+  /** Adds the hole of the next round. */
+  add(hole: number): void;
+  undo(): void;
+  clear(): void;
+  judge(isHit: boolean): LocalRule;
+}
+
+export function createMolesControls(random: () => number): MolesControls {
+  const changed = new Emitter<void>();
+  let picks: Picks = [];
+
+  const counts = Array.from({ length: MOST_MOLES }, (_, i) => String(i + 1));
+  const count = selectInput(
+    'molesCount',
+    counts.map((moles) => [moles, moles]),
+  );
+  count.classList.add('moles-select');
+  const rounds = createRoundSelect({ id: 'molesRounds', class: 'moles-select' });
+  const stopOnHit = checkBox('molesStopTargetHit', 'Stop on target hit');
+
+  const moles = () => Number(count.value) || 1;
+  const choose = (next: Picks) => {
+    picks = next;
+    rounds.show(Math.max(1, picks.length));
+    changed.emit();
+  };
+  const offerRounds = () => {
+    rounds.offer(payouts(moles()));
+    changed.emit();
+  };
+  count.addEventListener('change', offerRounds);
+  rounds.select.addEventListener('change', () => {
+    if (rounds.count === picks.length) return;
+    choose(Array.from({ length: rounds.count }, () => Math.floor(random() * HOLES)));
+  });
+  offerRounds();
+
+  return {
+    rows: [field('Moles', count), field('Rounds', rounds.select)],
+    stopRow: element('div', { class: 'dice-stop-row' }, stopOnHit.row),
+    settings: {
+      moles: numberSetting(count),
+      rounds: numberSetting(rounds.select),
+      picks: { read: () => picks, write: (value) => choose(readPicks(value) ?? picks) },
+      stopOnTargetHit: checkSetting(stopOnHit.input),
+    },
+    changed,
+    get moles() {
+      return moles();
+    },
+    get picks() {
+      return picks;
+    },
+    summary() {
+      const worth = payouts(moles())[rounds.count - 1]!;
+      return `Moles: ${moles()} | Rounds: ${rounds.count} | Mult: ${formatTimes(worth)}`;
+    },
+    add: (hole) => choose(picks.length < MOST_ROUNDS ? [...picks, hole] : picks),
+    undo: () => choose(picks.slice(0, -1)),
+    clear: () => choose([]),
+    judge: (isHit) => ({ enabled: stopOnHit.input.checked, matched: isHit }),
+  };
+}

@@ -1,0 +1,117 @@
+import { isRecord } from '../../../common/json.ts';
+import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/game.ts';
+import { intervalGame } from '../kit/mount.ts';
+import { ruleFlags } from '../kit/stop-rules.ts';
+import { createMolesControls } from './controls.ts';
+import { createLawn } from './lawn.ts';
+import { type MoleRound, type Picks, playedRounds, readRounds } from './model.ts';
+
+interface MolesChoices {
+  readonly molesCount: number;
+  readonly picks: Picks;
+}
+
+interface MolesResult extends Outcome, MolesChoices {
+  /** Up to the first miss. */
+  readonly rounds: readonly MoleRound[];
+  readonly isHit: boolean;
+}
+
+const INCOMPLETE = 'Completa todas las rondas antes de iniciar.';
+
+export const game = intervalGame<MolesChoices, MolesResult>({
+  id: 'moles',
+  columns: ['BetId', 'Moles', 'Picks', 'Rounds', 'Bet Size', 'Payout'],
+  gridClass: 'moles-grid',
+  amount: { id: 'molesAmount' },
+  identifierPieces: 2,
+  missingPayout: 'zero',
+  texts: { noToken: 'API Key not available.' },
+
+  build(screen, { unit }) {
+    const controls = createMolesControls(Math.random);
+    const lawn = createLawn();
+    const summary = element('span', { id: 'molesSummary', class: 'muted' });
+    const note = element('span', { class: 'moles-note', role: 'status' });
+    const tool = (id: string, caption: string, act: () => void) => {
+      const button = element('button', { type: 'button', id, class: 'button moles-btn' }, caption);
+      button.addEventListener('click', act);
+      return button;
+    };
+    screen.stage.classList.add('moles-stage');
+    screen.stage.append(
+      element('div', { class: 'moles-top' }, summary),
+      lawn.element,
+      element(
+        'div',
+        { class: 'moles-toolbar' },
+        tool('molesUndo', 'Undo', controls.undo),
+        tool('molesClear', 'Clear', controls.clear),
+        note,
+      ),
+    );
+    screen.addControl(...controls.rows);
+    screen.addStopRule(controls.stopRow);
+
+    const show = () => {
+      summary.textContent = controls.summary();
+      note.textContent = '';
+      lawn.show(controls.picks);
+    };
+    lawn.clicked.listen(controls.add);
+    controls.changed.listen(show);
+    show();
+
+    return {
+      settings: controls.settings,
+      choices() {
+        const { moles, picks } = controls;
+        if (picks.length > 0) return { molesCount: moles, picks };
+        note.textContent = INCOMPLETE;
+        return null;
+      },
+      whyNot: () => INCOMPLETE,
+      request: ({ molesCount, picks }, { amount, currency, identifier }) => ({
+        amount,
+        currency,
+        identifier,
+        molesCount,
+        picks,
+      }),
+      read(bet, basics, { picks }) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const rounds = playedRounds(readRounds(picks, state.rounds));
+        const isHit = rounds.every((round) => round.isHit);
+        const molesCount = Number(state.molesCount) || controls.moles;
+        return { ...basics, molesCount, picks, rounds, isHit, side: isHit ? 'win' : 'loss' };
+      },
+      row: ({ amount, payout, currency, molesCount, picks, rounds, isHit }) => ({
+        cells: [
+          String(molesCount),
+          drawPills(picks.map((hole) => ({ look: 'pick', text: String(hole + 1) }))),
+          drawPills(rounds.map(tellRound)),
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: ruleFlags('rhOther', controls.judge(isHit)),
+      }),
+      localRule: ({ isHit }) => controls.judge(isHit),
+      draw: ({ rounds }) => lawn.play(rounds.at(-1)!),
+    };
+  },
+});
+
+/** A hit names its hole, a miss the first one in which a mole was. */
+function tellRound({ pick, moles, isHit }: MoleRound) {
+  if (isHit) return { look: 'hit', text: String(pick + 1) };
+  return { look: 'miss', text: moles[0] === undefined ? '--' : String(moles[0] + 1) };
+}
+
+function drawPills(pills: readonly { readonly look: string; readonly text: string }[]): HTMLElement {
+  const spaced = pills.flatMap(({ look, text }, i) => [
+    ...(i > 0 ? [' '] : []),
+    element('span', { class: `moles-pill ${look}` }, text),
+  ]);
+  return element('span', { class: 'moles-pills' }, ...spaced);
+}
