@@ -42,6 +42,18 @@ const PROOFS: Partial<Record<GameId, (bet: LedgerBet) => boolean>> = {
   diamonds: pays(2),
   cases: ({ payoutMultiplier, state }) => payoutMultiplier >= 2 && state.difficulty === 'medium',
   tarot: pays(2),
+  flip: ({ state }) => String(state.flips) === 'heads,tails',
+  rockpaperscissors: ({ payoutMultiplier, state }) =>
+    payoutMultiplier === 3.92 && [...(state.playerRounds as string[])].sort().join() === 'paper,rock',
+  moles: ({ state }) => state.molesCount === 3 && (state.rounds as unknown[]).length === 2,
+  darts: ({ payoutMultiplier }) => payoutMultiplier >= 1.5,
+  drill: ({ payoutMultiplier, state }) => payoutMultiplier >= 2 && state.pick === 2,
+  packs: pays(2),
+  bars: ({ payoutMultiplier, state }) => payoutMultiplier >= 2 && (state.tiles as unknown[]).length >= 2,
+  baccarat: ({ state }) => state.result === 'player',
+  samurai: pays(2),
+  scarab: pays(2),
+  tomeoflife: pays(2),
 };
 
 /** What the home window says once the game's run is over. */

@@ -94,6 +94,17 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Diamonds', 'Hit at least 4x', { stopPattern: false }],
   ['Diamonds', 'Hit 6x', null],
   ['Diamonds', 'Hit red, blue, green, cyan and yellow', null],
+  ['Scarab', 'Win at least 20x', {}],
+  ['Scarab', 'Win 20x', null],
+  ['Coin Flip', 'Hit the following pattern: 🟡🔷🟡', { pattern: ['heads', 'tails', 'heads'] }],
+  ['Coin Flip', 'Hit 15.68x with the pattern of your choice', { pattern: Array(4).fill('tails') }],
+  ['Coin Flip', 'Land on heads. 3 flips', { pattern: ['heads', 'heads', 'heads'] }],
+  ['Coin Flip', 'Hit 3x', null],
+  ['RPS', 'Win with 2 rocks and 1 paper', { pattern: ['rock', 'rock', 'paper'] }],
+  ['RPS', 'Win at least 3 or 5 hands of your choice', { pattern: ['paper', 'paper', 'paper'] }],
+  ['RPS', 'Hit at least 7x. Play rock', { pattern: ['rock', 'rock', 'rock'] }],
+  ['Baccarat', 'Win on Tie', { chips: [{ value: 'tie', usd: 0.3 }] }],
+  ['Baccarat', 'Win the bet', null],
 ];
 
 for (const [title, rules, settings] of SETTINGS) {
@@ -166,6 +177,8 @@ test('a settled bet is judged by the rule itself', () => {
     ],
     ['Tarot', 'Hit a card multiplier of at least 3x', { payout: 5, state: spread(1, 5, 1) }, true],
     ['Tarot', 'Hit a card multiplier of at least 3x', { payout: 4, state: spread(2, 1, 2) }, false],
+    ['RPS', 'Win with 2 rocks', { payout: 3.92, state: { rounds: ['scissors', 'scissors'] } }, true],
+    ['RPS', 'Win with 2 rocks', { payout: 1.96, state: { rounds: ['scissors', 'rock'] } }, false],
     [
       'Diamonds',
       'Get 2 red and 3 blue',

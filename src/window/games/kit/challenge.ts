@@ -37,7 +37,7 @@ interface Vocabulary {
 export interface Aim {
   readonly settings: Settings;
   /** What a settled bet must show beside a win. */
-  readonly fulfils?: (state: Fields) => boolean;
+  readonly fulfils?: (state: Fields, bet: Fields) => boolean;
   /** False: these rules ask for bets that never win. Whether he sends one in is the player's decision. */
   readonly canWin?: boolean;
 }
@@ -70,7 +70,7 @@ export function challengeSetup(
       fulfils: (bet) =>
         meets(parseAmount(bet.payoutMultiplier)) &&
         (!canWin || hasWon(bet)) &&
-        (fulfils?.(isRecord(bet.state) ? bet.state : {}) ?? true),
+        (fulfils?.(isRecord(bet.state) ? bet.state : {}, bet) ?? true),
     };
   };
 }
@@ -97,13 +97,14 @@ export interface Ladder<Way> {
   readonly payouts: readonly number[];
 }
 
-/** The easiest way to play as many rounds as the rules want, or for as much as they want. */
+/** The easiest way to play as many rounds as the rules want, or for as much as they want. `listed`: they name each. */
 export function easiestRounds<Way>(
   ladders: readonly Ladder<Way>[],
   { rounds, diamonds, eggs, stop }: ChallengeRuleConfig,
   pays: Pays,
+  listed?: number,
 ): { readonly way: Way; readonly count: number } | null {
-  const counts = [rounds, diamonds, eggs, stop.hits].filter((count) => count !== undefined);
+  const counts = [rounds, diamonds, eggs, stop.hits, listed].filter((count) => count !== undefined);
   const ways = ladders.flatMap(({ way, payouts }) =>
     payouts.map((multiplier, place) => ({ way, count: place + 1, multiplier })),
   );

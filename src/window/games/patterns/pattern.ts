@@ -13,7 +13,7 @@ export function roundsMultiplier(rounds: number): number {
   return 1.96 * 2 ** Math.max(0, rounds - 1);
 }
 
-const PAYS = Array.from({ length: CELLS }, (_, i) => roundsMultiplier(i + 1));
+export const PAYS = Array.from({ length: CELLS }, (_, i) => roundsMultiplier(i + 1));
 
 export interface PatternOptions<Guess extends string> {
   /** Ids and classes begin with this name. */

@@ -1,7 +1,5 @@
 import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
-import { parseAmount } from '../../../common/replies.ts';
 import { challengeSetup } from '../kit/challenge.ts';
-import { winningValues } from './roulette-model.ts';
 import { layEvenly } from './slip.ts';
 
 /** What a word of the announcement stands for on the table. */
@@ -17,12 +15,7 @@ const MOST_NUMBERS = 35;
 
 export const prepareChallenge = challengeSetup({ settings: ['numbers'], goals: ['result'] }, (rule) => {
   const places = findPlaces(rule);
-  if (!places) return null;
-  const chips = layEvenly(places, rule.minUSD ?? 0);
-  return {
-    settings: { chips },
-    fulfils: ({ result }) => winningValues(chips, parseAmount(result)).length > 0,
-  };
+  return places && { settings: { chips: layEvenly(places, rule.minUSD ?? 0) } };
 });
 
 function findPlaces({ numbers, stop: { result } }: ChallengeRuleConfig) {

@@ -1,0 +1,32 @@
+import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
+import { easiestRounds, type Pays } from '../kit/challenge.ts';
+import { PAYS } from './pattern.ts';
+
+interface PatternWish<Guess> {
+  readonly rule: ChallengeRuleConfig;
+  readonly pays: Pays;
+  /** The guesses by the words that stand for them. */
+  readonly words: Readonly<Record<string, Guess>>;
+  readonly sequence: readonly string[] | undefined;
+  /** Words that every guess has to follow. */
+  readonly named: readonly (string | number | undefined)[];
+  /** Where the rules leave the guess free. */
+  readonly any: string;
+}
+
+/** As many guesses as the rules want, or as pay what they want. */
+export function findPattern<Guess extends string>({
+  rule,
+  pays,
+  words,
+  sequence,
+  named,
+  any,
+}: PatternWish<Guess>): { readonly settings: { readonly pattern: readonly Guess[] } } | null {
+  const wishes = named.filter((word) => word !== undefined);
+  const found = easiestRounds([{ way: null, payouts: PAYS }], rule, pays, sequence?.length);
+  if (!found) return null;
+  const pattern = (sequence ?? Array(found.count).fill(wishes[0] ?? any)).map((word) => words[word]);
+  const isSound = pattern.every((guess) => guess && wishes.every((word) => words[word] === guess));
+  return isSound ? { settings: { pattern: pattern as Guess[] } } : null;
+}
