@@ -1,0 +1,38 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { CurrencyEntry } from '../money/currencies.ts';
+import { minimumStake } from './stake.ts';
+
+const currency = (name: string, usd: number, more: Partial<CurrencyEntry> = {}): CurrencyEntry => ({
+  name,
+  rates: [{ currency: 'usd', rate: usd }],
+  ...more,
+});
+
+test('the stake is the smallest that is worth the announced minimum, never less', () => {
+  const rates: readonly [name: string, places: number, usd: readonly number[]][] = [
+    ['btc', 8, [97_123.37, 64_000, 3]],
+    ['eth', 8, [3391.7, 2000.01]],
+    ['eur', 2, [1.0837, 1.2, 0.97]],
+    ['jpy', 2, [0.0067]],
+  ];
+  for (const [name, places, values] of rates) {
+    for (const usd of values) {
+      const config = { currencies: [currency(name, usd, { isFiat: places === 2 })] };
+      for (const minUSD of [0.01, 0.1, 0.3, 1, 7.77, 1000]) {
+        const stake = minimumStake(minUSD, name, config);
+        const text = `${minUSD} USD in ${name} at ${usd}: ${JSON.stringify(stake)}`;
+        assert.ok(stake && stake.usdValue >= minUSD * (1 - 1e-15), text);
+        assert.equal(stake.coinAmount, Number(stake.coinAmount.toFixed(places)), text);
+        assert.ok((stake.coinAmount - 10 ** -places) * usd < minUSD, text);
+      }
+    }
+  }
+});
+
+test("the casino's own minimum counts too, and without a rate there is no stake", () => {
+  const config = { currencies: [currency('btc', 100_000, { minAmount: 0.00001 })] };
+  assert.equal(minimumStake(0.1, 'BTC', config)?.coinAmount, 0.00001);
+  assert.equal(minimumStake(0.1, 'eth', config), null);
+  assert.equal(minimumStake(0.1, 'btc', null), null);
+});
