@@ -230,6 +230,21 @@ test('a new run waits for the answers of the one before, which only add their ro
   assert.equal(table.bets.length, 4);
 });
 
+test('whoever names the stake judges the bets himself: no rule of the game ends the run', async () => {
+  localRuleOn = true;
+  const [first, second] = [sit(), sit()];
+  runIntervalGame(interval, play, first.screen, first.desk).start(0.5);
+  runGenerationGame(generation, play, second.screen, second.desk).start(0.5);
+  for (const [{ table }, answer] of [
+    [first, settled],
+    [second, spun],
+  ] as const) {
+    table.tick();
+    await table.bets[0]!.answer(answer('a', 2, { hit: true }));
+    assert.deepEqual([table.rows[0]?.stopped, table.state], [false, 'running']);
+  }
+});
+
 test('a bet count of 3 gives exactly three bets, however they overlap', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
