@@ -6,8 +6,6 @@ type Look = Pick<CasesOdd, 'color' | 'tier'>;
 
 export interface CaseBelt {
   readonly element: HTMLElement;
-  /** The case in the middle, which holds the results. */
-  readonly opened: HTMLElement;
   /** Closes the case in the middle. */
   rest(): void;
   /** Brings the next case into the middle and opens it. Gives the time that this takes. */
@@ -46,7 +44,6 @@ export function createCaseBelt(): CaseBelt {
 
   return {
     element: element('div', { class: 'cases-belt' }, row),
-    opened,
     rest() {
       opened.classList.remove('revealed');
     },

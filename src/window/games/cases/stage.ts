@@ -1,10 +1,10 @@
 import type { Level } from '../../../common/scripts/choices.ts';
 import { element } from '../../dom.ts';
 import { levelName } from '../kit/levels.ts';
-import { arrive } from '../kit/motion.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
+import { createTotal } from '../kit/total.ts';
 import { createCaseBelt } from './belt.ts';
 import { lookOf, ODDS, palette } from './model.ts';
 
@@ -20,9 +20,14 @@ export function createCasesStage(stop: MultiplierStop): CasesStage {
   const history = createRollHistory();
   history.element.id = 'casesRollHistory';
   const summary = element('div', { id: 'casesSummary', class: 'muted' });
-  const total = element('div', { id: 'casesTotal', class: 'cases-token number' });
+  const total = createTotal('casesTotal');
   const belt = createCaseBelt();
-  const board = element('div', { id: 'casesBoard', class: 'cases-board', role: 'img' }, belt.element, total);
+  const board = element(
+    'div',
+    { id: 'casesBoard', class: 'cases-board', role: 'img' },
+    belt.element,
+    total.element,
+  );
   const chips = createMultiplierChips(stop, {
     id: 'casesOdds',
     label: 'Multiplier chances',
@@ -42,20 +47,16 @@ export function createCasesStage(stop: MultiplierStop): CasesStage {
         })),
       );
       belt.rest();
-      total.textContent = '—';
-      total.style.removeProperty('--case-color');
+      total.rest();
       board.setAttribute('aria-label', 'Cases, waiting for a result');
     },
     open(level, multiplier) {
       const look = lookOf(level, multiplier);
       const text = formatTimes(multiplier);
       summary.textContent = levelName(level);
-      const duration = belt.open(look);
-      total.textContent = text;
-      total.style.setProperty('--case-color', palette[look.color]);
-      arrive(total, { opacity: [0, 0, 1], scale: [0.6, 0.6, 1], offset: [0, 0.72, 1] }, duration);
+      total.show(multiplier, belt.open(look));
       board.setAttribute('aria-label', `Cases, ${levelName(level)}, ${text}`);
-      const pill = history.add(text, multiplier === 1 ? null : multiplier > 1);
+      const pill = history.addMultiplier(multiplier);
       pill.classList.add('cases-roll-pill');
       pill.style.setProperty('--case-color', palette[look.color]);
     },

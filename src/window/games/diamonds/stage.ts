@@ -2,6 +2,7 @@ import { element } from '../../dom.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import { createTotal } from '../kit/total.ts';
 import { drawGem } from './gem.ts';
 import { HAND, isSameInHundredths, PAYOUTS } from './model.ts';
 
@@ -19,13 +20,13 @@ export function createDiamondsStage(stop: MultiplierStop): DiamondsStage {
   );
   const hand = element('div', { class: 'diamonds-stands waiting', role: 'img' }, ...stands);
   hand.setAttribute('aria-label', 'Five diamonds, waiting for a result');
-  const total = element('div', { class: 'diamonds-total number' }, '—');
+  const total = createTotal();
   const payouts = createMultiplierChips(stop, { label: 'Payouts', chipClass: 'diamonds-mult-row' });
   payouts.show(PAYOUTS.map(({ multiplier, groups }) => ({ multiplier, picture: drawGroups(groups) })));
   const pace = createPace();
 
   return {
-    elements: [hand, total, payouts.element],
+    elements: [hand, total.element, payouts.element],
     payouts: payouts.element,
     show(drawn, multiplier) {
       const duration = pace();
@@ -43,9 +44,7 @@ export function createDiamondsStage(stop: MultiplierStop): DiamondsStage {
           duration,
         );
       }
-      total.textContent = formatTimes(multiplier);
-      total.dataset.look = multiplier > 1 ? 'win' : 'loss';
-      arrive(total, { opacity: [0, 0, 1], offset: [0, 0.85, 1] }, duration);
+      total.show(multiplier, duration);
       for (const chip of payouts.element.querySelectorAll('button')) {
         chip.classList.toggle('active', isSameInHundredths(Number(chip.dataset.multiplier), multiplier));
       }

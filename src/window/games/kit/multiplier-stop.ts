@@ -56,6 +56,13 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
   };
 }
 
+/** Fills a select with multipliers. The choice stays where it is among them, else it becomes the last. */
+export function offerMultipliers(select: HTMLSelectElement, multipliers: readonly number[]): void {
+  const chosen = Number(select.value || Number.NaN);
+  select.replaceChildren(...multipliers.map((value) => element('option', { value }, formatTimes(value))));
+  select.value = String(multipliers.includes(chosen) ? chosen : multipliers.at(-1));
+}
+
 export interface Chip {
   readonly multiplier: number;
   readonly color?: string;
@@ -73,9 +80,14 @@ export interface MultiplierChips {
 /** What a game can pay, as buttons. A click makes one the target of the stop rule. */
 export function createMultiplierChips(
   stop: MultiplierStop,
-  options: { readonly id?: string; readonly label: string; readonly chipClass: string },
+  options: {
+    readonly id?: string;
+    readonly label: string;
+    readonly chipClass: string;
+    readonly format?: (multiplier: number) => string;
+  },
 ): MultiplierChips {
-  const { id, label, chipClass } = options;
+  const { id, label, chipClass, format = formatTimes } = options;
   const root = element('div', { id, class: 'multiplier-chips', role: 'group', 'aria-label': label });
   const mark = () => {
     const { target } = stop.rule();
@@ -89,7 +101,7 @@ export function createMultiplierChips(
     show(chips) {
       root.replaceChildren(
         ...chips.map(({ multiplier, color, more, picture, data }) => {
-          const text = formatTimes(multiplier);
+          const text = format(multiplier);
           const chip = element(
             'button',
             {

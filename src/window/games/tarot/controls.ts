@@ -3,7 +3,7 @@ import { typedText } from '../../typing.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { checkBox, exclusive, field, numberInput, selectInput } from '../kit/fields.ts';
 import { createLevelSelect } from '../kit/levels.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { offerMultipliers } from '../kit/multiplier-stop.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { cardValues, POSITIONS, type Position, positions, type TarotStop } from './model.ts';
 
@@ -24,10 +24,8 @@ export function createTarotControls(): TarotControls {
   exclusive(total.input, card.input);
 
   const offerCards = () => {
-    const chosen = cardTarget.value;
     const values = cardValues(difficulty.level() ?? 'easy', position.value as Position);
-    cardTarget.replaceChildren(...values.map((value) => element('option', { value }, formatTimes(value))));
-    cardTarget.value = String(values.find((value) => String(value) === chosen) ?? values.at(-1));
+    offerMultipliers(cardTarget, values);
   };
   for (const select of [difficulty.select, position]) select.addEventListener('change', offerCards);
   offerCards();

@@ -4,6 +4,7 @@ import { levelName } from '../kit/levels.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
+import { createTotal } from '../kit/total.ts';
 import { drawEmblem } from './emblem.ts';
 import { POSITIONS, type Position, positions, type Spread, type TarotCard } from './model.ts';
 
@@ -27,16 +28,15 @@ export function createTarotStage(): TarotStage {
     { id: 'tarotBoard', class: 'tarot-board', role: 'group', 'aria-label': 'Tarot cards' },
     ...cards.map((card) => card.element),
   );
-  const total = element('div', { class: 'tarot-total number' });
+  const total = createTotal();
   const pace = createPace();
 
   return {
-    elements: [history.element, summary, board, total],
+    elements: [history.element, summary, board, total.element],
     rest(level) {
       summary.textContent = levelName(level);
       for (const card of cards) card.cover();
-      total.textContent = '—';
-      total.className = 'tarot-total number';
+      total.rest();
     },
     turn(level, spread, paid) {
       const duration = pace();
@@ -44,12 +44,8 @@ export function createTarotStage(): TarotStage {
       for (const [i, position] of positions.entries()) {
         cards[i]!.turn(spread[position], [0, 0.22 * i, 0.56 + 0.22 * i], duration);
       }
-      const text = formatTimes(paid);
-      const look = paid > 1 ? 'win' : paid < 1 ? 'loss' : 'tie';
-      total.textContent = text;
-      total.className = `tarot-total number ${look}`;
-      arrive(total, { opacity: [0, 0, 1], offset: [0, 0.8, 1] }, duration);
-      history.add(text, look === 'tie' ? null : look === 'win').classList.add('tarot-roll-pill');
+      total.show(paid, duration);
+      history.addMultiplier(paid).classList.add('tarot-roll-pill');
     },
   };
 }

@@ -1,0 +1,28 @@
+import type { PageHandle } from '../page-handle.ts';
+import { type Sample, times, typeAmount, usdt } from '../sample.ts';
+
+const board = (worth: Readonly<Record<number, number>>) =>
+  Array.from({ length: 30 }, (_, tile) => worth[tile] ?? 9);
+
+export const bars: Sample = {
+  async begin(page: PageHandle, amount) {
+    await typeAmount(page, amount);
+    for (const tile of [4, 2]) await page.click(`#barsTile${tile}`);
+  },
+  stopped: {
+    async choose(page) {
+      await page.click('.bars-multiplier[data-multiplier="0.75"]');
+      await page.click('#barsStopTarget');
+    },
+    // Two picks share what a tile is worth: 0.75x is half of 1.5.
+    miss: board({ 2: 0.6, 4: 1.2 }),
+    hit: board({ 2: 0.6, 4: 1.5 }),
+    cells: ({ amount, payout, payoutMultiplier }) => [
+      'Easy',
+      '5, 3',
+      times(payoutMultiplier),
+      usdt(amount),
+      usdt(payout),
+    ],
+  },
+};

@@ -1,0 +1,149 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { normalizeCurrency } from '../../../common/replies.ts';
+import type { Level } from '../../../common/scripts/choices.ts';
+import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/game.ts';
+import { createLevelSelect, levelName } from '../kit/levels.ts';
+import { generationGame } from '../kit/mount.ts';
+import { createMultiplierStop } from '../kit/multiplier-stop.ts';
+import { formatTimes, type MultiplierRule } from '../kit/multipliers.ts';
+import { type Picks, randomPicks, readPicks, togglePick } from '../kit/picks.ts';
+import { UnreadableBet } from '../kit/reply.ts';
+import { recordsWithin } from '../kit/unnamed.ts';
+import { isSameChoice, isSoundStop, MOST_PICKS, meetsStop, TILES } from './model.ts';
+import { createBarsStage } from './stage.ts';
+
+interface BarsChoices {
+  readonly level: Level;
+  readonly tiles: Picks;
+  readonly stopRule: MultiplierRule;
+}
+
+interface BarsResult extends Outcome, BarsChoices {
+  /** What each of the thirty tiles shows. */
+  readonly multipliers: readonly number[];
+  readonly isTargetHit: boolean;
+}
+
+const INVALID = 'Check amount, difficulty and stop multiplier: it has two decimals at most.';
+
+export const game = generationGame<BarsChoices, BarsResult>({
+  id: 'bars',
+  columns: ['BetId', 'Difficulty', 'Picks', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'bars-results-grid',
+  amount: { id: 'barsAmount' },
+  plainStake: 'unchanged',
+  checksAtStart: true,
+  texts: {
+    noToken: 'API key unavailable.',
+    input: INVALID,
+    request: 'Bars request failed. Stopped.',
+  },
+
+  build(screen, { unit }) {
+    const difficulty = createLevelSelect('barsDifficulty');
+    const again = element(
+      'button',
+      { type: 'button', id: 'barsRandom', class: 'button bars-action' },
+      'Random',
+    );
+    const clear = element(
+      'button',
+      { type: 'button', id: 'barsClear', class: 'button bars-action' },
+      'Clear',
+    );
+    const stop = createMultiplierStop({
+      ids: { target: 'barsTarget', exact: 'barsStopTarget', minimum: 'barsStopAtLeast' },
+      captions: { exact: 'Stop on a picked tile', minimum: 'Stop on a total or higher' },
+    });
+    const stage = createBarsStage(stop);
+    screen.stage.classList.add('bars-stage');
+    screen.stage.append(...stage.elements);
+    screen.addControl(difficulty.row, element('div', { class: 'bars-actions' }, again, clear));
+    screen.addStopRule(...stop.rows);
+
+    let picks: Picks = [];
+    const pick = (next: Picks) => {
+      picks = next;
+      stage.rest(difficulty.level() ?? 'easy', picks);
+    };
+    stage.clicked.listen((tile) => pick(togglePick(picks, tile, MOST_PICKS)));
+    again.addEventListener('click', () => pick(randomPicks(MOST_PICKS, TILES, Math.random)));
+    clear.addEventListener('click', () => pick([]));
+    difficulty.select.addEventListener('change', () => pick(picks));
+    pick([]);
+
+    return {
+      settings: {
+        difficulty: difficulty.setting,
+        tiles: { read: () => picks, write: (tiles) => pick(readPicks(tiles, TILES).slice(0, MOST_PICKS)) },
+        ...stop.settings,
+      },
+      choices() {
+        const level = difficulty.level();
+        const stopRule = stop.rule();
+        return level && picks.length > 0 && isSoundStop(stopRule) ? { level, tiles: picks, stopRule } : null;
+      },
+      whyNot: () => (picks.length > 0 ? INVALID : 'Pick one to five tiles.'),
+      request: ({ level, tiles }, { amount, currency, identifier }) => ({
+        currency,
+        amount,
+        identifier,
+        difficulty: level,
+        tiles,
+      }),
+      read(bet, basics, { level, tiles: picked, stopRule }) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const tiles = readPicks(state.tiles, TILES);
+        if (state.difficulty !== level || !isSameChoice(tiles, picked)) return null;
+        if (normalizeCurrency(bet.currency) !== basics.currency) return null;
+        const multipliers = findMultipliers(bet);
+        return {
+          ...basics,
+          level,
+          tiles,
+          stopRule,
+          multipliers,
+          side: basics.multiplier >= 1 ? 'win' : 'loss',
+          isTargetHit: meetsStop(stopRule, { total: basics.multiplier, tiles, multipliers }),
+        };
+      },
+      row: ({ amount, payout, currency, multiplier, level, tiles, stopRule, isTargetHit }) => ({
+        cells: [
+          levelName(level),
+          tiles.map((tile) => tile + 1).join(', '),
+          formatTimes(multiplier),
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: {
+          targetHit: isTargetHit ? '1' : '0',
+          payoutMultiplier: String(multiplier),
+          difficulty: level,
+          tiles: tiles.join(),
+          target: Number.isNaN(stopRule.target) ? '' : String(stopRule.target),
+          comparison: stopRule.mode === 'minimum' ? 'atLeast' : 'exact',
+        },
+      }),
+      localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
+      draw: ({ level, tiles, multipliers, multiplier }) => stage.open(level, tiles, multipliers, multiplier),
+    };
+  },
+});
+
+/** The one list of a bet that has a number for each tile. */
+function findMultipliers(bet: Fields): readonly number[] {
+  const lists = recordsWithin(bet)
+    .flatMap((record) => Object.values(record))
+    .filter(isTileList);
+  if (lists.length !== 1) throw new UnreadableBet('it tells no multipliers of the thirty tiles.');
+  return lists[0]!;
+}
+
+function isTileList(value: unknown): value is readonly number[] {
+  return (
+    Array.isArray(value) &&
+    value.length === TILES &&
+    value.every((multiplier) => Number.isFinite(multiplier) && multiplier >= 0)
+  );
+}

@@ -1,0 +1,66 @@
+import type { Level } from '../../../common/scripts/choices.ts';
+import { cutMultiplier, isSameMultiplier, isSoundRule, type MultiplierRule } from '../kit/multipliers.ts';
+import type { Picks } from '../kit/picks.ts';
+
+export const TILES = 30;
+export const COLUMNS = 5;
+export const MOST_PICKS = 5;
+
+export const COLORS: Readonly<Record<Level, string>> = {
+  easy: '#49d9f5',
+  medium: '#147dff',
+  hard: '#a35cff',
+  expert: '#f42654',
+};
+
+/** What a tile may be worth. The stake is shared by the picked tiles, and so is what each of them pays. */
+const WORTH: Readonly<Record<Level, readonly number[]>> = {
+  easy: [0.4, 0.6, 1.2, 1.5, 3, 9],
+  medium: [0.3, 0.6, 1.2, 1.4, 3, 6, 33],
+  hard: [0.1, 0.3, 1.2, 2.4, 6, 12, 75, 705],
+  expert: [0, 0.2, 1.5, 6, 9, 30, 150, 1200, 3000],
+};
+
+/** What a tile can show beside so many picks, in hundredths as the board writes it. */
+export function tilePayouts(level: Level, picks: number): readonly number[] {
+  return picks > 0 ? WORTH[level].map((worth) => cutMultiplier(worth / picks)) : [];
+}
+
+export type Metal = 'lead' | 'gold' | 'best';
+
+/** What a tile is made of that shows a multiplier: gold gives the stake back, and one is the best of its level. */
+export function metalOf(level: Level, picks: number, multiplier: number): Metal {
+  const worth = multiplier * picks;
+  if (Math.abs(worth - WORTH[level].at(-1)!) <= 1e-6) return 'best';
+  return worth >= 1 - 1e-7 ? 'gold' : 'lead';
+}
+
+/** "0.37x", "352.5x", "3,000x": short enough for a tile. */
+export function formatTile(multiplier: number): string {
+  const digits = multiplier < 100 ? 2 : multiplier < 1000 ? 1 : 0;
+  const cut = Math.floor(multiplier * 10 ** digits + 1e-7) / 10 ** digits;
+  const format = { minimumFractionDigits: digits, maximumFractionDigits: digits };
+  return `${cut.toLocaleString('en-US', format)}x`;
+}
+
+/** A tile shows hundredths, so no finer number can be waited for. */
+export function isSoundStop(rule: MultiplierRule): boolean {
+  const hundredths = rule.target * 100;
+  return isSoundRule(rule) && (!rule.mode || Math.abs(hundredths - Math.round(hundredths)) <= 1e-7);
+}
+
+/** Exactly: what one of the picked tiles shows. Or higher: what the whole bet pays. */
+export function meetsStop(
+  { mode, target }: MultiplierRule,
+  { total, tiles, multipliers }: { total: number; tiles: Picks; multipliers: readonly number[] },
+): boolean {
+  if (mode === 'exact') {
+    return tiles.some((tile) => isSameMultiplier(cutMultiplier(multipliers[tile]!), target));
+  }
+  return mode === 'minimum' && total >= target;
+}
+
+/** The casino may give the tiles back in another order, but no others. */
+export function isSameChoice(tiles: Picks, picks: Picks): boolean {
+  return tiles.length === picks.length && picks.every((pick) => tiles.includes(pick));
+}

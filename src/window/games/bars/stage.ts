@@ -1,0 +1,95 @@
+import type { Level } from '../../../common/scripts/choices.ts';
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import { element } from '../../dom.ts';
+import { createButtonBoard } from '../kit/button-board.ts';
+import { levelName } from '../kit/levels.ts';
+import { arrive, createPace } from '../kit/motion.ts';
+import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
+import type { Picks } from '../kit/picks.ts';
+import { createTotal } from '../kit/total.ts';
+import { COLORS, COLUMNS, formatTile, MOST_PICKS, metalOf, TILES, tilePayouts } from './model.ts';
+
+export interface BarsStage {
+  readonly elements: readonly HTMLElement[];
+  /** A click on a tile. */
+  readonly clicked: Signal<number>;
+  /** Shows what the next bet opens. */
+  rest(level: Level, picks: Picks): void;
+  /** Turns all tiles over. */
+  open(level: Level, tiles: Picks, multipliers: readonly number[], total: number): void;
+}
+
+/** Thirty bars of metal; what they are made of is seen when they have been turned over. */
+export function createBarsStage(stop: MultiplierStop): BarsStage {
+  const clicked = new Emitter<number>();
+  const bars = Array.from({ length: TILES }, (_, index) => {
+    const text = element('span', { class: 'bars-cell-value number' });
+    const tile = element(
+      'button',
+      { type: 'button', id: `barsTile${index}`, class: 'bars-cell', 'data-index': index },
+      text,
+    );
+    return { tile, text };
+  });
+  const summary = element('div', { class: 'bars-summary muted' });
+  const total = createTotal();
+  const board = createButtonBoard({
+    id: 'barsBoard',
+    class: 'bars-board',
+    label: 'Bars tiles, choose one to five',
+    columns: COLUMNS,
+    cells: bars.map(({ tile }) => tile),
+    press: (index) => clicked.emit(index),
+  });
+  const chips = createMultiplierChips(stop, {
+    label: 'What a tile can show',
+    chipClass: 'bars-multiplier',
+    format: formatTile,
+  });
+  const pace = createPace();
+  let offered = '';
+
+  const show = (level: Level, picks: Picks) => {
+    board.style.setProperty('--bars-color', COLORS[level]);
+    summary.textContent = `${levelName(level)} · ${picks.length}/${MOST_PICKS}`;
+    for (const [index, { tile }] of bars.entries()) {
+      tile.classList.toggle('selected', picks.includes(index));
+      tile.setAttribute('aria-pressed', String(picks.includes(index)));
+    }
+    const payouts = tilePayouts(level, picks.length);
+    if (payouts.join() === offered) return;
+    offered = payouts.join();
+    chips.show([...new Set(payouts)].map((multiplier) => ({ multiplier, color: COLORS[level] })));
+  };
+
+  return {
+    elements: [summary, total.element, board, chips.element],
+    clicked,
+    rest(level, picks) {
+      show(level, picks);
+      total.rest();
+      board.classList.remove('has-result');
+      for (const [index, { tile, text }] of bars.entries()) {
+        text.textContent = String(index + 1);
+        delete tile.dataset.metal;
+        tile.setAttribute('aria-label', `Tile ${index + 1}`);
+      }
+    },
+    open(level, picks, multipliers, paid) {
+      const duration = pace();
+      show(level, picks);
+      board.classList.add('has-result');
+      for (const [index, { tile, text }] of bars.entries()) {
+        const multiplier = multipliers[index]!;
+        text.textContent = formatTile(multiplier);
+        tile.dataset.metal = metalOf(level, picks.length, multiplier);
+        tile.setAttribute('aria-label', `Tile ${index + 1}, ${text.textContent}`);
+      }
+      for (const [turn, index] of picks.entries()) {
+        const offset = [0, 0.12 * turn, 0.5 + 0.12 * turn];
+        arrive(bars[index]!.tile, { rotate: ['x 180deg', 'x 180deg', 'x 0deg'], offset }, duration);
+      }
+      total.show(paid, duration);
+    },
+  };
+}

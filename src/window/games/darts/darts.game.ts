@@ -1,0 +1,147 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { parseAmount } from '../../../common/replies.ts';
+import type { Level } from '../../../common/scripts/choices.ts';
+import { element } from '../../dom.ts';
+import { selectInput } from '../kit/fields.ts';
+import type { Outcome } from '../kit/game.ts';
+import { createLevelSelect, isLevel, levelName } from '../kit/levels.ts';
+import { createPace } from '../kit/motion.ts';
+import { generationGame } from '../kit/mount.ts';
+import { createMultiplierChips, createMultiplierStop, offerMultipliers } from '../kit/multiplier-stop.ts';
+import { formatTimes, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
+import { UnreadableBet } from '../kit/reply.ts';
+import { createTotal } from '../kit/total.ts';
+import { recordsWithin } from '../kit/unnamed.ts';
+import { createDartsDrawing } from './board.ts';
+import { BOARDS, COLORS, spotOf } from './model.ts';
+
+interface DartsChoices {
+  readonly level: Level;
+  readonly stopRule: MultiplierRule;
+}
+
+interface Throw {
+  readonly level: Level;
+  readonly distance: number;
+  readonly rotation: number;
+}
+
+interface DartsResult extends Outcome, Throw {
+  readonly stopRule: MultiplierRule;
+  readonly isTargetHit: boolean;
+}
+
+export const game = generationGame<DartsChoices, DartsResult>({
+  id: 'darts',
+  columns: ['BetId', 'Difficulty', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
+  gridClass: 'dart-results-grid',
+  amount: { id: 'dartAmount' },
+  plainStake: 'base',
+  checksAtStart: false,
+  texts: {
+    noToken: 'API key unavailable.',
+    input: 'Check amount, difficulty and stop multiplier.',
+    request: 'Darts request failed. Stopped.',
+  },
+
+  build(screen, { unit }) {
+    const difficulty = createLevelSelect('dartDifficulty');
+    const target = selectInput('dartTarget', []);
+    const stop = createMultiplierStop({
+      ids: { target: target.id, exact: 'dartStopTarget', minimum: 'dartStopAtLeast' },
+      captions: { target: 'Stop Multiplier', exact: 'Stop on exact multiplier' },
+      control: target,
+    });
+    const summary = element('div', { class: 'dart-summary muted' });
+    const picture = createDartsDrawing();
+    const board = element(
+      'div',
+      { id: 'dartBoard', class: 'dart-board', role: 'img', 'aria-label': 'Dart board' },
+      picture.element,
+    );
+    const total = createTotal('dartResult');
+    const chips = createMultiplierChips(stop, { label: 'Stop multiplier', chipClass: 'dart-multiplier' });
+    screen.stage.classList.add('dart-stage');
+    screen.stage.append(summary, board, total.element, chips.element);
+    screen.addControl(difficulty.row);
+    screen.addStopRule(...stop.rows);
+
+    const pace = createPace();
+    let shown: Level | null = null;
+    const show = (level: Level) => {
+      summary.textContent = levelName(level);
+      if (level !== shown) picture.show(level);
+      shown = level;
+    };
+    const rest = () => {
+      const level = difficulty.level() ?? 'easy';
+      const { multipliers } = BOARDS[level];
+      offerMultipliers(target, multipliers);
+      chips.show(multipliers.map((multiplier, place) => ({ multiplier, color: COLORS[place] })));
+      total.rest();
+      show(level);
+    };
+    difficulty.select.addEventListener('change', rest);
+    rest();
+    stop.settings.stopExact!.write(true);
+
+    return {
+      settings: { difficulty: difficulty.setting, ...stop.settings },
+      choices() {
+        const level = difficulty.level();
+        const stopRule = stop.rule();
+        return level && BOARDS[level].multipliers.includes(stopRule.target) ? { level, stopRule } : null;
+      },
+      request: ({ level }, { amount, currency, identifier }) => ({
+        currency,
+        amount,
+        identifier,
+        difficulty: level,
+      }),
+      read: (bet, basics, { stopRule }) => ({
+        ...basics,
+        ...readThrow(bet),
+        stopRule,
+        side: basics.multiplier >= 1 ? 'win' : 'loss',
+        isTargetHit: meetsRule(basics.multiplier, stopRule),
+      }),
+      row: ({ amount, payout, currency, multiplier, level, stopRule, isTargetHit }) => ({
+        cells: [
+          levelName(level),
+          `${stopRule.mode === 'minimum' ? '≥ ' : ''}${formatTimes(stopRule.target)}`,
+          formatTimes(multiplier),
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
+        data: {
+          targetHit: isTargetHit ? '1' : '0',
+          payoutMultiplier: String(multiplier),
+          difficulty: level,
+          target: String(stopRule.target),
+          comparison: stopRule.mode === 'minimum' ? 'atLeast' : 'exact',
+        },
+      }),
+      localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
+      draw({ level, multiplier, distance, rotation }) {
+        const duration = pace();
+        show(level);
+        picture.hit(spotOf(level, multiplier, rotation), duration);
+        total.show(multiplier, duration);
+        Object.assign(board.dataset, { distance, rotation, payoutMultiplier: multiplier });
+        board.setAttribute('aria-label', `Dart board, ${levelName(level)}, ${formatTimes(multiplier)}`);
+      },
+    };
+  },
+});
+
+/** One record of a bet tells the board and its angle; how far from its middle the dart hit stands in the state. */
+function readThrow(bet: Fields): Throw {
+  const board = recordsWithin(bet).find((record) => 'difficulty' in record && 'rotation' in record);
+  const { rotation: _, ...state } = isRecord(bet.state) ? bet.state : {};
+  const distance = Object.values(state).map(parseAmount).find(Number.isFinite);
+  const rotation = parseAmount(board?.rotation);
+  if (!isLevel(board?.difficulty) || Number.isNaN(rotation) || distance === undefined) {
+    throw new UnreadableBet('it does not tell where the dart hit.');
+  }
+  return { level: board.difficulty, rotation, distance };
+}

@@ -1,0 +1,56 @@
+import type { Level } from '../../../common/scripts/choices.ts';
+
+export interface DartsBoard {
+  /** What the board pays, from the least on. */
+  readonly multipliers: readonly number[];
+  /** How wide the ring is, and the bull's radius; the board's own is `RADIUS`. */
+  readonly ring: number;
+  readonly bull: number;
+}
+
+export const BOARDS: Readonly<Record<Level, DartsBoard>> = {
+  easy: { multipliers: [0.5, 0.8, 1.2, 1.5, 2.7, 8.5], ring: 28, bull: 30 },
+  medium: { multipliers: [0.4, 0.6, 1.3, 3.1, 6, 16], ring: 19, bull: 24 },
+  hard: { multipliers: [0.2, 0.5, 2.5, 3.6, 8.8, 63], ring: 13, bull: 16 },
+  expert: { multipliers: [0.1, 0.5, 4.8, 9.6, 42, 500], ring: 6, bull: 6 },
+};
+
+/** By the place of a multiplier in its board's list. */
+export const COLORS = ['#42596a', '#38bdf8', '#ffc600', '#ff8a1f', '#ff0044', '#b26bff'] as const;
+
+export const RADIUS = 118;
+export const SECTORS = 20;
+const SECTOR = 360 / SECTORS;
+/** Which place each sector of the ring pays. The least is paid between ring and bull, the most in the bull. */
+const RING = [1, 2, 1, 3, 1, 2, 1, 3, 1, 4];
+
+export function ringPlace(sector: number): number {
+  return RING[sector % RING.length]!;
+}
+
+export interface Spot {
+  readonly radius: number;
+  /** Clockwise from the middle of the first sector. */
+  readonly degrees: number;
+}
+
+/**
+ * Where a dart sticks that pays a multiplier: at the casino's angle, or beside it where the ring pays something else.
+ * Null when the board has no such place.
+ */
+export function spotOf(level: Level, multiplier: number, rotation: number): Spot | null {
+  const { multipliers, ring, bull } = BOARDS[level];
+  const place = multipliers.indexOf(multiplier);
+  if (place < 0) return null;
+  const degrees = rotation % 360;
+  if (place === multipliers.length - 1) return { radius: bull * 0.4, degrees };
+  // Neither edge of the field is near enough for a doubt.
+  if (place === 0) return { radius: bull + (RADIUS - ring - bull) * (0.25 + (degrees % 50) / 100), degrees };
+  const awayFrom = (sector: number) => ((degrees - sector * SECTOR + 540) % 360) - 180;
+  const sectors = Array.from({ length: SECTORS }, (_, sector) => sector).filter(
+    (sector) => ringPlace(sector) === place,
+  );
+  const nearest = sectors.reduce((a, b) => (Math.abs(awayFrom(b)) < Math.abs(awayFrom(a)) ? b : a));
+  const beside = Math.max(-SECTOR / 3, Math.min(SECTOR / 3, awayFrom(nearest)));
+  return { radius: RADIUS - ring / 2, degrees: nearest * SECTOR + beside };
+}

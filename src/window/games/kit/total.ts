@@ -1,0 +1,31 @@
+import { outcomeOf } from '../../../common/outcome.ts';
+import { element } from '../../dom.ts';
+import { arrive } from './motion.ts';
+import { formatTimes } from './multipliers.ts';
+
+export interface Total {
+  readonly element: HTMLElement;
+  /** No bet has been played with what is chosen now. */
+  rest(): void;
+  /** Appears at the end of the `duration` in which the game shows what the casino drew. */
+  show(multiplier: number, duration: number): void;
+}
+
+/** What the last bet paid, in large figures. */
+export function createTotal(id?: string): Total {
+  const total = element('div', { id, class: 'game-total number' });
+  const rest = () => {
+    total.textContent = '—';
+    delete total.dataset.outcome;
+  };
+  rest();
+  return {
+    element: total,
+    rest,
+    show(multiplier, duration) {
+      total.textContent = formatTimes(multiplier);
+      total.dataset.outcome = outcomeOf(1, multiplier);
+      arrive(total, { opacity: [0, 0, 1], scale: [0.7, 0.7, 1], offset: [0, 0.8, 1] }, duration);
+    },
+  };
+}
