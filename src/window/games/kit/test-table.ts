@@ -8,6 +8,8 @@ import type { Desk, HouseBet } from './desk.ts';
 import type { CasinoAnswer } from './reply.ts';
 import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
 
+const PERIOD_MS = 100;
+
 /** A table without a page: the test is the timer, the casino and the player. */
 export function sit() {
   const log: string[] = [];
@@ -49,7 +51,7 @@ export function sit() {
     startClicked: new Emitter<void>(),
   };
   const desk: Desk = {
-    params: { accessToken: 'token', betIntervalMs: 100 } as GameParams,
+    params: { accessToken: 'token', betIntervalMs: PERIOD_MS } as GameParams,
     unit: {
       currency: 'btc',
       name: 'BTC',
@@ -107,7 +109,7 @@ export function sit() {
       new Promise((resolve, reject) => {
         const settle = (act: () => void) => {
           act();
-          return new Promise<void>((done) => setImmediate(done));
+          return new Promise<void>((done) => setTimeout(done));
         };
         table.bets.push({
           body: body as Fields,
@@ -116,7 +118,9 @@ export function sit() {
           fail: (error = new Error('lost')) => settle(() => reject(error)),
         });
       }),
-    every: (_period, tick) => {
+    every: (period, tick) => {
+      // The window has slower timers of its own.
+      if (period !== PERIOD_MS) return () => {};
       table.tick = tick;
       return () => {
         table.tick = () => {};

@@ -1,0 +1,110 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import type { Json } from '../src/common/json.ts';
+import type { GameDriver } from '../src/window/games/kit/driver.ts';
+import type { sit } from '../src/window/games/kit/test-table.ts';
+import { closeBrowser, openPage } from './harness.ts';
+
+after(closeBrowser);
+
+declare global {
+  var driver: GameDriver;
+  var table: ReturnType<typeof sit>['table'];
+  /** A period passes, and the casino answers the bet that it brings; gives its body. */
+  var playBet: (answerKey: string, bet: object) => Promise<Json>;
+}
+
+const openGame = (name: string) =>
+  openPage({
+    script: `
+      import { game } from './src/window/games/${name}/${name}.game.ts';
+      import { sit } from './src/window/games/kit/test-table.ts';
+      const { table, desk } = sit();
+      globalThis.table = table;
+      globalThis.driver = game.mount(document.body, desk);
+      const settled = { active: false, amount: 1, payout: 1, payoutMultiplier: 1, currency: 'btc' };
+      globalThis.playBet = async (answerKey, bet) => {
+        table.tick();
+        await new Promise((resolve) => setTimeout(resolve));
+        const { body, answer } = table.bets.at(-1);
+        const id = 'bet-' + table.bets.length;
+        await answer({ ok: true, status: 200, body: { [answerKey]: { ...settled, id, ...bet } } });
+        return body;
+      };
+    `,
+  });
+const said = () => document.querySelector('.originals-status')?.textContent;
+
+test('darts: the stop multiplier stays where the next board has it too, else it is the highest', async () => {
+  const page = await openGame('darts');
+  const choose = (settings: Parameters<GameDriver['apply']>[0]) =>
+    page.run((wanted) => driver.apply(wanted), settings);
+  assert.deepEqual(await page.run(() => driver.read()), {
+    difficulty: 'easy',
+    stopMultiplier: 8.5,
+    stopExact: true,
+    stopMinimum: false,
+  });
+  for (const [from, target, to, then] of [
+    ['easy', 0.5, 'hard', 0.5],
+    ['easy', 1.5, 'medium', 16],
+  ] as const) {
+    assert.equal(await choose({ difficulty: from, stopMultiplier: target }), null);
+    assert.equal(await choose({ difficulty: to }), null);
+    assert.equal(await page.run(() => driver.read().stopMultiplier), then);
+  }
+});
+
+test('tarot: a card that its level does not have is refused at Start', async () => {
+  const page = await openGame('tarot');
+  const wanted = { difficulty: 'easy', stopCard: true, position: 'middle', cardTarget: 24 };
+  assert.equal(await page.run((settings) => driver.apply(settings), wanted), 'cardTarget');
+  assert.equal(await page.run(() => driver.start(1)), false);
+  assert.equal(await page.run(said), 'Check amount, difficulty and stop settings.');
+  assert.equal(await page.run(() => driver.apply({ difficulty: 'hard', cardTarget: 24 })), null);
+  assert.equal(await page.run(() => driver.start(1)), true);
+});
+
+test('bars: an answer without the thirty tiles stops the run, and says that the bet was placed', async () => {
+  const page = await openGame('bars');
+  await page.run(() => driver.apply({ tiles: [4, 2] }));
+  await page.run(() => driver.start(1));
+  const state = { difficulty: 'easy', tiles: [2, 4] };
+  const worth = { any: { name: Array(30).fill(0.5) } };
+  await page.run((bet) => playBet('barsBet', bet), { state, ...worth });
+  assert.equal(await page.run(() => driver.state), 'running');
+  await page.run((bet) => playBet('barsBet', bet), { state });
+  assert.match((await page.run(said)) ?? '', /^Bars request failed.*was placed.*thirty tiles/);
+  assert.equal(await page.run(() => driver.state), 'idle');
+});
+
+test('packs: rules are locked during a run alone, and a late pack still joins the collection', async () => {
+  const page = await openGame('packs');
+  const isLocked = () => page.run(() => document.querySelector('#packStopCardId')!.matches(':disabled'));
+  const pack = (first: number) => {
+    const ids = [0, 1, 2, 3, 4].map((more) => first + more);
+    return { state: { cards: ids.map((id) => ({ id, multiplier: 0.2 })), cardsCollected: ids } };
+  };
+  const open = (first: number) => page.run((bet) => playBet('packsBet', bet), pack(first));
+  await page.run(() => driver.apply({ stopCardId: true, cardId: 12 }));
+
+  assert.ok(await page.run(() => driver.start(1)));
+  assert.ok(await isLocked());
+  await open(1);
+  assert.ok(await isLocked());
+  await open(10);
+  assert.equal(await isLocked(), false, 'after a hit');
+
+  await page.run(() => driver.start(1));
+  await page.run(() => table.tick());
+  await page.run(() => driver.stop());
+  assert.equal(await isLocked(), false, 'after Stop');
+  await open(20);
+  assert.equal(await page.text('.pack-collection'), 'Collection 15/240');
+  await page.run(() => table.clock.pass(1000));
+  assert.equal(await page.text('.pack-card-id'), '#10');
+
+  await page.run(() => driver.start(1));
+  await page.run((bet) => playBet('packsBet', bet), { state: {} });
+  assert.equal(await isLocked(), false, 'after an answer that is none');
+});

@@ -1,0 +1,89 @@
+import { element } from '../../dom.ts';
+import { typedText } from '../../typing.ts';
+import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
+import { checkBox, exclusive, heldControls, numberInput } from '../kit/fields.ts';
+import { readWhole } from '../kit/numbers.ts';
+import { CARDS, type PackStop, type StopMode } from './model.ts';
+
+export interface PackControls {
+  readonly row: HTMLElement;
+  readonly settings: Readonly<Record<string, Setting>>;
+  stop(): PackStop;
+  /** The rules of the Start hold for the whole run. */
+  lock(isLocked: boolean): void;
+}
+
+export function createPackControls(): PackControls {
+  const multiplier = (id: string, label: string) => {
+    const input = numberInput({ id, value: '', min: 0, step: 0.01, isOptional: true });
+    input.setAttribute('aria-label', label);
+    return input;
+  };
+  const cardId = numberInput({ id: 'packCardId', value: 1, min: 1, max: CARDS, step: 1 });
+  cardId.setAttribute('aria-label', 'Card ID');
+  const max = multiplier('packCardRangeMax', 'Maximum card multiplier');
+  const rule = (mode: StopMode, box: ReturnType<typeof checkBox>, ...inputs: HTMLInputElement[]) => ({
+    mode,
+    box,
+    inputs,
+  });
+  const rules = [
+    rule('id', checkBox('packStopCardId', 'Stop on card ID', true), cardId),
+    rule(
+      'card',
+      checkBox('packStopCardMultiplier', 'Stop on card multiplier'),
+      multiplier('packCardMultiplier', 'Card multiplier'),
+    ),
+    rule(
+      'total',
+      checkBox('packStopTotalMultiplier', 'Stop on total multiplier'),
+      multiplier('packTotalMultiplier', 'Total multiplier'),
+    ),
+    rule(
+      'range',
+      checkBox('packStopCardRange', 'Stop on card multiplier between'),
+      multiplier('packCardRangeMin', 'Minimum card multiplier'),
+      max,
+    ),
+  ];
+  exclusive(...rules.map(({ box }) => box.input));
+  const held = heldControls(
+    ...rules.map(({ box, inputs }) =>
+      element(
+        'div',
+        { class: 'pack-stop' },
+        box.row,
+        element('div', { class: 'pack-stop-values' }, ...inputs),
+      ),
+    ),
+  );
+  const sync = () => {
+    for (const { box, inputs } of rules) for (const input of inputs) input.disabled = !box.input.checked;
+  };
+  held.addEventListener('change', sync);
+  sync();
+
+  const settings = rules.flatMap(({ box, inputs }) => [
+    [box.input.id, checkSetting(box.input)] as const,
+    ...inputs.map((input) => [input.id, numberSetting(input)] as const),
+  ]);
+  return {
+    row: held,
+    // "packStopCardId" is the setting "stopCardId".
+    settings: Object.fromEntries(
+      settings.map(([id, setting]) => [id[4]!.toLowerCase() + id.slice(5), setting]),
+    ),
+    stop() {
+      const on = rules.find(({ box }) => box.input.checked);
+      const value = readWhole(on ? typedText(on.inputs[0]!) : '');
+      return {
+        mode: on?.mode ?? 'none',
+        value,
+        max: on?.mode === 'range' ? readWhole(typedText(max)) : Number.NaN,
+      };
+    },
+    lock(isLocked) {
+      held.disabled = isLocked;
+    },
+  };
+}

@@ -1,0 +1,69 @@
+export const PACK = 5;
+/** How many different cards there are. */
+export const CARDS = 240;
+
+export interface PackCard {
+  /** From 1 on. */
+  readonly id: number;
+  readonly multiplier: number;
+  readonly isNew: boolean;
+}
+
+export interface Rarity {
+  readonly name: string;
+  readonly color: string;
+}
+
+const RARITIES: readonly (Rarity & { readonly values: readonly number[] })[] = [
+  { name: 'cyan', color: '#49d9f5', values: [0.01, 0.02, 0.03, 0.04] },
+  { name: 'blue', color: '#147dff', values: [0.1, 0.15, 0.2, 0.3, 0.5, 0.8] },
+  { name: 'red', color: '#ff4d5e', values: [1, 1.2, 2, 3, 4] },
+  { name: 'green', color: '#22d648', values: [8, 10, 12, 15] },
+  { name: 'teal', color: '#35f3ce', values: [50, 75, 150] },
+  { name: 'gold', color: '#ffca05', values: [500, 650, 1000] },
+  { name: 'rainbow', color: '#ff6cbd', values: [10000] },
+];
+
+const UNKNOWN: Rarity = { name: 'unknown', color: '#8ba4b5' };
+
+export function rarityOf(multiplier: number): Rarity {
+  return RARITIES.find(({ values }) => values.includes(multiplier)) ?? UNKNOWN;
+}
+
+/** "1.20x", "10000x": whole numbers go without decimals. */
+export function formatCard(multiplier: number): string {
+  return `${multiplier.toFixed(2).replace(/\.00$/, '')}x`;
+}
+
+export type StopMode = 'id' | 'card' | 'total' | 'range';
+
+export interface PackStop {
+  readonly mode: StopMode | 'none';
+  /** A card's number, or a multiplier. NaN when none is given. */
+  readonly value: number;
+  /** Of a range alone. */
+  readonly max: number;
+}
+
+/** Whether a pack can meet the rule at all. */
+export function isSoundStop({ mode, value, max }: PackStop): boolean {
+  if (mode === 'none') return true;
+  if (!Number.isFinite(value) || value <= 0) return false;
+  if (mode === 'id') return Number.isInteger(value) && value <= CARDS;
+  return mode !== 'range' || (Number.isFinite(max) && max >= value);
+}
+
+export function meetsStop({ mode, value, max }: PackStop, pack: readonly PackCard[], total: number): boolean {
+  switch (mode) {
+    case 'id':
+      return pack.some(({ id }) => id === value);
+    case 'card':
+      return pack.some(({ multiplier }) => multiplier >= value);
+    case 'range':
+      return pack.some(({ multiplier }) => multiplier >= value && multiplier <= max);
+    case 'total':
+      return total >= value;
+    case 'none':
+      return false;
+  }
+}

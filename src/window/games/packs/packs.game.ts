@@ -1,0 +1,98 @@
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { parseAmount } from '../../../common/replies.ts';
+import type { Outcome } from '../kit/game.ts';
+import { generationGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { createPackControls } from './controls.ts';
+import { CARDS, formatCard, isSoundStop, meetsStop, PACK, type PackCard, type PackStop } from './model.ts';
+import { createPackStage } from './stage.ts';
+
+interface PacksResult extends Outcome {
+  readonly cards: readonly PackCard[];
+  readonly stop: PackStop;
+  readonly isTargetHit: boolean;
+}
+
+export const game = generationGame<PackStop, PacksResult>({
+  id: 'packs',
+  columns: ['BetId', 'Card IDs', 'Card x', 'Total x', 'Bet Size', 'Payout'],
+  gridClass: 'pack-results-grid',
+  amount: { id: 'packAmount' },
+  plainStake: 'base',
+  checksAtStart: false,
+  texts: {
+    noToken: 'API key unavailable.',
+    input: 'Check amount and the selected stop value.',
+    request: 'Packs request failed. Stopped.',
+  },
+
+  build(screen, { unit }) {
+    const controls = createPackControls();
+    const stage = createPackStage();
+    const collected = new Set<number>();
+    screen.stage.classList.add('pack-stage');
+    screen.stage.append(...stage.elements);
+    screen.addStopRule(controls.row);
+
+    return {
+      settings: controls.settings,
+      running: controls.lock,
+      choices: () => (isSoundStop(controls.stop()) ? controls.stop() : null),
+      request: (_stop, { amount, currency, identifier }) => ({ currency, amount, identifier }),
+      read(bet, basics, stop) {
+        const state = isRecord(bet.state) ? bet.state : {};
+        const cards = readCards(state);
+        if (!cards) return null;
+        // The collection is the player's, whether or not the run of this bet still goes on.
+        for (const id of readCollection(state)) collected.add(id);
+        stage.showCollection(collected.size);
+        return {
+          ...basics,
+          cards,
+          stop,
+          side: basics.multiplier >= 1 ? 'win' : 'loss',
+          isTargetHit: meetsStop(stop, cards, basics.multiplier),
+        };
+      },
+      row({ amount, payout, currency, multiplier, cards, stop, isTargetHit }) {
+        const given = (value: number) => (Number.isNaN(value) ? '' : String(value));
+        return {
+          cells: [
+            cards.map(({ id }) => id).join(' / '),
+            formatCard(Math.max(...cards.map((card) => card.multiplier))),
+            formatTimes(multiplier),
+            unit.formatMoneyCell(amount, currency),
+            unit.formatMoneyCell(payout, currency),
+          ],
+          data: {
+            targetHit: isTargetHit ? '1' : '0',
+            payoutMultiplier: String(multiplier),
+            stopMode: stop.mode,
+            stopValue: given(stop.value),
+            stopMax: given(stop.max),
+          },
+        };
+      },
+      localRule: ({ stop, isTargetHit }) => ({ enabled: stop.mode !== 'none', matched: isTargetHit }),
+      draw: ({ cards, multiplier }) => stage.open(cards, multiplier),
+    };
+  },
+});
+
+const isCardId = (id: unknown): id is number =>
+  Number.isInteger(id) && Number(id) >= 1 && Number(id) <= CARDS;
+
+/** The pack of an answer; null unless it has five cards, each with its number and its multiplier. */
+function readCards({ cards }: Fields): readonly PackCard[] | null {
+  if (!Array.isArray(cards) || cards.length !== PACK) return null;
+  const pack = cards.filter(isRecord).flatMap(({ id, multiplier, isNew }) => {
+    const read = parseAmount(multiplier);
+    return isCardId(id) && Number.isFinite(read) ? [{ id, multiplier: read, isNew: isNew === true }] : [];
+  });
+  return pack.length === PACK ? pack : null;
+}
+
+/** All cards that the player has by now; none where the list can't be trusted. */
+function readCollection({ cardsCollected }: Fields): readonly number[] {
+  return Array.isArray(cardsCollected) && cardsCollected.every(isCardId) ? cardsCollected : [];
+}
