@@ -38,6 +38,20 @@ const WANTED: Readonly<Record<string, readonly [settings: Record<string, Json>, 
       [{ stopMinimum: true, stopExact: false }, null],
       [{ speed: 1 }, 'speed'],
     ],
+    bars: [
+      [{ difficulty: 'expert', tiles: [29, 0], stopMultiplier: 0.75, stopExact: true }, null],
+      [{ tiles: [1, 2, 3, 4, 5, 6] }, 'tiles'],
+    ],
+    cases: [[{ difficulty: 'hard', stopMultiplier: 250, stopMinimum: true }, null]],
+    diamonds: [
+      [{ stopPattern: true, patternMode: 'counts', pattern: ['red', 'red', 'blue', 'cyan', 'cyan'] }, null],
+      [{ pattern: ['pink', 'red', 'blue', 'cyan', 'cyan'] }, 'pattern'],
+      [{ stopPattern: false, stopExact: true, stopMultiplier: 0.1 }, null],
+    ],
+    packs: [
+      [{ stopCardRange: true, cardRangeMin: 2, cardRangeMax: 3, stopCardId: false }, null],
+      [{ stopTotalMultiplier: true, totalMultiplier: 10, stopCardRange: false }, null],
+    ],
   };
 
 after(closeBrowser);

@@ -1,11 +1,10 @@
-import type { PageHandle } from '../page-handle.ts';
 import { type Sample, times, typeAmount, usdt } from '../sample.ts';
 
 const board = (worth: Readonly<Record<number, number>>) =>
   Array.from({ length: 30 }, (_, tile) => worth[tile] ?? 9);
 
 export const bars: Sample = {
-  async begin(page: PageHandle, amount) {
+  async begin(page, amount) {
     await typeAmount(page, amount);
     for (const tile of [4, 2]) await page.click(`#barsTile${tile}`);
   },

@@ -1,9 +1,14 @@
-import { type Sample, times, usdt } from '../sample.ts';
+import { type Sample, times, typeAmount, usdt } from '../sample.ts';
 
 const pack = (...multipliers: readonly number[]) =>
   multipliers.map((multiplier, i) => ({ id: 20 * i + 7, multiplier }));
 
 export const packs: Sample = {
+  async begin(page, amount) {
+    await typeAmount(page, amount);
+    // Else the run ends at the first card 1.
+    await page.click('#packStopCardId');
+  },
   stopped: {
     async choose(page) {
       await page.click('#packStopCardRange');
@@ -12,12 +17,15 @@ export const packs: Sample = {
     },
     miss: pack(0.01, 0.1, 4, 1.2, 0.02),
     hit: pack(0.01, 0.1, 3, 8, 0.02),
-    cells: ({ amount, payout, payoutMultiplier }) => [
-      '7 / 27 / 47 / 67 / 87',
-      Number(payoutMultiplier) > 10 ? '8x' : '4x',
-      times(payoutMultiplier),
-      usdt(amount),
-      usdt(payout),
-    ],
+    cells({ amount, payout, payoutMultiplier, state }) {
+      const cards = state.cards as { readonly id: number; readonly multiplier: number }[];
+      return [
+        cards.map(({ id }) => id).join(' / '),
+        times(Math.max(...cards.map(({ multiplier }) => multiplier))).replace('.00x', 'x'),
+        times(payoutMultiplier),
+        usdt(amount),
+        usdt(payout),
+      ];
+    },
   },
 };

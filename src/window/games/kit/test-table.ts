@@ -8,8 +8,6 @@ import type { Desk, HouseBet } from './desk.ts';
 import type { CasinoAnswer } from './reply.ts';
 import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
 
-const PERIOD_MS = 100;
-
 /** A table without a page: the test is the timer, the casino and the player. */
 export function sit() {
   const log: string[] = [];
@@ -51,7 +49,7 @@ export function sit() {
     startClicked: new Emitter<void>(),
   };
   const desk: Desk = {
-    params: { accessToken: 'token', betIntervalMs: PERIOD_MS } as GameParams,
+    params: { accessToken: 'token', betIntervalMs: 100 } as GameParams,
     unit: {
       currency: 'btc',
       name: 'BTC',
@@ -120,7 +118,7 @@ export function sit() {
       }),
     every: (period, tick) => {
       // The window has slower timers of its own.
-      if (period !== PERIOD_MS) return () => {};
+      if (period >= 1000) return () => {};
       table.tick = tick;
       return () => {
         table.tick = () => {};
