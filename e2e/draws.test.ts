@@ -57,8 +57,11 @@ test('darts: the stop multiplier stays where the next board has it too, else it 
 
 test('tarot: a card that its level does not have is refused at Start', async () => {
   const page = await openGame('tarot');
-  const wanted = { difficulty: 'easy', stopCard: true, position: 'middle', cardTarget: 24 };
-  assert.equal(await page.run((settings) => driver.apply(settings), wanted), 'cardTarget');
+  const wanted = { difficulty: 'easy', stopCard: true, position: 'middle' };
+  assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
+  await page.run(() => {
+    document.querySelector<HTMLSelectElement>('#tarotCardTarget')!.value = '24';
+  });
   assert.equal(await page.run(() => driver.start(1)), false);
   assert.equal(await page.run(said), 'Check amount, difficulty and stop settings.');
   assert.equal(await page.run(() => driver.apply({ difficulty: 'hard', cardTarget: 24 })), null);
@@ -86,16 +89,19 @@ test('packs: rules are locked during a run alone, and a late pack still joins th
     return { state: { cards: ids.map((id) => ({ id, multiplier: 0.2 })), cardsCollected: ids } };
   };
   const open = (first: number) => page.run((bet) => playBet('packsBet', bet), pack(first));
+  // A driver's start would rest the rules.
+  const start = () => page.click('.dice-start-button');
+  await page.type('#packAmount', '1');
   await page.run(() => driver.apply({ stopCardId: true, cardId: 12 }));
 
-  assert.ok(await page.run(() => driver.start(1)));
+  await start();
   assert.ok(await isLocked());
   await open(1);
   assert.ok(await isLocked());
   await open(10);
   assert.equal(await isLocked(), false, 'after a hit');
 
-  await page.run(() => driver.start(1));
+  await start();
   await page.run(() => table.tick());
   await page.run(() => driver.stop());
   assert.equal(await isLocked(), false, 'after Stop');
@@ -104,7 +110,7 @@ test('packs: rules are locked during a run alone, and a late pack still joins th
   await page.run(() => table.clock.pass(1000));
   assert.equal(await page.text('.pack-card-id'), '#10');
 
-  await page.run(() => driver.start(1));
+  await start();
   await page.run((bet) => playBet('packsBet', bet), { state: {} });
   assert.equal(await isLocked(), false, 'after an answer that is none');
 });
