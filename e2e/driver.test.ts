@@ -71,7 +71,7 @@ const GAMES: Readonly<Record<string, Case>> = {
   },
   dragontower: {
     record: 'dragontower/dragontower',
-    wanted: { difficulty: 'hard', eggs: [1, 0, 1], rounds: 3, stopOnHit: false },
+    wanted: { difficulty: 'hard', columns: [2, 1, 2], rounds: 3, stopOnHit: false },
     sent: { amount: 0.3, difficulty: 'hard', eggs: [1, 0, 1] },
     refused: { difficulty: 'constructor' },
   },
@@ -95,15 +95,15 @@ const GAMES: Readonly<Record<string, Case>> = {
   },
   moles: {
     record: 'moles/moles',
-    wanted: { moles: 4, picks: [2, 2, 6], rounds: 3, stopOnTargetHit: true },
+    wanted: { moles: 4, picks: [3, 3, 7], rounds: 3, stopOnTargetHit: true },
     sent: { amount: 0.3, molesCount: 4, picks: [2, 2, 6] },
-    refused: { picks: [7] },
+    refused: { picks: [8] },
   },
   drill: {
     record: 'drill/drill',
     wanted: {
       pick: 3,
-      target: 12.5,
+      multiplier: 12.5,
       stopOnHit: true,
       stopOnResult: true,
       resultMode: 'range',
@@ -111,7 +111,7 @@ const GAMES: Readonly<Record<string, Case>> = {
       resultMax: 4,
     },
     sent: { amount: 0.3, pick: 3, target: 12.5 },
-    refused: { target: 0 },
+    refused: { multiplier: 0 },
   },
   hilo: {
     record: 'hilo/hilo',

@@ -51,6 +51,24 @@ const GAMES: Readonly<Record<string, ScriptedGame>> = {
       fields: fields.map((field) => field - 1),
     }),
   },
+  dragontower: {
+    plan: (bet) => ({ difficulty: ['expert', 'easy'][bet % 2], tiles: [1 + (bet % 3), 3, 1] }),
+    body: ({ difficulty, tiles }: { difficulty: string; tiles: number[] }) => ({
+      difficulty,
+      eggs: tiles.map((tile) => tile - 1),
+    }),
+  },
+  moles: {
+    plan: (bet) => ({ molesCount: 1 + (bet % 6), picks: [1 + (bet % 7), 7, 7] }),
+    body: ({ molesCount, picks }: { molesCount: number; picks: number[] }) => ({
+      molesCount,
+      picks: picks.map((pick) => pick - 1),
+    }),
+  },
+  rockpaperscissors: {
+    plan: (bet) => ({ pattern: ['rock', ['paper', 'scissors'][bet % 2]] }),
+    body: ({ pattern }: { pattern: string[] }) => ({ guesses: pattern }),
+  },
   snake: {
     plan: (bet) => ({ difficulty: ['hard', 'master'][bet % 2], rounds: 1 + (bet % 5) }),
     body: ({ difficulty, rounds }: { difficulty: string; rounds: number }) => ({

@@ -41,7 +41,8 @@ export const game = intervalGame<WayChoice, ChickenResult>({
       settings: way.settings,
       choices: way.choice,
       request: requestWay,
-      read(bet, basics, { round: target, difficulty }) {
+      read(bet, basics, _choice, request) {
+        const { round: target, difficulty } = request as WayChoice;
         const state = isRecord(bet.state) ? bet.state : {};
         const deathPoint = Number(state._deathPoint) || 0;
         const reached = Math.max(0, deathPoint - 1);

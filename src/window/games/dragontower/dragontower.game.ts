@@ -77,9 +77,10 @@ export const game = intervalGame<TowerChoices, TowerResult>({
     return {
       settings: {
         ...way.settings,
-        eggs: {
-          read: () => eggs,
-          write: (tiles) => choose(readClimb(tiles, width()) ?? eggs),
+        // The player counts the columns from 1.
+        columns: {
+          read: () => eggs.map((tile) => tile + 1),
+          write: (columns) => choose(readClimb(columns, width()) ?? eggs),
         },
       },
       choices: () => ({ difficulty: way.difficulty, eggs }),
@@ -90,7 +91,8 @@ export const game = intervalGame<TowerChoices, TowerResult>({
         difficulty,
         eggs,
       }),
-      read(bet, basics, { eggs, ...chosen }) {
+      read(bet, basics, _choices, request) {
+        const { eggs, ...chosen } = request as TowerChoices;
         const state = isRecord(bet.state) ? bet.state : {};
         const difficulty = String(state.difficulty || chosen.difficulty).toLowerCase();
         const ascent = readAscent(difficulty, Number(state.currentRound) || 0, basics.multiplier);
@@ -111,7 +113,7 @@ export const game = intervalGame<TowerChoices, TowerResult>({
         };
       },
       localRule: ({ isHit }) => way.judge(isHit),
-      draw: ({ ascent }) => tower.show(eggs, ascent),
+      draw: (result) => tower.show(eggs, result),
     };
   },
 });

@@ -34,8 +34,8 @@ test('clicks choose tiles, fill the rows below, and give up the highest row alon
 
 test('a climb keeps the tiles that another tower has too', () => {
   assert.deepEqual(fitClimb([3, 1, 2, 0], 2, last), [0, 1, 1, 0]);
-  assert.deepEqual(readClimb([1, 0], 2), [1, 0]);
-  for (const wrong of [[2], [], [0.5], ['0'], Array(10).fill(0), '0', null]) {
+  assert.deepEqual(readClimb([2, 1], 2), [1, 0]);
+  for (const wrong of [[3], [0], [], [1.5], ['1'], Array(10).fill(1), '1', null]) {
     assert.equal(readClimb(wrong, 2), null, JSON.stringify(wrong));
   }
 });

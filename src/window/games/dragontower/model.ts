@@ -41,11 +41,13 @@ export function fitClimb(climb: Climb, width: number, pick: PickTile): Climb {
   return climb.map((tile, row) => (tile < width ? tile : row === 0 ? 0 : pick(width)));
 }
 
-/** The climb in an answer's or a driver's words; null when no tower has it. */
-export function readClimb(value: unknown, width: number): Climb | null {
-  const isTile = (tile: unknown) => Number.isInteger(tile) && Number(tile) >= 0 && Number(tile) < width;
-  const isClimb = Array.isArray(value) && value.length >= 1 && value.length <= ROWS && value.every(isTile);
-  return isClimb ? value : null;
+/** The climb over columns that are counted from 1; null when the tower has none such. */
+export function readClimb(columns: unknown, width: number): Climb | null {
+  const isColumn = (column: unknown) =>
+    Number.isInteger(column) && Number(column) >= 1 && Number(column) <= width;
+  const isClimb =
+    Array.isArray(columns) && columns.length >= 1 && columns.length <= ROWS && columns.every(isColumn);
+  return isClimb ? columns.map((column) => column - 1) : null;
 }
 
 export interface Ascent {

@@ -5,16 +5,22 @@ import { arrive, arriveInTurn, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { type Ascent, type Climb, ROWS } from './model.ts';
 
+interface LastClimb {
+  readonly eggs: Climb;
+  readonly ascent: Pick<Ascent, 'passed' | 'lostRow'>;
+}
+
 export interface Tower {
   readonly element: HTMLElement;
   /** A click on a tile; both count from 0, the rows from the bottom. */
   readonly clicked: Signal<{ readonly row: number; readonly tile: number }>;
   /** Builds the rows of another difficulty. */
   build(width: number, pays: readonly number[]): void;
-  /** Shows the chosen tiles, or how far a climb over them came. */
-  show(climb: Climb, ascent?: Ascent): void;
+  /** Shows the tiles of the next climb, and how far the last one came on its own. */
+  show(next: Climb, last?: LastClimb): void;
 }
 
+const NO_CLIMB: LastClimb = { eggs: [], ascent: { passed: 0, lostRow: null } };
 const HATCHING = { opacity: [0, 1, 1], scale: [0.3, 1.2, 1] };
 const BITING = { translate: ['0 0', '0 0', '0 16%', '0 0'], scale: [1, 1, 1.2, 1], offset: [0, 0.6, 0.8, 1] };
 
@@ -55,17 +61,18 @@ export function createTower(): Tower {
       board.replaceChildren(...lines.reverse());
       walkWithArrows(rows.toReversed().flat(), width);
     },
-    show(climb, { passed, lostRow } = { passed: 0, lostRow: null, worth: 0 }) {
+    show(next, { eggs, ascent: { passed, lostRow } } = NO_CLIMB) {
       for (const [row, cells] of rows.entries()) {
         for (const [tile, cell] of cells.entries()) {
-          const isChosen = climb[row] === tile;
-          const look = !isChosen ? '' : row < passed ? 'passed' : row + 1 === lostRow ? 'lost' : 'selected';
+          const isChosen = next[row] === tile;
+          const end = eggs[row] !== tile ? '' : row < passed ? 'passed' : row + 1 === lostRow ? 'lost' : '';
+          const look = end || (isChosen ? 'selected' : '');
           for (const one of ['selected', 'passed', 'lost']) cell.classList.toggle(one, one === look);
           cell.classList.toggle('unreachable', lostRow !== null && row >= lostRow);
           cell.setAttribute('aria-pressed', String(isChosen));
         }
       }
-      const opened = rows.slice(0, lostRow ?? passed).flatMap((cells, row) => cells[climb[row]!] ?? []);
+      const opened = rows.slice(0, lostRow ?? passed).flatMap((cells, row) => cells[eggs[row]!] ?? []);
       if (opened.length === 0) return;
       const duration = pace();
       arriveInTurn(

@@ -74,7 +74,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
           read: () => pick,
           write: (value) => choose(DRILLS.find(({ number }) => number === value)?.number ?? pick),
         },
-        target: numberSetting(target),
+        multiplier: numberSetting(target),
         stopOnHit: checkSetting(stopOnHit.input),
         ...resultRule.settings,
       },
@@ -97,7 +97,8 @@ export const game = intervalGame<DrillChoices, DrillResult>({
         target,
         identifier,
       }),
-      read(bet, basics, { pick, target, stopOnHit, resultRule }) {
+      read(bet, basics, { stopOnHit, resultRule }, request) {
+        const { pick, target } = request as DrillChoices;
         const depths = readDepths(isRecord(bet.state) ? bet.state.drillResults : null);
         const reached = depths.get(pick) ?? Number.NaN;
         const isHit = reached >= target;

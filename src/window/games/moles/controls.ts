@@ -59,7 +59,11 @@ export function createMolesControls(random: () => number): MolesControls {
     settings: {
       moles: numberSetting(count),
       rounds: numberSetting(rounds.select),
-      picks: { read: () => picks, write: (value) => choose(readPicks(value) ?? picks) },
+      // The player counts the holes from 1.
+      picks: {
+        read: () => picks.map((hole) => hole + 1),
+        write: (holes) => choose(readPicks(holes) ?? picks),
+      },
       stopOnTargetHit: checkSetting(stopOnHit.input),
     },
     changed,

@@ -32,6 +32,6 @@ test('a bet is told round by round up to the first miss', () => {
     const text = played.map(({ pick, moles, isHit }) => `${pick}${isHit ? '+' : `-${moles}`}`).join(' ');
     assert.equal(text, told, JSON.stringify(rounds));
   }
-  assert.deepEqual(readPicks([2, 2, 6]), [2, 2, 6]);
-  for (const wrong of [[7], ['2'], Array(9).fill(0), 2]) assert.equal(readPicks(wrong), null);
+  assert.deepEqual(readPicks([3, 3, 7]), [2, 2, 6]);
+  for (const wrong of [[0], [8], [1.5], ['two'], Array(9).fill(1), 2]) assert.equal(readPicks(wrong), null);
 });

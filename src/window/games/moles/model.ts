@@ -20,9 +20,11 @@ export type Picks = readonly number[];
 const isHole = (value: unknown): value is number =>
   Number.isInteger(value) && Number(value) >= 0 && Number(value) < HOLES;
 
-/** The picks in a driver's words; null when they are none. */
+/** The picks of holes that are counted from 1; null when they are none. */
 export function readPicks(value: unknown): Picks | null {
-  return Array.isArray(value) && value.length <= MOST_ROUNDS && value.every(isHole) ? value : null;
+  if (!Array.isArray(value) || value.length > MOST_ROUNDS) return null;
+  const picks: readonly unknown[] = value.map((hole) => hole - 1);
+  return picks.every(isHole) ? picks : null;
 }
 
 export interface MoleRound {

@@ -79,7 +79,8 @@ export const game = intervalGame<MolesChoices, MolesResult>({
         molesCount,
         picks,
       }),
-      read(bet, basics, { picks }) {
+      read(bet, basics, _choices, request) {
+        const { picks } = request as MolesChoices;
         const state = isRecord(bet.state) ? bet.state : {};
         const rounds = playedRounds(readRounds(picks, state.rounds));
         const isHit = rounds.every((round) => round.isHit);

@@ -15,6 +15,10 @@ interface FlipResult extends Outcome {
   readonly throws: Throws;
 }
 
+interface FlipRequest {
+  readonly variables: { readonly guesses: readonly Side[] };
+}
+
 const FLIP_BET = `mutation FlipBet(
   $amount: Float!
   $currency: CurrencyEnum!
@@ -78,7 +82,8 @@ export const game = intervalGame<readonly Side[], FlipResult>({
         query: FLIP_BET,
         variables: { amount, currency, identifier, guesses },
       }),
-      read(bet, basics, guesses) {
+      read(bet, basics, _guesses, request) {
+        const { guesses } = (request as FlipRequest).variables;
         const { flips } = isRecord(bet.state) ? bet.state : {};
         const won = basics.multiplier > 0;
         return { ...basics, throws: readThrows(guesses, flips, won), side: won ? 'win' : 'loss' };

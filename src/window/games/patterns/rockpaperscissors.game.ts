@@ -63,7 +63,8 @@ export const game = intervalGame<RpsChoices, RpsResult>({
       },
       whyNot: () => INVALID_GOAL,
       request: ({ guesses }, { currency, amount, identifier }) => ({ currency, amount, identifier, guesses }),
-      read(bet, basics, { guesses, stop }) {
+      read(bet, basics, { stop }, request) {
+        const { guesses } = request as RpsChoices;
         const state = isRecord(bet.state) ? bet.state : {};
         const rounds = readRounds(guesses, state.rounds, state.playerRounds);
         const side = basics.multiplier > 0 ? 'win' : 'loss';

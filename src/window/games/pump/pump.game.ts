@@ -34,7 +34,8 @@ export const game = intervalGame<WayChoice, PumpResult>({
       settings: way.settings,
       choices: way.choice,
       request: requestWay,
-      read(bet, basics, { round, ...chosen }) {
+      read(bet, basics, _choice, request) {
+        const { round, ...chosen } = request as WayChoice;
         const state = isRecord(bet.state) ? bet.state : {};
         const difficulty = String(state.difficulty || chosen.difficulty).toLowerCase();
         const won = basics.multiplier > 0 || basics.payout > 0;
