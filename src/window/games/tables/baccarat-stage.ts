@@ -1,6 +1,5 @@
 import { element } from '../../dom.ts';
 import { createCardHand, createPayoutSign } from '../kit/cards/table.ts';
-import { createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
 import type { BaccaratDeal } from './baccarat-answer.ts';
@@ -17,7 +16,6 @@ export function createBaccaratStage(
   const banker = createCardHand('Banker', { 'data-side': 'banker' });
   const payout = createPayoutSign('baccaratMultiplier');
   const board = createBaccaratBoard();
-  const pace = createPace();
   const hands = element(
     'div',
     { class: 'baccarat-hands' },
@@ -37,7 +35,6 @@ export function createBaccaratStage(
     show: board.show,
     lock: board.lock,
     draw({ result, ...dealt }, { multiplier, payout: paid, winners }) {
-      hands.style.setProperty('--deal', `${pace()}ms`);
       player.show(dealt.player.cards, dealt.player.score, result === 'player' ? 'ahead' : null);
       banker.show(dealt.banker.cards, dealt.banker.score, result === 'banker' ? 'ahead' : null);
       payout.show(multiplier, paid);

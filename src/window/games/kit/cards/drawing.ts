@@ -31,8 +31,20 @@ const PIPS: Readonly<Record<string, readonly (readonly [x: number, y: number])[]
 /** Two digits take no more room than one letter. */
 const NARROW = { textLength: 22, lengthAdjust: 'spacingAndGlyphs' };
 
+const FAST_MS = 400;
+let dealtAt = Number.NEGATIVE_INFINITY;
+let isFast = false;
+
+/** Whether the last cards were dealt only just before those of this frame. */
+function comesFast(): boolean {
+  const now = Number(document.timeline.currentTime);
+  if (now !== dealtAt) isFast = now - dealtAt < FAST_MS;
+  dealtAt = now;
+  return isFast;
+}
+
 export interface CardLook {
-  /** The card lies face down at first and turns over as it appears. */
+  /** The card lies face down at first and turns over as it appears. In a fast run it lies open at once. */
   readonly isTurning?: boolean;
 }
 
@@ -46,7 +58,7 @@ export function drawCard(card: PlayingCard | string | null, { isTurning }: CardL
     'playing-card',
     isKnown && isRed(card) && 'red',
     card === null && 'face-down',
-    isTurning && 'turning',
+    isTurning && !comesFast() && 'turning',
   ];
   return element(
     'span',
