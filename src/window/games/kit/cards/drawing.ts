@@ -31,14 +31,15 @@ const PIPS: Readonly<Record<string, readonly (readonly [x: number, y: number])[]
 /** Two digits take no more room than one letter. */
 const NARROW = { textLength: 22, lengthAdjust: 'spacingAndGlyphs' };
 
-const FAST_MS = 400;
+/** A card takes so long to turn over. */
+const TURN_MS = 300;
 let dealtAt = Number.NEGATIVE_INFINITY;
 let isFast = false;
 
 /** Whether the last cards were dealt only just before those of this frame. */
 function comesFast(): boolean {
   const now = Number(document.timeline.currentTime);
-  if (now !== dealtAt) isFast = now - dealtAt < FAST_MS;
+  if (now !== dealtAt) isFast = now - dealtAt < TURN_MS;
   dealtAt = now;
   return isFast;
 }
