@@ -2,7 +2,13 @@ import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
 import { isParallelBetRefusal, isRefused, REFUSED } from '../../../common/refusals.ts';
-import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
+import {
+  findResponse,
+  hasSpinsLeft,
+  isBetId,
+  normalizeCurrency,
+  parseAmount,
+} from '../../../common/replies.ts';
 import { readBetRequest, readBody } from '../../../common/statistics/bet-request.ts';
 import type {
   ReplyObservation,
@@ -78,17 +84,12 @@ export function createGate(options: GateOptions): Gate {
       return onDoubt('outcome-unconfirmed');
     }
     if (ticket.stake && !isSame(ticket.stake, bet)) return onDoubt('bet-mismatch');
-    if (isOver(bet)) {
+    if (bet.active === true || hasSpinsLeft(bet)) {
+      open.add(bet.id);
+    } else {
       open.delete(bet.id);
       onSettled(bet);
-    } else {
-      open.add(bet.id);
     }
-  }
-
-  function isOver(bet: Fields): boolean {
-    const nextSpin = isRecord(bet.state) ? String(bet.state.nextSpinType) : '';
-    return bet.active !== true && !(game === 'samurai' && /^(?:bonus|special)$/i.test(nextSpin));
   }
 
   return {

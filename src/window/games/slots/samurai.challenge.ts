@@ -1,0 +1,1 @@
+export { prepareChallenge } from './challenge.ts';
