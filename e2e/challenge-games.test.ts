@@ -1,5 +1,4 @@
 import assert from 'node:assert/strict';
-import { existsSync } from 'node:fs';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { ANNOUNCED } from '../simulator/announcer.ts';
@@ -73,8 +72,7 @@ async function readOutcome(game: string): Promise<string> {
 
 for (const [title, rules] of ANNOUNCED) {
   const { id } = getGame(title, 'announcement')!;
-  const isBuilt = existsSync(new URL(`../dist/pages/games/${id}.challenge.js`, import.meta.url));
-  test(`${title}: ${rules}`, { skip: !isBuilt }, async () => {
+  test(`${title}: ${rules}`, async () => {
     const { shell, simulator } = play;
     const { channel, casino, ledger } = simulator;
     const said = casino.chat.length;

@@ -105,6 +105,18 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['RPS', 'Hit at least 7x. Play rock', { pattern: ['rock', 'rock', 'rock'] }],
   ['Baccarat', 'Win on Tie', { chips: [{ value: 'tie', usd: 0.3 }] }],
   ['Baccarat', 'Win the bet', null],
+  ['Darts', 'Hit the center of the target on expert difficulty', { difficulty: 'expert' }],
+  ['Darts', 'Hit 500x on easy difficulty', null],
+  ['Packs', 'Steak card #12', {}],
+  ['Bars', 'Choose 3 bars and hit at least 20x', { difficulty: 'medium', tiles: [0, 1, 2] }],
+  ['Bars', 'Select numbers: 3, 17. Hit at least 2x', { difficulty: 'easy', tiles: [2, 16] }],
+  ['Bars', 'Choose 3 bars and hit at least 20x on easy difficulty', null],
+  ['Moles', 'Hit 4 moles in a row with 5 moles', { moles: 5, picks: [0, 0, 0, 0] }],
+  ['Moles', 'Hit at least 10x with 3 moles', { moles: 3, picks: [0, 0, 0] }],
+  ['Moles', 'Hit 9 moles in a row', null],
+  ['Drill', 'Choose the yellow circle and hit at least 5x', { pick: 2, target: 5 }],
+  ['Drill', 'Set the target to 1x and hit between 3x and 4x on the result', { pick: 1, target: 1 }],
+  ['Drill', 'Select numbers: 1, 2. Hit 2x', null],
 ];
 
 for (const [title, rules, settings] of SETTINGS) {
@@ -129,6 +141,58 @@ const spread = (left: number, middle: number, right: number) => ({
 test('a settled bet is judged by the rule itself', () => {
   const lost = { payout: 0, payoutMultiplier: 0 };
   const cases: readonly [title: string, rules: string, bet: Fields, fulfils: boolean][] = [
+    [
+      'Packs',
+      'Steak card #12',
+      {
+        payout: 2,
+        state: {
+          cards: [
+            { id: 9, multiplier: 2 },
+            { id: 12, multiplier: 0.1 },
+          ],
+        },
+      },
+      true,
+    ],
+    [
+      'Packs',
+      'Unpack a card with 10x or more',
+      {
+        payout: 12,
+        state: {
+          cards: [
+            { id: 9, multiplier: 8 },
+            { id: 10, multiplier: 4 },
+          ],
+        },
+      },
+      false,
+    ],
+    [
+      'Bars',
+      'Choose 2 bars and hit a card multiplier of 4.5x',
+      { payout: 5, more: { list: [...Array(29).fill(0.2), 4.5].reverse() } },
+      true,
+    ],
+    [
+      'Bars',
+      'Choose 2 bars and hit a card multiplier of 4.5x',
+      { payout: 5, more: { list: [...Array(29).fill(0.2), 4.5] } },
+      false,
+    ],
+    [
+      'Drill',
+      'Set the target to 1x and hit between 3x and 4x on the result',
+      { payout: 1, state: { drillResults: [{ drillNumber: 1, multiplier: 3.5 }] } },
+      true,
+    ],
+    [
+      'Drill',
+      'Set the target to 1x and hit between 3x and 4x on the result',
+      { payout: 1, state: { drillResults: [{ drillNumber: 1, multiplier: 4.5 }] } },
+      false,
+    ],
     ['Plinko', 'Hit at least 2x', { payout: 5.6, payoutMultiplier: 5.6 }, true],
     ['Plinko', 'Hit at least 2x', { payout: 1.9, payoutMultiplier: 1.9 }, false],
     ['Plinko', 'Hit at least 0.2x', { payout: 0.2, payoutMultiplier: 0.2 }, false],

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { isRecord } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import type { Level } from '../../../common/scripts/choices.ts';
 import { element } from '../../dom.ts';
@@ -8,9 +8,7 @@ import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, type MultiplierRule } from '../kit/multipliers.ts';
 import { type Picks, randomPicks, readPicks, togglePick } from '../kit/picks.ts';
-import { UnreadableBet } from '../kit/reply.ts';
-import { recordsWithin } from '../kit/unnamed.ts';
-import { isSameChoice, isSoundStop, MOST_PICKS, meetsStop, TILES } from './model.ts';
+import { findMultipliers, isSameChoice, isSoundStop, MOST_PICKS, meetsStop, TILES } from './model.ts';
 import { createBarsStage } from './stage.ts';
 
 interface BarsChoices {
@@ -130,20 +128,3 @@ export const game = generationGame<BarsChoices, BarsResult>({
     };
   },
 });
-
-/** The one list of a bet that has a number for each tile. */
-function findMultipliers(bet: Fields): readonly number[] {
-  const lists = recordsWithin(bet)
-    .flatMap((record) => Object.values(record))
-    .filter(isTileList);
-  if (lists.length !== 1) throw new UnreadableBet('it tells no multipliers of the thirty tiles.');
-  return lists[0]!;
-}
-
-function isTileList(value: unknown): value is readonly number[] {
-  return (
-    Array.isArray(value) &&
-    value.length === TILES &&
-    value.every((multiplier) => Number.isFinite(multiplier) && multiplier >= 0)
-  );
-}

@@ -1,6 +1,9 @@
+import type { Fields } from '../../../common/json.ts';
 import type { Level } from '../../../common/scripts/choices.ts';
 import { cutMultiplier, isSameMultiplier, isSoundRule, type MultiplierRule } from '../kit/multipliers.ts';
 import type { Picks } from '../kit/picks.ts';
+import { UnreadableBet } from '../kit/reply.ts';
+import { recordsWithin } from '../kit/unnamed.ts';
 
 export const TILES = 30;
 export const COLUMNS = 5;
@@ -63,4 +66,21 @@ export function meetsStop(
 /** The casino may give the tiles back in another order, but no others. */
 export function isSameChoice(tiles: Picks, picks: Picks): boolean {
   return tiles.length === picks.length && picks.every((pick) => tiles.includes(pick));
+}
+
+/** The one list of a bet that has a number for each tile. */
+export function findMultipliers(bet: Fields): readonly number[] {
+  const lists = recordsWithin(bet)
+    .flatMap((record) => Object.values(record))
+    .filter(isTileList);
+  if (lists.length !== 1) throw new UnreadableBet('it tells no multipliers of the thirty tiles.');
+  return lists[0]!;
+}
+
+function isTileList(value: unknown): value is readonly number[] {
+  return (
+    Array.isArray(value) &&
+    value.length === TILES &&
+    value.every((multiplier) => Number.isFinite(multiplier) && multiplier >= 0)
+  );
 }

@@ -1,0 +1,24 @@
+import { highestOf, leastOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { challengeSetup } from '../kit/challenge.ts';
+import { DRILLS, readDepths } from './model.ts';
+
+/** The smallest target that can win anything. */
+const LEAST_TARGET = 1.01;
+
+export const prepareChallenge = challengeSetup(
+  { settings: ['betTarget', 'picks', 'numbers'], goals: ['multiplier', 'resultMultiplier'] },
+  (rule, pays) => {
+    const { picks = [1], numbers = picks, stop } = rule;
+    const { multiplier, resultMultiplier } = stop;
+    const drill = DRILLS.find(({ number }) => number === numbers[0]);
+    const target = rule.betTarget ?? Math.max(LEAST_TARGET, leastOf(multiplier));
+    if (!drill || numbers.length !== 1 || (multiplier && !pays(target))) return null;
+    return {
+      settings: { pick: drill.number, target },
+      canWin: target > 1 && highestOf(resultMultiplier) >= target,
+      fulfils: ({ drillResults }) =>
+        !resultMultiplier ||
+        meetsMultiplier(resultMultiplier, readDepths(drillResults).get(drill.number) ?? Number.NaN),
+    };
+  },
+);

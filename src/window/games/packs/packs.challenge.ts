@@ -1,0 +1,29 @@
+import { meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { isRecord } from '../../../common/json.ts';
+import { parseAmount } from '../../../common/replies.ts';
+import { challengeSetup } from '../kit/challenge.ts';
+import { CARDS } from './model.ts';
+
+/** What the cards show that announcements call legendary. */
+const LEGENDARY = { mode: 'range', min: 500, max: 10_000, scope: 'card' } as const;
+
+/** Nothing can be chosen: the run waits for a card, or for what a pack pays. */
+export const prepareChallenge = challengeSetup(
+  { settings: ['rarity'], goals: ['multiplier', 'result'], hasCards: true },
+  ({ rarity, stop: { multiplier, result } }) => {
+    const wanted = multiplier?.scope === 'card' ? multiplier : null;
+    const isKnown =
+      result === undefined || result === 'win' || (Number(result) >= 1 && Number(result) <= CARDS);
+    if (!isKnown || (rarity && rarity !== 'legendary')) return null;
+    const meets = (id: unknown, shown: number) =>
+      (typeof result !== 'number' || id === result) &&
+      (!wanted || meetsMultiplier(wanted, shown)) &&
+      (!rarity || meetsMultiplier(LEGENDARY, shown));
+    return {
+      settings: {},
+      fulfils: ({ cards }) =>
+        Array.isArray(cards) &&
+        cards.filter(isRecord).some((card) => meets(card.id, parseAmount(card.multiplier))),
+    };
+  },
+);
