@@ -31,6 +31,7 @@ export const bars = entry({
   starter: { difficulty: 'easy', tiles: [1, 2] },
   resultFields: ['payoutMultiplier'],
   publicState: withLabels({ tiles: 29 }),
+  controls: ({ difficulty, tiles }) => ({ difficulty, tiles: fromLabels(tiles) }),
   request: ({ difficulty, tiles }, body) => ({ ...body, difficulty, tiles: fromLabels(tiles) }),
 });
 
