@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { formatTile, isSameChoice, isSoundStop, meetsStop, metalOf, tilePayouts } from './model.ts';
+import { formatShort } from '../kit/multipliers.ts';
+import { isSameChoice, isSoundStop, meetsStop, metalOf, tilePayouts } from './model.ts';
 
 test('the picked tiles share what each of them pays', () => {
   for (const [level, picks, texts] of [
@@ -9,7 +10,7 @@ test('the picked tiles share what each of them pays', () => {
     ['hard', 2, '0.05x 0.15x 0.60x 1.20x 3.00x 6.00x 37.50x 352.5x'],
     ['expert', 1, '0.00x 0.20x 1.50x 6.00x 9.00x 30.00x 150.0x 1,200x 3,000x'],
   ] as const) {
-    assert.equal(tilePayouts(level, picks).map(formatTile).join(' '), texts);
+    assert.equal(tilePayouts(level, picks).map(formatShort).join(' '), texts);
   }
   assert.deepEqual(
     [0.15, 0.3, 2.25].map((multiplier) => metalOf('easy', 4, multiplier)),

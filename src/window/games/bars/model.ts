@@ -38,14 +38,6 @@ export function metalOf(level: Level, picks: number, multiplier: number): Metal 
   return worth >= 1 - 1e-7 ? 'gold' : 'lead';
 }
 
-/** "0.37x", "352.5x", "3,000x": short enough for a tile. */
-export function formatTile(multiplier: number): string {
-  const digits = multiplier < 100 ? 2 : multiplier < 1000 ? 1 : 0;
-  const cut = Math.floor(multiplier * 10 ** digits + 1e-7) / 10 ** digits;
-  const format = { minimumFractionDigits: digits, maximumFractionDigits: digits };
-  return `${cut.toLocaleString('en-US', format)}x`;
-}
-
 /** A tile shows hundredths, so no finer number can be waited for. */
 export function isSoundStop(rule: MultiplierRule): boolean {
   const hundredths = rule.target * 100;

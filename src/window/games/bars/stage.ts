@@ -5,9 +5,10 @@ import { createButtonBoard } from '../kit/button-board.ts';
 import { levelName } from '../kit/levels.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
+import { formatShort } from '../kit/multipliers.ts';
 import type { Picks } from '../kit/picks.ts';
 import { createTotal } from '../kit/total.ts';
-import { COLORS, COLUMNS, formatTile, MOST_PICKS, metalOf, TILES, tilePayouts } from './model.ts';
+import { COLORS, COLUMNS, MOST_PICKS, metalOf, TILES, tilePayouts } from './model.ts';
 
 export interface BarsStage {
   readonly elements: readonly HTMLElement[];
@@ -44,7 +45,7 @@ export function createBarsStage(stop: MultiplierStop): BarsStage {
   const chips = createMultiplierChips(stop, {
     label: 'What a tile can show',
     chipClass: 'bars-multiplier',
-    format: formatTile,
+    format: formatShort,
   });
   const pace = createPace();
   let offered = '';
@@ -81,7 +82,7 @@ export function createBarsStage(stop: MultiplierStop): BarsStage {
       board.classList.add('has-result');
       for (const [index, { tile, text }] of bars.entries()) {
         const multiplier = multipliers[index]!;
-        text.textContent = formatTile(multiplier);
+        text.textContent = formatShort(multiplier);
         tile.dataset.metal = metalOf(level, picks.length, multiplier);
         tile.setAttribute('aria-label', `Tile ${index + 1}, ${text.textContent}`);
       }

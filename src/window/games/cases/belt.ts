@@ -66,7 +66,7 @@ export function createCaseBelt(): CaseBelt {
 function drawCase(): HTMLElement {
   const picture = drawing(
     'svg',
-    { viewBox: '0 0 100 100', 'aria-hidden': 'true' },
+    { viewBox: '0 0 100 100', preserveAspectRatio: 'xMidYMax', 'aria-hidden': 'true' },
     drawing('path', { class: 'cases-inside', d: 'M12 44H88V66H12Z' }),
     drawing(
       'g',

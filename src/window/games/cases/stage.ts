@@ -2,7 +2,7 @@ import type { Level } from '../../../common/scripts/choices.ts';
 import { element } from '../../dom.ts';
 import { levelName } from '../kit/levels.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatShort, formatTimes } from '../kit/multipliers.ts';
 import { createRollHistory } from '../kit/roll-history.ts';
 import { createTotal } from '../kit/total.ts';
 import { createCaseBelt } from './belt.ts';
@@ -32,6 +32,7 @@ export function createCasesStage(stop: MultiplierStop): CasesStage {
     id: 'casesOdds',
     label: 'Multiplier chances',
     chipClass: 'cases-odd',
+    format: formatShort,
   });
 
   return {

@@ -15,6 +15,14 @@ export function formatTimes(multiplier: number): string {
   return `${GROUPED.format(cutMultiplier(multiplier))}x`;
 }
 
+/** "0.37x", "352.5x", "3,000x": short enough for a tile or a chip. */
+export function formatShort(multiplier: number): string {
+  const digits = multiplier < 100 ? 2 : multiplier < 1000 ? 1 : 0;
+  const cut = Math.floor(multiplier * 10 ** digits + 1e-7) / 10 ** digits;
+  const format = { minimumFractionDigits: digits, maximumFractionDigits: digits };
+  return `${cut.toLocaleString('en-US', format)}x`;
+}
+
 export const isSameMultiplier = (a: number, b: number) => Math.abs(a - b) <= 1e-9;
 
 /** A stop rule on what a bet paid. */
