@@ -78,6 +78,30 @@ const GAMES: Readonly<Record<string, ScriptedGame>> = {
   },
   samurai: { plan: () => ({}), body: () => ({}) },
   scarab: { plan: (bet) => ({ lines: 1 + (bet % 20) }), body: (plan: Values) => plan },
+  limbo: {
+    plan: (bet) => ({ target: 1.5 + bet, extraBet: bet % 3 === 0, extraTarget: 2 }),
+    body: ({ target, extraBet }) =>
+      extraBet ? { multiplierTargets: [target, 2] } : { multiplierTarget: target },
+  },
+  wheel: {
+    plan: (bet) => ({ risk: ['low', 'high'][bet % 2], segments: [10, 30, 50][bet % 3] }),
+    body: (plan) => plan,
+  },
+  roulette: {
+    plan: (bet) => ({ selection: { number0: 0.01, colorBlack: 0.01 * (1 + (bet % 3)) } }),
+    body: ({ selection: { colorBlack } }: { selection: { colorBlack: number } }) => ({
+      amount: undefined,
+      numbers: [{ value: 'number0', amount: 0.01 }],
+      colors: [{ value: 'colorBlack', amount: colorBlack }],
+    }),
+  },
+  hilo: {
+    plan: (bet) => ({ startCard: { rank: ['2', 'J', 'A', 'K'][bet % 4], suit: 'H' } }),
+    body: (plan) => plan,
+    // One guess, and out.
+    onRound: `({ state: { rounds, startCard } }) =>
+      rounds.length ? HILO_CASHOUT : startCard.rank === 'K' || startCard.rank === 'J' ? HILO_BET_LOW : HILO_BET_HIGH`,
+  },
 };
 
 let play: Playing;
@@ -132,12 +156,56 @@ for (const [id, { plan, body, onRound }] of Object.entries(GAMES)) {
       .map((request) => JSON.parse(request.body))
       .map(({ identifier: _, ...rest }) => rest);
     const planned = Array.from({ length: BETS }, (_, bet) => ({
-      ...body(plan(bet) as never),
       amount: amountOf(bet),
       currency: 'usdt',
+      ...body(plan(bet) as never),
     }));
-    assert.deepEqual(sent, planned);
+    assert.deepEqual(sent, JSON.parse(JSON.stringify(planned)));
     assert.deepEqual(page.problems, []);
     page.window.close();
   });
 }
+
+test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  // Nobody else plays like this: he stands from 14 on, doubles on 9, and splits nothing.
+  const source = `
+    gameName = 'blackjack';
+    amount = 0.01;
+    const row = (code) => Array(10).fill(code);
+    const table = (doubled) => Object.fromEntries([...Array(18)].map((_, i) => i + 4)
+      .map((total) => [total, row(total === doubled ? 'D' : total < 14 ? 'H' : 'S')]));
+    const matrix = { hard: table(9), soft: table(), splits: {} };
+    bot.onRound((bet, hand) => blackJackBetMatrixNextAction(bet, hand, matrix));
+    bot.onBet(() => { if (betNumber === 200) bot.stop(); });`;
+  const books = await playRun(page, simulator, {
+    bets: 200,
+    amount: '3',
+    currency: 'usdt',
+    begin: (shown) => write(shown, source),
+    start,
+    tell: () => {},
+  });
+  t.diagnostic(summarize(books));
+  assert.ok(isRight(books) && books.casino.bets === 200, summarize(books));
+  assert.equal(await page.text('.vorn-code-status'), 'Stopped.');
+
+  const worthOf = ({ rank }: { rank: string }) => (rank === 'A' ? 1 : Number(rank) || 10);
+  const totalOf = (cards: readonly { rank: string }[]) => {
+    const low = cards.reduce((sum, card) => sum + worthOf(card), 0);
+    return { total: low <= 11 && cards.some(({ rank }) => rank === 'A') ? low + 10 : low, low };
+  };
+  const rounds = simulator.ledger.bets.filter(({ game }) => game === 'blackjack');
+  for (const { state } of rounds) {
+    const [hand, ...others] = state.player as { actions: string[]; cards: { rank: string }[] }[];
+    assert.equal(others.length, 0);
+    const asked = hand!.actions.filter((action) => /^(hit|stand|double|split)$/.test(action));
+    for (const [i, action] of asked.entries()) {
+      const { total, low } = totalOf(hand!.cards.slice(0, 2 + i));
+      const isHardNine = total === 9 && low === 9 && i === 0;
+      assert.equal(action, isHardNine ? 'double' : total < 14 ? 'hit' : 'stand');
+    }
+  }
+  page.window.close();
+});
