@@ -59,6 +59,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   /** It holds the game also after its end, until the player leaves the Code tab. */
   let run: ScriptRun | null = null;
   let isPlaying = false;
+  let isStopped = false;
   /** The script has asked to run again. */
   let mustRestart = false;
   /** What the player had set himself. */
@@ -94,7 +95,10 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
         editor.setRunning(true);
         editor.setStatus('Running. Stop finishes the current bet.');
       },
-      onFinishing: () => editor.setStatus('Finishing submitted bets…'),
+      onFinishing() {
+        const advice = created.bets.hasLostBet ? ' Press Stop to end the run all the same.' : '';
+        tell(created, 'Finishing submitted bets…', advice);
+      },
     });
     const posts = new BetIdPosts({
       labelOf: (betId) => ids.wait(betId),
@@ -111,6 +115,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       throw new ScriptError('busy', 'The game still plays. Stop it, and let its last bets finish.');
     }
     isPlaying = true;
+    isStopped = false;
     ownSettings ??= driver.read();
     turbo.setLocked(true);
     try {
@@ -120,21 +125,27 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
         run = createRun();
         await run.play(source);
         if (mustRestart) editor.setRunning(true);
-      } while (mustRestart && !run.error && !ended.signal.aborted);
+      } while (mustRestart && !isStopped && !run.error && !ended.signal.aborted);
     } finally {
       turbo.setLocked(false);
       isPlaying = false;
       editor.setRunning(false);
     }
-    editor.setStatus(run.error ?? 'Stopped.', run.error ? 'error' : 'info');
+    tell(run, 'Stopped.');
     if (run.error?.line) editor.selectPane('script');
   }
 
+  /** How a run stands; what has ended it goes before. */
+  function tell({ error }: ScriptRun, otherwise: string, advice = ''): void {
+    if (error) editor.setStatus({ ...error, message: error.message + advice }, 'error');
+    else editor.setStatus(otherwise);
+  }
+
+  /** Nothing of a run is given up but what nobody will ever hear of. */
   function stop(): void {
-    mustRestart = false;
-    if (!run) return;
-    if (run.isRunning) return run.stop(true);
-    if (run.bets.hasLostBet) run.end();
+    isStopped = true;
+    run?.stop(true);
+    if (run?.bets.hasLostBet) run.end();
   }
 
   function stopByKey(event: KeyboardEvent): void {

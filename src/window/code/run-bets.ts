@@ -8,7 +8,7 @@ import {
   REFUSED,
   replyErrors,
 } from '../../common/refusals.ts';
-import { findResponse, holdsBet, isBetId, parseSettled, type SettledBet } from '../../common/replies.ts';
+import { holdsBet, parseSettled, type SettledBet } from '../../common/replies.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
@@ -21,7 +21,7 @@ import type {
   RequestFailureInfo,
   StakeRequestInit,
 } from '../casino/request-hooks.ts';
-import { readFailure } from '../games/kit/reply.ts';
+import { findBet, NoResult, readFailure } from '../games/kit/reply.ts';
 import { createLiveRounds, type LiveRounds } from './live-rounds.ts';
 import type { PublicIds } from './public-ids.ts';
 import { toResult, toRound } from './settled-bet.ts';
@@ -50,7 +50,6 @@ export interface RunBetsOptions {
 }
 
 const MAX_COMPLETED = 512;
-const NO_BET = 'The game returned no recognized bet. Check the game before continuing.';
 
 /** The bets of one run: each request carries the plan that waits, and each result reaches the script once. */
 export class RunBets {
@@ -111,57 +110,68 @@ export class RunBets {
     return { options: init, token: { bets: this, isOpening: false, submissions, isAnswered: false } };
   }
 
-  /** No answer came. Whatever may have been placed stays open. */
+  /** No answer came. */
   failed(token: BetToken, error: unknown, info?: RequestFailureInfo): void {
-    const { session } = this.#options;
     const neverLeft = info?.sent === false;
-    if (neverLeft && token.isOpening) {
-      this.#live?.forget(token);
-      this.#release(token);
-      // A stop calls off the bets that haven't left yet.
-      if (!session.isRunning()) return;
-    }
-    this.hasLostBet ||= !neverLeft;
-    const advice = neverLeft ? '' : ' Press Stop to end the run all the same.';
-    session.fail(new ScriptError('bet-failed', readFailure(error).text + advice));
+    // A stop calls off the bets that haven't left yet.
+    const isCalledOff = neverLeft && !this.#options.session.isRunning();
+    if (neverLeft) this.#release(token);
+    if (!isCalledOff) this.#end(token, error);
   }
 
   async answered(token: BetToken, text: string, observation: ReplyObservation): Promise<void> {
     if (token.isAnswered) return;
     token.isAnswered = true;
+    const { session, planNext, game } = this.#options;
+    const reply = readBody(text) ?? {};
+    const isWish = !game.game.next && !this.#live && (asksToSlowDown(reply) || isParallelBetRefusal(reply));
     try {
-      await this.#read(token, readBody(text) ?? {}, observation);
+      if (isWish) {
+        this.#release(token);
+        await planNext();
+      } else if (this.#live) await this.#readRound(this.#live, token, reply, observation);
+      else await this.#read(token, reply, observation);
     } catch (error) {
-      this.#options.session.fail(error);
+      session.fail(error);
     }
   }
 
   async #read(token: BetToken, reply: Fields, { ok, status }: ReplyObservation): Promise<void> {
-    const { session, game, planNext } = this.#options;
-    const { id, next } = game.game;
-    const isWish = !this.#live && !next && (asksToSlowDown(reply) || isParallelBetRefusal(reply));
-    if (isWish) {
-      this.#release(token);
-      return planNext();
+    const { session, game } = this.#options;
+    const { id } = game.game;
+    let bet: Fields;
+    try {
+      bet = findBet(id, { ok, status, body: reply });
+    } catch (error) {
+      return this.#end(token, error);
     }
-    const rule = this.#live ? REFUSED[this.#live.game] : REFUSED.script;
-    if (token.isOpening && isRefused(reply, status, rule)) {
-      this.#live?.forget(token);
-      session.setRound(null);
-      this.#release(token);
-    }
-    const complaint = replyErrors(reply)[0]?.message;
-    if (this.#live) {
-      await this.#live.answered(token, reply, { ok, status });
-      if (complaint || !ok || !holdsBet(reply)) throw new ScriptError('bet-refused', complaint || NO_BET);
-      return;
-    }
-    const bet = findResponse(reply, { game: id, ok, status })?.bet;
-    if (!bet || !isBetId(bet.id)) throw new ScriptError('bet-refused', complaint || NO_BET);
-    const currency = session.getContext().currency;
+    const { currency } = session.getContext();
     const settled = parseSettled(reply, { game: id, ok, status, currency });
     if (settled) await this.#record(settled, bet, token.submissions[0]);
     else session.setRound(toRound(game, bet, currency));
+  }
+
+  /** The casino takes the bets of a round, or some of them; how they end its live feed tells. */
+  async #readRound(
+    live: LiveRounds,
+    token: BetToken,
+    reply: Fields,
+    observation: ReplyObservation,
+  ): Promise<void> {
+    await live.answered(token, reply, observation);
+    const complaint = replyErrors(reply)[0]?.message;
+    if (observation.ok && !complaint && holdsBet(reply)) return;
+    const { status } = observation;
+    const fate = isRefused(reply, status, REFUSED[live.game]) ? 'refused' : 'uncertain';
+    this.#end(token, new NoResult(fate, complaint || 'The casino confirmed no bet.', reply, status));
+  }
+
+  /** A request has failed, and the run with it. Whatever may have been placed stays open. */
+  #end(token: BetToken, error: unknown): void {
+    const { fate, text } = readFailure(error);
+    if (fate === 'refused') this.#release(token);
+    if (fate === 'uncertain') this.hasLostBet = true;
+    this.#options.session.fail(new ScriptError('bet-failed', text));
   }
 
   /** The casino's live feed has settled a bet of a round. True: it was one of the script's. */
@@ -193,7 +203,11 @@ export class RunBets {
     return this.#completed.has(betId);
   }
 
-  #release({ submissions }: BetToken): void {
+  /** Nothing was placed by this request. */
+  #release(token: BetToken): void {
+    const { isOpening, submissions } = token;
+    if (!isOpening) return;
+    this.#live?.forget(token);
     for (const submission of submissions) {
       this.#open.delete(submission);
       this.#options.session.releaseSubmission(submission);

@@ -42,6 +42,7 @@ export class ScriptRun {
   readonly holds = new Set<'pause' | 'seed'>();
   /** The next bet of the game has its plan, though its request has not been made yet. */
   #isClaimed = false;
+  #lastError: RunError | null = null;
   #planning: Promise<void> | null = null;
   #endRun = () => {};
   /** Nothing is open any more, and the game has handled the last answer. */
@@ -73,7 +74,7 @@ export class ScriptRun {
   }
 
   get error(): RunError | null {
-    return this.#session.getStatus().error;
+    return this.#lastError ?? this.#session.getStatus().error;
   }
 
   get plan(): CodePlan | null {
@@ -113,6 +114,7 @@ export class ScriptRun {
 
   /** Leaves the run as it is: what is still open does not reach the script any more. */
   end(): void {
+    this.#lastError = this.error;
     this.#session.dispose();
     this.#endRun();
   }

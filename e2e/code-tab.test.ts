@@ -1,0 +1,206 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } } });
+  await play.signIn();
+});
+after(() => play.stop());
+
+const START = '.vorn-code-primary';
+
+async function openCode(game = 'dice'): Promise<PageHandle> {
+  const page = await play.openGame(game, { betIntervalMs: 20 });
+  await page.click('.originals-tab:nth-child(3)');
+  return page;
+}
+
+async function run(page: PageHandle, source: string): Promise<void> {
+  await page.click('.vorn-code-tab');
+  await page.type('.vorn-code-source', source);
+  await page.click(START);
+}
+
+const reads = (page: PageHandle, selector: string, text: string) =>
+  page.waitFor((s, t) => document.querySelector(s)?.textContent?.includes(t), selector, text);
+const says = (page: PageHandle, text: string) => reads(page, '.vorn-code-status', text);
+
+const dice = (onBet: string, more = '') =>
+  `gameName = 'dice';\namount = 0.01;\n${more}\nbot.onBet(${onBet});`;
+
+test('Stop waits for both bets that are on their way', async () => {
+  const { simulator } = play;
+  const page = await openCode();
+  const before = simulator.ledger.bets.length;
+  const release: (() => void)[] = [];
+  simulator.misbehave({ on: 'dice', times: 2, wait: () => new Promise((resolve) => release.push(resolve)) });
+  await run(page, dice('() => log("heard")', "mode = 'fast';"));
+  while (release.length < 2) await page.run(() => new Promise((resolve) => setTimeout(resolve, 20)));
+  await page.click(START);
+  await says(page, 'Finishing');
+  release[0]!();
+  await reads(page, '.vorn-code-console', 'heard');
+  assert.match(await page.text('.vorn-code-status'), /Finishing/);
+  assert.equal(await page.text(START), 'Stop');
+  release[1]!();
+  await says(page, 'Stopped.');
+  assert.equal(await page.text(START), 'Start');
+  const booked = simulator.ledger.bets.length - before;
+  await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length === count, booked);
+  page.window.close();
+});
+
+test('while a script holds the game, nobody else starts it, and the rules of the player rest', async () => {
+  const page = await play.openGame('dice', { betIntervalMs: 20 });
+  await page.type('.dice-basic-controls input.number', '7');
+  await page.type('#betLimitInput', '2');
+  await page.click('#stopOnTargetCheck');
+  await page.click('.originals-tab:nth-child(3)');
+  assert.equal(
+    await page.run(() => getComputedStyle(document.querySelector('.bet-limit-panel')!).display),
+    'none',
+  );
+  await run(page, dice('() => { if (betNumber === 5) bot.stop(); }', 'target = 1.1;'));
+  await page.click('.originals-tab');
+  assert.equal(await page.run(() => document.querySelector('.originals-tab.active')?.textContent), 'Code');
+  await says(page, 'Stopped.');
+  const { bets } = play.simulator.ledger;
+  assert.deepEqual(
+    bets.slice(-5).map(({ amount }) => amount),
+    Array(5).fill('0.01'),
+  );
+
+  await page.run(() => document.querySelector<HTMLElement>('.dice-start-button')!.click());
+  await says(page, 'Use Start in the Code editor.');
+  await page.click('.originals-tab');
+  const shown = () =>
+    page.run(() => [
+      document.querySelector<HTMLInputElement>('.dice-basic-controls input.number')!.value,
+      document.querySelector<HTMLInputElement>('#betLimitInput')!.value,
+      document.querySelector<HTMLInputElement>('#stopOnTargetCheck')!.checked,
+    ]);
+  assert.deepEqual(await shown(), ['7.00000000', '2', true]);
+  await page.click('#stopOnTargetCheck');
+  await page.click('.dice-start-button');
+  await reads(page, '.originals-status', 'Bet count used up.');
+  assert.deepEqual(
+    play.simulator.ledger.bets.slice(-2).map(({ amount }) => amount),
+    ['7', '7'],
+  );
+  page.window.close();
+});
+
+test('what a script gets wrong is told with its line, and the next one starts', async () => {
+  const page = await openCode();
+  await run(page, dice('async () => {\n  await null;\n  nothing();\n}'));
+  await says(page, 'Line 6: ');
+  assert.equal(await page.text('.vorn-code-error-line'), '6');
+  assert.equal(await page.text('.vorn-code-tab[aria-selected="true"]'), 'Script');
+  await run(
+    page,
+    dice('async () => { await null; log("after", betNumber); if (betNumber === 3) bot.stop(); }'),
+  );
+  await says(page, 'Stopped.');
+  await reads(page, '.vorn-code-console', 'after 1\nafter 2\nafter 3\n');
+  page.window.close();
+});
+
+test('a bet of which nobody knows holds the run, until the player presses Stop', async () => {
+  const { simulator } = play;
+  const page = await openCode();
+  const before = simulator.ledger.bets.length;
+  simulator.misbehave({ on: 'dice', answer: 500, booked: true });
+  await run(page, dice('() => {}'));
+  await says(page, 'Nobody knows whether the last bet was placed');
+  assert.equal(await page.text(START), 'Stop');
+  await page.click(START);
+  await reads(page, START, 'Start');
+  assert.match(await page.text('.vorn-code-status'), /Nobody knows/);
+  assert.equal(simulator.ledger.bets.length, before + 1);
+
+  // These two prove that nothing was placed: the first ends the run, the other is just a wish.
+  simulator.misbehave({ on: 'dice', answer: 429 });
+  await run(page, dice('() => {}'));
+  await says(page, 'The casino refused the last bet');
+  await reads(page, START, 'Start');
+  simulator.misbehave({
+    on: 'dice',
+    answer: { errorType: 'busy', message: 'Please slow down!', status: 429 },
+  });
+  await run(page, dice('() => bot.stop()'));
+  await says(page, 'Stopped.');
+  assert.equal(simulator.ledger.bets.length, before + 2);
+  page.window.close();
+});
+
+test('a script that starts itself again ends when the player says so', async () => {
+  const page = await openCode();
+  await run(page, `log('again');\nbot.onStop(() => bot.start());\n${dice('() => {}')}\nbot.stop();`);
+  await page.waitFor(
+    () => (document.querySelector('.vorn-code-console')?.textContent?.match(/again/g)?.length ?? 0) > 3,
+  );
+  assert.equal(await page.text(START), 'Stop');
+  await page.click(START);
+  await reads(page, START, 'Start');
+  const starts = await page.text('.vorn-code-console');
+  await page.run(() => new Promise((resolve) => setTimeout(resolve, 500)));
+  assert.equal(await page.text('.vorn-code-console'), starts);
+  page.window.close();
+});
+
+test('a script asks its window for more than bets', async () => {
+  const { simulator } = play;
+  const page = await openCode();
+  await run(
+    page,
+    dice(`() => {
+      if (betNumber === 1) { postBetId('Challenges'); postBetId('challenges'); notification('Hello', 'success'); }
+      if (betNumber === 2) resetSeed();
+      if (betNumber === 3) bot.stop();
+    }`),
+  );
+  await says(page, 'Stopped.');
+  await reads(page, '.vorn-code-console', 'Posted casino:');
+  const { iid } = simulator.ledger.bets.at(-3)!;
+  assert.deepEqual(
+    simulator.casino.chat.map(({ message }) => message),
+    [iid.replace('house', 'casino')],
+  );
+  assert.match(await page.text('.vorn-code-console'), /Seed changed/);
+  assert.equal(await page.text('.vorn-code-notice'), 'Hello');
+  page.window.close();
+});
+
+test('another currency ends a script, and the window says so', async () => {
+  const page = await openCode();
+  await run(page, dice('() => {}'));
+  await says(page, 'Running');
+  await play.home.run(() => document.querySelector<HTMLElement>('[data-currency="btc"]')!.click());
+  await says(page, 'The currency has changed');
+  await reads(page, START, 'Start');
+  await play.home.run(() => document.querySelector<HTMLElement>('[data-currency="usdt"]')!.click());
+  assert.ok(play.simulator.ledger.bets.every(({ currency }) => currency === 'usdt'));
+  page.window.close();
+});
+
+test('the text is the last one that any window has edited', async () => {
+  const [one, other] = [await openCode('limbo'), await openCode('limbo')];
+  const text = (page: PageHandle) =>
+    page.run(() => document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!.value);
+  await one.type('.vorn-code-source', '// mine');
+  await other.waitFor(
+    () => document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!.value === '// mine',
+  );
+  await other.type('.vorn-code-source', '// ours');
+  await one.waitFor(
+    () => document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!.value === '// ours',
+  );
+  one.window.close();
+  other.window.close();
+  const next = await openCode('limbo');
+  assert.equal(await text(next), '// ours');
+  next.window.close();
+});
