@@ -204,3 +204,57 @@ test('the text is the last one that any window has edited', async () => {
   assert.equal(await text(next), '// ours');
   next.window.close();
 });
+
+test('the editor is used by its keys, and saves what fits', async () => {
+  const page = await openCode('mines');
+  const field = () =>
+    page.run(() => {
+      const { value, selectionStart } = document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!;
+      return `${value.slice(0, selectionStart)}|${value.slice(selectionStart)}`;
+    });
+  const chord = (key: string) =>
+    page.run((pressed) => {
+      const event = new KeyboardEvent('keydown', {
+        key: pressed,
+        ctrlKey: true,
+        bubbles: true,
+        cancelable: true,
+      });
+      return document.activeElement!.dispatchEvent(event);
+    }, key);
+  await page.type('.vorn-code-source', 'bot.st');
+  await chord(' ');
+  await page.press('ArrowDown');
+  await page.press('Enter');
+  assert.equal(await field(), 'bot.start();|');
+  await page.press('Tab');
+  assert.equal(await field(), 'bot.start();  |');
+  await page.press('Escape');
+  await page.press('Tab');
+  assert.equal(await page.run(() => document.activeElement?.textContent), 'Start');
+
+  // The player chooses a file of his; here it lies in a folder of the browser.
+  await page.run(() => {
+    globalThis.showSaveFilePicker = async ({ suggestedName }) => {
+      const folder = await navigator.storage.getDirectory();
+      return (await folder.getFileHandle(suggestedName, { create: true })) as never;
+    };
+  });
+  const saved = () =>
+    page.run(async () => {
+      const folder = await navigator.storage.getDirectory();
+      return (await (await folder.getFileHandle('mines-strategy.js')).getFile()).text();
+    });
+  const largest = `${'é'.repeat(16_383)}//`;
+  await page.type('.vorn-code-source', largest);
+  assert.equal(await chord('s'), false);
+  await says(page, 'Saved.');
+  assert.equal(await saved(), largest);
+  await page.type('.vorn-code-source', `${largest}/`);
+  await chord('s');
+  await says(page, 'longer than 32768 bytes');
+  await page.click(START);
+  assert.equal(await page.text(START), 'Start');
+  assert.equal(await saved(), largest);
+  page.window.close();
+});
