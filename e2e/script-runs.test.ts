@@ -19,7 +19,7 @@ interface ScriptedGame {
 
 const roll = (value: number) => Math.round(value * 100) / 100;
 
-const GAMES: Readonly<Record<string, ScriptedGame>> = {
+const PLANNED: Readonly<Record<string, ScriptedGame>> = {
   dice: {
     plan: (bet) => ({ target: 2 + (bet % 5), betHigh: bet % 2 === 0 }),
     body: ({ target, betHigh }: { target: number; betHigh: boolean }) => ({
@@ -122,7 +122,7 @@ const start = (page: PageHandle) => page.click('.vorn-code-primary');
 const BETS = 50;
 const amountOf = (bet: number) => Number((0.01 * (1 + (bet % 7))).toFixed(2));
 
-for (const [id, { plan, body, onRound }] of Object.entries(GAMES)) {
+for (const [id, { plan, body, onRound }] of Object.entries(PLANNED)) {
   test(`${id}: each of ${BETS} bets is the one that the script has planned, and all books agree`, async (t) => {
     const { simulator } = play;
     const page = await play.openGame(id, { betIntervalMs: 20 });

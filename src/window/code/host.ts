@@ -195,8 +195,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       left() {
         run?.end();
         run = null;
-        if (ownSettings) driver.apply(ownSettings);
-        ownSettings = null;
+        giveBack();
       },
       say: (message) => editor.setStatus(message, 'warning'),
       ended: ended.signal,
@@ -215,6 +214,16 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       onStop: stop,
     });
     followGame();
+  }
+
+  /** Sets again what the player had set and a script has changed. */
+  function giveBack(): void {
+    const now = driver.read();
+    const changed = Object.entries(ownSettings ?? {}).filter(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(now[name]),
+    );
+    driver.apply(Object.fromEntries(changed));
+    ownSettings = null;
   }
 
   const showPage = (page: 'docs' | 'community') =>

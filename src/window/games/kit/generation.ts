@@ -133,11 +133,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       screen.clearError();
     }
     const localRule = play.localRule?.(result, choices) ?? NO_RULE;
-    results.add(result, play.row(result), {
-      run: flight.run,
-      acts: acts && !code.isActive(),
-      localRule: () => localRule,
-    });
+    results.add(result, play.row(result), { run: flight.run, acts, localRule: () => localRule });
     if (!acts) return;
     run.count(result);
     if (run.isOn) applyProgression(result, flight);

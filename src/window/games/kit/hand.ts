@@ -296,7 +296,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     });
     const localRule = play.localRule?.(result, closed.choices) ?? NO_RULE;
     for (const part of result.parts ?? [result]) {
-      const listing = { run: run.number, acts: acts && !code.isActive(), localRule: () => localRule };
+      const listing = { run: run.number, acts, localRule: () => localRule };
       results.add(part, play.row(part as Result), listing);
     }
     if (run.count(result)) return;

@@ -150,7 +150,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     const isLast = acts && run.count(result);
     const isHit = results.add(result, play.row(result), {
       run: ofRun,
-      acts: acts && !code.isActive() && !(isLast && game.lastBetEndsHandling),
+      acts: acts && !(isLast && game.lastBetEndsHandling),
       localRule,
     });
     if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;

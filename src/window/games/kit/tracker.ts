@@ -78,7 +78,7 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
 
   return {
     begin(isJudged) {
-      isLatched = isJudged;
+      isLatched = isJudged || desk.code.isActive();
     },
     add({ id, amount, payout, multiplier }, content, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);

@@ -1,0 +1,47 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { GAMES } from '../src/common/games.ts';
+import { type Playing, startPlaying } from './application.ts';
+
+const AT_ONCE = 4;
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({
+    simulator: { pace: 20 },
+    settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
+  });
+  await play.signIn();
+});
+after(() => play.stop());
+
+test('every game that can be opened takes what its example sets, and plays', {
+  concurrency: AT_ONCE,
+}, async (t) => {
+  const cards = await play.home.run(() =>
+    [...document.querySelectorAll<HTMLElement>('.game-card:enabled')].map((card) => card.dataset.game ?? ''),
+  );
+  await Promise.all(
+    GAMES.filter(({ cardId }) => cards.includes(cardId)).map(({ id, title }) =>
+      t.test(title, () => tryExample(id)),
+    ),
+  );
+});
+
+async function tryExample(id: string): Promise<void> {
+  const page = await play.openGame(id, { betIntervalMs: 20 });
+  await page.click('.originals-tab:nth-child(3)');
+  await page.click('.vorn-code-primary');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  // Its goal may be far away.
+  if ((await page.text('.vorn-code-primary')) === 'Stop') await page.click('.vorn-code-primary');
+  const said = await page.waitFor(() => {
+    const text = document.querySelector('.vorn-code-status')?.textContent ?? '';
+    return /^(Running|Finishing)/.test(text) ? '' : text;
+  });
+  assert.equal(said, 'Stopped.');
+  const booked = play.simulator.ledger.bets.filter(({ game }) => game === id).length;
+  await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length === count, booked);
+  assert.deepEqual(page.problems, []);
+  page.window.close();
+}
