@@ -166,6 +166,38 @@ for (const [id, { plan, body, onRound }] of Object.entries(PLANNED)) {
   });
 }
 
+test('in fast mode bets overlap, and each is still booked and heard of once', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('dice', { betIntervalMs: 10 });
+  simulator.misbehave({ on: 'dice', delayMs: 150, times: Number.POSITIVE_INFINITY });
+  const source = `gameName = 'dice'; amount = 0.01; mode = 'fast'; target = 3;
+    const heard = [];
+    bot.onBet((bet) => {
+      heard.push(bet.id);
+      amount = bet.win ? 0.01 : 0.02;
+      if (betNumber >= 100) bot.stop();
+    });
+    bot.onStop(() => log(new Set(heard).size, 'of', betNumber));`;
+  const begun = Date.now();
+  const books = await playRun(page, simulator, {
+    bets: 100,
+    amount: '3',
+    currency: 'usdt',
+    begin: (shown) => write(shown, source),
+    start,
+    tell: () => {},
+  });
+  simulator.behave();
+  t.diagnostic(`${summarize(books)} ${Date.now() - begun} ms`);
+  assert.ok(isRight(books), summarize(books));
+  assert.ok(Date.now() - begun < books.casino.bets * 150, 'They came one after another.');
+  await page.waitFor(
+    (text) => document.querySelector('.vorn-code-console')?.textContent?.includes(text),
+    `${books.casino.bets} of ${books.casino.bets}`,
+  );
+  page.window.close();
+});
+
 test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });

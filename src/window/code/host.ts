@@ -5,7 +5,6 @@ import { getTemplate } from '../../common/scripts/examples/templates.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { GameParams, ScriptSettings } from '../../common/session.ts';
 import type { Signal } from '../../common/signal.ts';
-import { readBetRequest } from '../../common/statistics/bet-request.ts';
 import { postToChat } from '../casino/chat.ts';
 import { element } from '../dom.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
@@ -16,10 +15,10 @@ import type { Turbo } from '../panels/turbo.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { createEditor } from './editor/editor.ts';
 import { runEffects } from './effects.ts';
+import { createGameCode } from './game-code.ts';
 import { BetIdPosts } from './posts.ts';
 import { PublicIds } from './public-ids.ts';
 import { ScriptRun } from './run.ts';
-import type { BetToken } from './run-bets.ts';
 import type { CodeEditor, GameCode } from './surface.ts';
 import { openCodeTab } from './tab.ts';
 import { readWallet } from './wallet-facts.ts';
@@ -118,21 +117,19 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     isStopped = false;
     ownSettings ??= driver.read();
     turbo.setLocked(true);
-    try {
-      do {
-        mustRestart = false;
-        run?.end();
-        run = createRun();
-        await run.play(source);
-        if (mustRestart) editor.setRunning(true);
-      } while (mustRestart && !isStopped && !run.error && !ended.signal.aborted);
-    } finally {
-      turbo.setLocked(false);
-      isPlaying = false;
-      editor.setRunning(false);
-    }
-    tell(run, 'Stopped.');
-    if (run.error?.line) editor.selectPane('script');
+    let current: ScriptRun;
+    do {
+      mustRestart = false;
+      run?.end();
+      current = run = createRun();
+      await current.play(source);
+      if (mustRestart) editor.setRunning(true);
+    } while (mustRestart && !isStopped && !current.error && !ended.signal.aborted);
+    turbo.setLocked(false);
+    isPlaying = false;
+    editor.setRunning(false);
+    tell(current, 'Stopped.');
+    if (current.error?.line) editor.selectPane('script');
   }
 
   /** How a run stands; what has ended it goes before. */
@@ -152,39 +149,6 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     const isTaken = event.defaultPrevented || document.querySelector('dialog[open]');
     if (event.key === 'Escape' && isPlaying && !isTaken) stop();
   }
-
-  const tokenOf = (token: unknown) => {
-    const own = token as BetToken | null;
-    return own && own.bets === run?.bets ? own : null;
-  };
-
-  const code: GameCode = {
-    isActive: () => run !== null,
-    isRunning: () => run?.isRunning ?? false,
-    getPlan: () => run?.plan ?? null,
-    prepareNativeSnapshot: () => run?.prepare() ?? true,
-    claimFlowPlan: () => run?.claim() ?? true,
-    releaseFlowPlan: () => run?.release(),
-    isSequential: () => run?.isSequential ?? true,
-    waitForNextRound: async () => run?.waitForPlan() ?? true,
-    decideAction: async (round, fallback) => run?.decide(round, fallback) ?? fallback,
-    settleCrashBet: async (bet) => run?.bets.settleLive({ ...bet }) ?? false,
-    settleSlideBet: async (bet) => run?.bets.settleLive({ ...bet }) ?? false,
-
-    async beforeRequest(url, init) {
-      const request = run && readBetRequest({ apiUrl: url, options: init });
-      if (!run || request?.game !== game.game) return { options: init, token: null };
-      if (/^(?:next|cashout)$/.test(request.operation)) return run.bets.goOn(init);
-      run.release();
-      return run.bets.place(init, request);
-    },
-    isSubmissionAllowed: (token) =>
-      token === null || !(token as BetToken).isOpening || (tokenOf(token) !== null && code.isRunning()),
-    onFailure: (token, error, info) => tokenOf(token)?.bets.failed(token as BetToken, error, info),
-    async onResponse(token, body, observation) {
-      await tokenOf(token)?.bets.answered(token as BetToken, body, observation);
-    },
-  };
 
   function open(loaded: GameDriver): void {
     driver = loaded;
@@ -251,9 +215,10 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       ended.abort();
       leave();
       run?.end();
+      run = null;
       editor.dispose();
     });
   }
 
-  return { code, open };
+  return { code: createGameCode(game.game, () => run), open };
 }

@@ -29,11 +29,6 @@ export class BetIdPosts {
     this.#options = options;
   }
 
-  /** Settles when everything that was asked for has been posted, or can't be. */
-  whenDone(): Promise<void> {
-    return this.#last;
-  }
-
   post(betId: unknown, channel: unknown): void {
     const { isCompleted, log } = this.#options;
     const fail = (why: string) => log({ level: 'error', args: [why] });

@@ -3,13 +3,18 @@ import { getScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ScriptHost, ScriptWindow } from '../code/host.ts';
 
-/** What lets a player's script play this window's game; null where scripts are off, and then nothing is loaded. */
+/**
+ * What lets a player's script play this window's game. Null where scripts are off, and where a challenge plays: then
+ * nothing is loaded.
+ */
 export async function openScripts(
   around: Omit<ScriptWindow, 'game' | 'settings' | 'casinoUrl' | 'clock'>,
 ): Promise<ScriptHost | null> {
+  globalThis.VornGameCode = undefined;
   const { scripts, casinoUrl } = await windowSettings();
-  const game = getScriptGame(around.params.gameId || 'dice');
-  if (!scripts.enabled || !game) return null;
+  const { gameId, challengePlan } = around.params;
+  const game = getScriptGame(gameId || 'dice');
+  if (!scripts.enabled || !game || challengePlan) return null;
   const { createScriptHost } = await import('../code/host.ts');
   const host = createScriptHost({ ...around, game, settings: scripts, casinoUrl, clock: systemClock });
   globalThis.VornGameCode = host.code;
