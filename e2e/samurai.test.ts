@@ -76,7 +76,8 @@ test('a bet that stays open is asked forty times for its free spins, and gets on
   await page.waitFor(isIdle);
   await rows(page, 1);
   assert.deepEqual([count(BET, from), count(NEXT, from)], [1, 40]);
-  assert.match(await page.text('.originals-results-row'), /040020\.00x/);
+  // The casino still owes a spin, and the row says so.
+  assert.match(await page.text('.originals-results-row'), /040020\.00x, open/);
 });
 
 test('Stop lets the open bets have their free spins, and each counts for the bet count from its first spin', async () => {

@@ -13,6 +13,8 @@ interface SamuraiResult extends Outcome {
   readonly scatters: number;
   readonly freeSpins: number;
   readonly bonusSpins: number;
+  /** The casino still owes spins of it, and what it pays is not settled. */
+  readonly isOpen: boolean;
   /** Null when the casino has told none that these reels can show. */
   readonly view: View | null;
 }
@@ -60,7 +62,7 @@ export const game = intervalGame<object, SamuraiResult>({
           openBets = open.length;
           if (bet) spin(lastView(bet));
           cabinet.countFreeSpins(
-            open.length === 1 ? 'Free spins of an open bet' : `Free spins of ${open.length} open bets`,
+            open.length > 0 ? `Free spins of open bets: ${open.length}` : 'No open bets',
             open.map(({ spins, isWaiting }) => ({
               text: isWaiting ? '…' : String(spins),
               isLit: !isWaiting,
@@ -87,16 +89,17 @@ export const game = intervalGame<object, SamuraiResult>({
           scatters: Number(bet.initialScatterCount),
           freeSpins: count('special'),
           bonusSpins: count('bonus'),
+          isOpen: isSamuraiBetOpen(bet),
           view: lastView(bet),
           side: basics.multiplier > 0 ? 'win' : 'loss',
         };
       },
-      row: ({ scatters, freeSpins, bonusSpins, multiplier, amount, payout, currency }) => ({
+      row: ({ scatters, freeSpins, bonusSpins, isOpen, multiplier, amount, payout, currency }) => ({
         cells: [
           String(scatters),
           String(freeSpins),
           String(bonusSpins),
-          formatTimes(multiplier),
+          isOpen ? { text: `${formatTimes(multiplier)}, open`, class: 'slot-open' } : formatTimes(multiplier),
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
