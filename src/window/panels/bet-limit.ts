@@ -8,6 +8,8 @@ export interface BetLimit {
   consume(): boolean;
   /** The run is over: the field shows the player's own number again. */
   end(): void;
+  /** The game places several bets at once, and each time counts as one. */
+  countRounds(): void;
   increment(): void;
   isLimitReached(): boolean;
   getLimit(): number;
@@ -31,29 +33,26 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   });
   followTyping(input);
   const state = element('span', { class: 'bet-limit-state muted' });
+  const title = element('h2', { class: 'bet-limit-title' }, 'Bet Count');
+  const label = element('label', { class: 'label', for: 'betLimitInput' }, 'Bets to place');
   container.append(
     element(
       'section',
       { class: 'originals-card bet-limit-panel' },
-      element('h2', { class: 'bet-limit-title' }, 'Bet Count'),
-      element(
-        'div',
-        { class: 'bet-limit-row' },
-        element('label', { class: 'label', for: 'betLimitInput' }, 'Bets to place'),
-        input,
-        state,
-      ),
+      title,
+      element('div', { class: 'bet-limit-row' }, label, input, state),
       element('div', { class: 'bet-limit-spacer' }),
     ),
   );
 
   let limit = 0;
   let remaining = 0;
+  let left = 'bets left';
   let isCounting = false;
   const show = () => {
     const isTyping = document.activeElement === input;
     if (!isTyping) input.value = String(isCounting ? limit && remaining : limit);
-    state.textContent = limit === 0 ? 'no limit' : isCounting ? 'bets left' : 'a run';
+    state.textContent = limit === 0 ? 'no limit' : isCounting ? left : 'a run';
   };
   /** During a run, a number that the player commits is what is left from then on. */
   const take = () => {
@@ -79,6 +78,12 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     end() {
       isCounting = false;
       show();
+    },
+    countRounds() {
+      title.textContent = 'Round Count';
+      label.textContent = 'Number of rounds';
+      input.title = 'Each round places every configured bet. Use 0 for unlimited rounds.';
+      left = 'rounds left';
     },
     increment: () => void consume(),
     isLimitReached: () => limit > 0 && remaining <= 0,

@@ -11,7 +11,7 @@ import { findBet, NoResult, readFailure, strictBasics } from './reply.ts';
 import { Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Screen } from './screen.ts';
-import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
+import { amountStakes, guidedStakes, type StakeRules, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /**
@@ -22,6 +22,8 @@ import { trackResults } from './tracker.ts';
 export interface HandGame<Choices, State, Result extends Outcome> extends GameRecord {
   /** The pause between two requests, where it isn't the window's. */
   readonly paceMs?: number;
+  /** How typed amounts are read, unless the game brings stakes of its own. */
+  readonly amounts?: StakeRules;
   /** The stake after a hand that the Advanced rules don't govern. */
   readonly plainStake: 'unchanged' | 'base';
   /** Stop on Win and Stop on Loss hold whatever tab is shown. */
@@ -114,7 +116,11 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   desk: Desk,
 ): Engine {
   const { flow, code } = desk;
-  const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, strictAmounts), code, desk.unit);
+  const stakes = guidedStakes(
+    play.stakes ?? amountStakes(desk, screen, game.amounts ?? strictAmounts),
+    code,
+    desk.unit,
+  );
   let hand: Hand<Choices, State> | null = null;
   let isBusy = false;
   /** Nobody knows how the last hand stands. */
@@ -208,7 +214,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   async function open(): Promise<void> {
     if (play.isOpen?.() === false || !(await code.waitForNextRound()) || !code.prepareNativeSnapshot())
       return;
-    if (!run.isOn || isFinishing) return;
+    // A script takes its time, and a round does not wait for it.
+    if (!run.isOn || isFinishing || play.isOpen?.() === false) return;
     const choices = play.choices();
     if (!choices) return end(play.whyNot?.() ?? game.texts.input, 'error');
     const amount = stakes.next();

@@ -81,7 +81,7 @@ export class Run {
   count(result: Outcome): boolean {
     const { payout, amount, currency } = result;
     this.#options.stakes.settled?.(result);
-    this.#bets += 1;
+    this.#bets += result.parts?.length ?? 1;
     this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
     this.#options.screen.showSums(this.#sums());
     return this.#useUp();

@@ -1,8 +1,9 @@
+import { MoneyError } from '../../../common/money/stake.ts';
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import type { CodeHost, Desk, DisplayUnit } from './desk.ts';
 import type { Basics, Outcome } from './game.ts';
 import { type ReadNumber, readLeading, readWhole } from './numbers.ts';
-import type { AdvancedRules, RunScreen } from './run-screen.ts';
+import type { AdvancedRules, RunScreen, TypedAmount } from './run-screen.ts';
 import { nextStake, reachedLimit, type Step } from './stop-rules.ts';
 
 export const NO_RATE = 'Currency conversion unavailable. Stopped.';
@@ -33,6 +34,8 @@ export interface Stakes {
 export interface StakeRules {
   readonly readNumber: ReadNumber;
   readonly readStep: (fields: { readonly action: string; readonly percent: string }) => Step;
+  /** What a typed amount comes to in the bet currency. */
+  readonly toStake?: (typed: number, unit: DisplayUnit) => number | Refused;
 }
 
 /** A number counts as far as it can be read; a percent that can't be read is 0. */
@@ -55,6 +58,18 @@ export const strictAmounts: StakeRules = {
   },
 };
 
+/** For games that take whole units of the currency only: what is typed in fiat is rounded up to one. */
+export const exactAmounts: StakeRules = { ...strictAmounts, toStake: toExactStake };
+
+export function toExactStake(typed: number, unit: DisplayUnit): number | Refused {
+  try {
+    return unit.quote(typed).amountNumber;
+  } catch (error) {
+    if (!(error instanceof MoneyError)) throw error;
+    return { why: error.code === 'no-rate' ? NO_RATE : error.message };
+  }
+}
+
 /** "Stop on Win" and "Stop on Loss": null when neither is reached, or no rate tells what the profit is worth. */
 export function profitStop(
   unit: DisplayUnit,
@@ -66,6 +81,27 @@ export function profitStop(
   const limits = { win: read(stopOnWin.text), loss: read(stopOnLoss.text) };
   const limit = profit === null ? null : reachedLimit(profit, limits);
   return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
+}
+
+/** What was typed keeps its worth when another window changes the currency or the fiat display. */
+export function keepWorth(
+  unit: DisplayUnit,
+  screen: Pick<RunScreen, 'advanced' | 'say'>,
+  stakes: () => readonly TypedAmount[],
+  read: ReadNumber,
+): void {
+  const { stopOnWin, stopOnLoss } = screen.advanced;
+  unit.changed.listen((convert) => {
+    const bets = stakes();
+    for (const field of [...bets, stopOnWin, stopOnLoss]) {
+      const typed = read(field.text);
+      if (!(typed > 0)) continue;
+      const worth = convert(typed);
+      if (worth === null)
+        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'error');
+      field.write(bets.includes(field) ? unit.clampMinimumBet(worth ?? 0) : (worth ?? 0));
+    }
+  });
 }
 
 export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): Stakes {
@@ -93,20 +129,12 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     if (typeof typed === 'number') base = current = typed;
   });
 
-  // What was typed keeps its worth when another window changes the currency or the fiat display.
+  keepWorth(unit, screen, () => [amount], read);
   unit.changed.listen((convert) => {
     const follow = (value: number | null) => {
       const worth = value === null ? null : convert(value);
       return worth && unit.clampMinimumBet(worth);
     };
-    for (const field of [amount, advanced.stopOnWin, advanced.stopOnLoss]) {
-      const typed = read(field.text);
-      if (!(typed > 0)) continue;
-      const value = field === amount ? follow(typed) : convert(typed);
-      field.write(value ?? 0);
-      if (value === null)
-        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'error');
-    }
     base = follow(base);
     current = follow(current);
   });
@@ -119,7 +147,10 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       base = current = stake;
       return null;
     },
-    next: () => (current === null ? null : unit.toStake(current)) ?? { why: NO_RATE },
+    next() {
+      if (current === null) return { why: NO_RATE };
+      return rules.toStake?.(current, unit) ?? unit.toStake(current) ?? { why: NO_RATE };
+    },
     reset() {
       if (current !== base) set(base);
     },

@@ -97,6 +97,7 @@ export function sit() {
       getLimit: () => table.limit,
       getCount: () => table.betsLeft,
       end: () => {},
+      countRounds: () => {},
     },
     stopManager: { playSound: () => log.push('sound') },
     houseBets: table.houseBets,

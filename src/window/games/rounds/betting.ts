@@ -1,0 +1,265 @@
+import { fateOf, stakeRequestNotSent } from '../../../common/fate.ts';
+import { getGame } from '../../../common/games.ts';
+import { isRecord } from '../../../common/json.ts';
+import { RecentMap } from '../../../common/recent.ts';
+import { isRefused, lacksBalance, REFUSED, replyErrors } from '../../../common/refusals.ts';
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import type { Desk } from '../kit/desk.ts';
+import { NoResult } from '../kit/reply.ts';
+import type { RoundFeed } from './feed.ts';
+import { type LiveGame, PAGE } from './live-game.ts';
+import { isUnclear, type LiveBet, readLiveBet } from './records.ts';
+
+/** One bet as the player wants it, in the bet currency. */
+export interface Wager {
+  readonly amount: number;
+  readonly cashoutAt: number;
+}
+
+/** The bets that leave in one request. */
+export interface Batch {
+  readonly currency: string;
+  readonly wagers: readonly Wager[];
+  /** The body of the request. */
+  readonly body: object;
+}
+
+/** A wager, and the casino's bet for it once that is known. */
+export interface Slot extends Wager {
+  readonly bet: LiveBet | null;
+}
+
+/** Where the player stands; `elsewhere`: in the round with a bet that this window has not placed. */
+export type Standing = 'out' | 'sending' | 'in doubt' | 'in the round' | 'in the next round' | 'elsewhere';
+
+export interface Betting {
+  /** Whether a batch may leave now: at most one a round, and none before the last one is accounted for. */
+  isOpen(): boolean;
+  readonly standing: Standing;
+  /** The latest batch, as far as it has come. */
+  readonly slots: readonly Slot[];
+  readonly changed: Signal<void>;
+  /**
+   * Places a batch and follows it until each of its bets is settled. `doubt` hears what nobody knows yet, and ''
+   * once it is known. A bet that the casino has no record of after the round that came next stays without one.
+   */
+  place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
+}
+
+/** A batch on its way. */
+interface Flight {
+  readonly roundId: string;
+  readonly currency: string;
+  slots: (Wager & { betId: string })[];
+  /** Before the answer nobody can say which of the player's bets are those of this request. */
+  isAnswered: boolean;
+  land(): void;
+  doubt(why: string): void;
+}
+
+const SOON_MS = 250;
+const LATER_MS = 5000;
+const MOST_PAGES = 20;
+const REMEMBERED_BETS = 2000;
+const REMEMBERED_ROUNDS = 500;
+const NO_BALANCE = 'You do not have enough balance to do that.';
+
+export function createBetting(
+  game: LiveGame,
+  feed: RoundFeed,
+  { clock, send }: Pick<Desk, 'clock' | 'send'>,
+): Betting {
+  const { id, title, unit, phases, closesMs } = game;
+  const changed = new Emitter<void>();
+  /** The player's own bets as they were last told, wherever he has placed them. */
+  const bets = new RecentMap<string, LiveBet>(REMEMBERED_BETS);
+  /** The rounds in which he has bet, or may have. */
+  const usedRounds = new RecentMap<string, true>(REMEMBERED_ROUNDS);
+  let flight: Flight | null = null;
+  let slots: readonly Slot[] = [];
+  let question: { readonly at: number; readonly cancel: () => void } | null = null;
+
+  // One that ended in unknown words is over all the same.
+  const openBets = () => [...bets.values()].filter((bet) => bet.active && !isUnclear(bet));
+
+  feed.ownBets.listen((bet) => {
+    // What has ended stays so, in whatever order the news come.
+    if (bets.get(bet.id)?.active === false) return;
+    note(bet);
+    if (flight) review(flight);
+    changed.emit();
+  });
+  feed.changed.listen(() => {
+    if (flight) review(flight);
+    askIfNeeded(SOON_MS);
+    changed.emit();
+  });
+
+  function note(bet: LiveBet): void {
+    bets.set(bet.id, bet);
+    usedRounds.set(bet.gameId, true);
+  }
+
+  function isOpen(): boolean {
+    const { round, isLive } = feed;
+    if (!isLive || !round || round.status !== phases[0] || usedRounds.has(round.id)) return false;
+    if (flight || openBets().length > 0) return false;
+    return closesMs === undefined || (round.nextRoundIn ?? 0) - (clock.now() - round.heardAt) > closesMs;
+  }
+
+  async function place({ currency, wagers, body }: Batch, doubt: Flight['doubt']): Promise<readonly Slot[]> {
+    if (!isOpen()) throw stakeRequestNotSent(`Wait for the next ${title} betting window.`);
+    const roundId = feed.round!.id;
+    const own = wagers.map((wager) => ({ ...wager, betId: '' }));
+    const mine: Flight = { roundId, currency, slots: own, isAnswered: false, land() {}, doubt };
+    flight = mine;
+    usedRounds.set(roundId, true);
+    showSlots(mine);
+    try {
+      await sendBatch(mine, body);
+    } catch (error) {
+      // The feed may have told of a bet whose answer was lost, or said otherwise.
+      claim(mine, isNear);
+      const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED[id]);
+      if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
+      if (mine.slots.length === 0) {
+        leave(mine);
+        throw error;
+      }
+    }
+    mine.isAnswered = true;
+    claim(mine, isNear);
+    const missing = mine.slots.filter(({ betId }) => !betId).length;
+    if (missing === mine.slots.length) {
+      doubt(
+        `${title} could not confirm the ${unit}. Checking the submitted round before allowing another ${unit}.`,
+      );
+    } else if (missing > 0) {
+      doubt(
+        `${title} confirmed only part of the ${unit}. Checking every submitted bet before allowing another ${unit}.`,
+      );
+    }
+    await new Promise<void>((land) => {
+      mine.land = land;
+      review(mine);
+      askIfNeeded(SOON_MS);
+    });
+    leave(mine);
+    return slots;
+  }
+
+  function leave(mine: Flight): void {
+    flight = null;
+    showSlots(mine);
+  }
+
+  /** Takes the bets that the answer names, whatever else it says. Fails when it names none. */
+  async function sendBatch(mine: Flight, request: object): Promise<void> {
+    const { body, status } = await send(id, request);
+    const data = isRecord(body) && isRecord(body.data) ? body.data : {};
+    const answered = [data[getGame(id)!.bet.resultKey]].flat();
+    const placed = answered.flatMap((one) => readLiveBet(one, game) ?? []);
+    for (const bet of placed) if (!bets.has(bet.id)) note(bet);
+    claim(mine, (bet) => placed.some((one) => one.id === bet.id));
+    if (placed.length > 0) return;
+    const fate = isRefused(body, status, REFUSED[id]) ? 'refused' : 'uncertain';
+    const said = lacksBalance(body) ? NO_BALANCE : replyErrors(body)[0]?.message;
+    throw new NoResult(fate, said || `The casino answered with status ${status}.`, body, status);
+  }
+
+  /** Gives bets to the slots that have none yet. Equal slots are interchangeable. */
+  function claim(mine: Flight, isCandidate: (bet: LiveBet, mine: Flight) => boolean): void {
+    const taken = new Set(mine.slots.map(({ betId }) => betId));
+    for (const bet of bets.values()) {
+      if (taken.has(bet.id) || !isCandidate(bet, mine)) continue;
+      const slot = mine.slots.find((one) => !one.betId && fits(bet, one, mine.currency));
+      if (slot) slot.betId = bet.id;
+    }
+  }
+
+  /** The casino puts what comes late into the next round, of which nobody may have told yet. */
+  function isNear({ gameId, active }: LiveBet, { roundId }: Flight): boolean {
+    if (gameId === roundId) return true;
+    const since = feed.roundsSince(roundId);
+    const sinceBet = feed.roundsSince(gameId);
+    return Number.isFinite(sinceBet) ? since - sinceBet === 1 : active && since === 0;
+  }
+
+  function review(mine: Flight): void {
+    if (!mine.isAnswered) return;
+    claim(mine, isNear);
+    showSlots(mine);
+    const unclear = slots.find(({ bet }) => bet && isUnclear(bet))?.bet;
+    if (unclear) {
+      mine.doubt(`The casino says "${unclear.result}" of the last bet, which can't be understood here.`);
+    } else if (slots.every(({ bet }) => bet)) mine.doubt('');
+    if (slots.every(({ bet }) => bet?.active === false)) mine.land();
+  }
+
+  function showSlots(mine: Flight): void {
+    slots = mine.slots.map(({ betId, ...wager }) => ({ ...wager, bet: bets.get(betId) ?? null }));
+    changed.emit();
+  }
+
+  /** What the feed will not tell any more, or can't, has to be asked for. */
+  function isAskingNeeded(): boolean {
+    if (flight?.isAnswered && slots.some(({ bet }) => !bet || isUnclear(bet))) return true;
+    const isOver = ({ gameId }: LiveBet) =>
+      feed.round?.id === gameId ? feed.round.status === phases.at(-1) : feed.roundsSince(gameId) > 0;
+    return openBets().some((bet) => !feed.isLive || isOver(bet));
+  }
+
+  /** In so many ms, unless that is planned sooner. */
+  function askIfNeeded(ms: number): void {
+    const at = clock.now() + ms;
+    if (!isAskingNeeded() || (question && question.at <= at)) return;
+    question?.cancel();
+    question = { at, cancel: clock.after(ms, () => void ask()) };
+  }
+
+  async function ask(): Promise<void> {
+    const mine = flight;
+    const isLate = mine?.isAnswered === true && feed.roundsSince(mine.roundId) > 1;
+    const before = openBets();
+    try {
+      for (let page = 0; page < MOST_PAGES; page++) {
+        const { user } = await feed.ask(game.ownBets(page * PAGE));
+        const listed = isRecord(user) && Array.isArray(user.houseBetList) ? user.houseBetList : [];
+        if (listed.length < PAGE || !isAskingNeeded()) break;
+      }
+      if (isLate) mine.land();
+      // A bet of another window that the casino no longer speaks of blocks this one no more.
+      for (const bet of before) if (!isOurs(bet) && bets.get(bet.id) === bet) bets.delete(bet.id);
+    } catch (error) {
+      console.error(`${id} bets failed:`, error);
+    }
+    question = null;
+    askIfNeeded(LATER_MS);
+    changed.emit();
+  }
+
+  const isOurs = ({ id: betId }: LiveBet) => flight?.slots.some((slot) => slot.betId === betId) ?? false;
+
+  return {
+    changed,
+    isOpen,
+    place,
+    get slots() {
+      return slots;
+    },
+    get standing() {
+      if (!flight) return openBets().length > 0 ? 'elsewhere' : 'out';
+      if (!flight.isAnswered) return 'sending';
+      if (slots.some(({ bet }) => !bet || isUnclear(bet))) return 'in doubt';
+      const isHere = slots.some(({ bet }) => bet?.gameId === feed.round?.id);
+      return isHere ? 'in the round' : 'in the next round';
+    },
+  };
+}
+
+const isNearly = (a: number, b: number) =>
+  Math.abs(a - b) <= 4 * Number.EPSILON * Math.max(1, Math.abs(a), Math.abs(b));
+
+function fits({ currency, amount, cashoutAt }: LiveBet, wager: Wager, expected: string): boolean {
+  return currency === expected && isNearly(amount, wager.amount) && isNearly(cashoutAt, wager.cashoutAt);
+}

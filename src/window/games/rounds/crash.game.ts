@@ -1,0 +1,96 @@
+import { element } from '../../dom.ts';
+import { typedText } from '../../typing.ts';
+import { numberSetting } from '../kit/driver.ts';
+import { field, numberInput } from '../kit/fields.ts';
+import { handGame } from '../kit/mount.ts';
+import { readWhole } from '../kit/numbers.ts';
+import { createScaleButtons, scaleAmount } from '../kit/scale-buttons.ts';
+import { exactAmounts } from '../kit/stakes.ts';
+import type { Slot } from './betting.ts';
+import { createCrashStage } from './crash-stage.ts';
+import { createRoundHeader } from './header.ts';
+import { CRASH } from './live-game.ts';
+import { playRounds, type RoundResult, sentLabel } from './play.ts';
+import { createStandingNote } from './standing.ts';
+
+interface CrashChoices {
+  readonly cashoutAt: number;
+}
+
+const LOWEST_TARGET = 1.01;
+const INPUT = 'Check the bet amount and auto cashout (at least 1.01x).';
+
+export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
+  id: 'crash',
+  columns: ['Bet ID', 'Bet', 'Crash', 'Cash out at', 'Multiplier', 'Payout'],
+  gridClass: 'crash-results-grid',
+  amount: { id: 'crashAmount' },
+  amounts: exactAmounts,
+  plainStake: 'unchanged',
+  label: sentLabel,
+  texts: { noToken: 'API key unavailable.', input: INPUT },
+
+  build(screen, desk) {
+    const target = numberInput({
+      id: 'crashCashoutAt',
+      min: LOWEST_TARGET,
+      max: Number.MAX_SAFE_INTEGER,
+      step: 0.01,
+      value: 2,
+    });
+    const scales = createScaleButtons('bet amount', (factor) => scaleAmount(screen.amount.input, factor));
+    screen.amount.input.after(...scales);
+    screen.amount.input.parentElement!.classList.add('scaled-amount');
+    const times = element('span', { class: 'amount-unit', title: 'times the stake' }, '×');
+    screen.addControl(field('Auto Cashout At', target, times));
+
+    const rounds = playRounds<CrashChoices>({
+      game: CRASH,
+      desk,
+      wagers: ({ cashoutAt }, { amount }) => [{ amount, cashoutAt }],
+      variables: ([wager], { currency }) => ({
+        amount: wager!.amount,
+        currency,
+        cashoutAt: wager!.cashoutAt,
+      }),
+      settled: desk.code.settleCrashBet,
+    });
+    const { feed, betting } = rounds;
+    const stage = createCrashStage(feed, betting);
+    const note = createStandingNote({
+      id: 'crashBetNote',
+      feed,
+      betting,
+      unit: desk.unit,
+      advice: 'Choose your amount and auto cashout.',
+    });
+    screen.stage.classList.add('round-stage');
+    screen.stage.append(...createRoundHeader(CRASH, feed), stage.element, note.element);
+    desk.unloading.listen(stage.close);
+
+    const cashoutAt = () => {
+      const planned = desk.code.isActive() ? desk.code.getPlan()?.settings?.cashoutAt : null;
+      const wanted = typeof planned === 'number' ? planned : readWhole(typedText(target));
+      return wanted >= LOWEST_TARGET && wanted <= Number.MAX_SAFE_INTEGER ? wanted : null;
+    };
+    target.addEventListener('change', () => stage.aim(cashoutAt()));
+    stage.aim(cashoutAt());
+
+    return {
+      ...rounds.play,
+      settings: { cashoutAt: numberSetting(target) },
+      choices() {
+        const wanted = cashoutAt();
+        return rounds.loss || wanted === null ? null : { cashoutAt: wanted };
+      },
+      whyNot: () => rounds.loss || INPUT,
+      row: (result) => ({
+        cells: rounds.cells(result),
+        data: { payoutMultiplier: String(result.multiplier), cashoutAt: String(result.cashoutAt) },
+      }),
+      show() {},
+      draw() {},
+      running: note.setRunning,
+    };
+  },
+});

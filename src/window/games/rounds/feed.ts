@@ -1,0 +1,196 @@
+import { GraphqlSocket, type GraphqlSocketEvent, type SocketLike } from '../../../common/graphql-ws.ts';
+import { type Fields, isRecord } from '../../../common/json.ts';
+import { replyErrors } from '../../../common/refusals.ts';
+import { Emitter, type Signal } from '../../../common/signal.ts';
+import type { Desk } from '../kit/desk.ts';
+import type { LiveGame } from './live-game.ts';
+import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
+
+/** The rounds of a game as the casino's live socket tells them, and the player's own bets in them. */
+export interface RoundFeed {
+  /** The socket stands and the state of the game is known: what is shown is true now. */
+  readonly isLive: boolean;
+  readonly round: Round | null;
+  /** The rounds that are over, the latest first. */
+  readonly history: readonly Round[];
+  /** The round or the connection is another than before. */
+  readonly changed: Signal<void>;
+  /** The curve has grown, many times a second. */
+  readonly climbed: Signal<number>;
+  readonly ownBets: Signal<LiveBet>;
+  /** How many rounds have begun since this one; infinitely many when it is long gone. */
+  roundsSince(id: string): number;
+  /** Where a round that is over has broken or stopped. */
+  resultOf(id: string): number | null;
+  /** Asks the casino. Gives its data, after whatever they tell of the player's own bets. */
+  ask(body: LiveGame['init']): Promise<Fields>;
+  close(): void;
+}
+
+export type FeedDesk = Pick<Desk, 'clock' | 'params' | 'query'>;
+
+const TIMES = { acknowledgeMs: 10_000, pingMs: 10_000, staleMs: 35_000 };
+const RECONNECT_STEP_MS = 2000;
+const LONGEST_RECONNECT_MS = 30_000;
+const REMEMBERED_ROUNDS = 20;
+
+export function followRounds(
+  game: LiveGame,
+  { clock, params, query }: FeedDesk,
+  openSocket: () => SocketLike,
+): RoundFeed {
+  const changed = new Emitter<void>();
+  const climbed = new Emitter<number>();
+  const ownBets = new Emitter<LiveBet>();
+  const lastPhase = game.phases.at(-1)!;
+  let round: Round | null = null;
+  let history: readonly Round[] = [];
+  let isLive = false;
+  let player = '';
+  /** Counts what the socket has told of rounds: it is newer than an answer that was asked for before. */
+  let told = 0;
+  /** Counts the connections; what was asked for on an older one is of no use any more. */
+  let connection = 0;
+
+  const socket = new GraphqlSocket({
+    openSocket,
+    greeting: () => ({ accessToken: params.accessToken, language: 'en' }),
+    subscriptions: () => Object.entries(game.feeds),
+    subscriptionId: (name) => name,
+    times: TIMES,
+    reconnectDelay: (attempt) => Math.min(RECONNECT_STEP_MS * attempt, LONGEST_RECONNECT_MS),
+    closeReason: () => 'Reconnecting',
+    hear,
+    clock,
+  });
+
+  function hear(event: GraphqlSocketEvent): void {
+    if (event.type === 'ready') void load();
+    // Without its subscriptions a connection tells nothing, however well it stands.
+    else if (event.type === 'error' || event.type === 'complete') socket.reconnect();
+    else if (event.type === 'lost') {
+      connection += 1;
+      isLive = false;
+      changed.emit();
+    } else if (event.type === 'next') {
+      if (replyErrors(event.payload).length > 0) socket.reconnect();
+      else if (isRecord(event.payload) && isRecord(event.payload.data)) follow(event.payload.data);
+    }
+  }
+
+  function follow(data: Fields): void {
+    const feed = data[game.id];
+    const event = isRecord(feed) ? feed.event : null;
+    if (isRecord(event)) {
+      if (event.__typename === `Multiplayer${game.title}Bet`) tellBets([event]);
+      else if (takeRound(event)) told += 1;
+    }
+    if (isRecord(data.crashMultiplier)) climb(data.crashMultiplier);
+  }
+
+  function climb({ id, elapsed, multiplier }: Fields): void {
+    if (!round || id !== round.id || round.status === lastPhase) return;
+    if (typeof multiplier !== 'number' || typeof elapsed !== 'number' || elapsed < round.elapsed) return;
+    round = { ...round, elapsed, multiplier };
+    climbed.emit(multiplier);
+  }
+
+  /** False: the round is known better already. The bets that it carries are news all the same. */
+  function takeRound(value: Fields): boolean {
+    const next = readRound(value, game, clock.now());
+    if (!next) return false;
+    const isNews = !isStale(next);
+    if (isNews) {
+      round = next;
+      remember([next]);
+    }
+    tellBets([value.cashedIn, value.cashedOut].flat());
+    if (isNews) changed.emit();
+    return isNews;
+  }
+
+  function isStale(next: Round): boolean {
+    if (!round) return false;
+    if (next.id !== round.id) return next.at < round.at || history.some(({ id }) => id === next.id);
+    return game.phases.indexOf(next.status) < game.phases.indexOf(round.status);
+  }
+
+  function remember(rounds: readonly Round[]): void {
+    const over = rounds.filter(({ status }) => status === lastPhase);
+    if (over.length === 0) return;
+    const isNew = ({ id }: Round) => !over.some((one) => one.id === id);
+    history = [...over, ...history.filter(isNew)]
+      .sort((a, b) => b.at - a.at || 0)
+      .slice(0, REMEMBERED_ROUNDS);
+  }
+
+  function tellBets(values: readonly unknown[]): void {
+    for (const value of values) {
+      const bet = player && readLiveBet(value, game);
+      if (bet && bet.user.id === player) ownBets.emit(bet);
+    }
+  }
+
+  /** What the socket has told before it stood is asked for: the state of the game, and who the player is. */
+  async function load(): Promise<void> {
+    const mine = connection;
+    const before = told;
+    try {
+      const data = await ask(game.init);
+      if (mine !== connection) return;
+      const list = data[`${game.id}GameList`];
+      remember((Array.isArray(list) ? list : []).flatMap((one) => readRound(one, game, clock.now()) ?? []));
+      const current = data[`${game.id}Game`];
+      if (told === before && isRecord(current)) takeRound(current);
+      isLive = true;
+      changed.emit();
+    } catch (error) {
+      console.error(`${game.id} state failed:`, error);
+      if (mine === connection) socket.reconnect();
+    }
+  }
+
+  async function ask(body: LiveGame['init']): Promise<Fields> {
+    const reply: unknown = JSON.parse(await query(body));
+    const [error] = replyErrors(reply);
+    const data = isRecord(reply) && isRecord(reply.data) ? reply.data : null;
+    if (error || !data) throw new Error(error?.message || `${game.title} has sent an incomplete answer.`);
+    const user = isRecord(data.user) ? data.user : {};
+    if (typeof user.id !== 'string' || !user.id) throw new Error('The casino does not say who you are.');
+    if (player && player !== user.id) {
+      throw new Error(`The ${game.title} account changed. Reopen the game.`);
+    }
+    player = user.id;
+    const listed = Array.isArray(user.houseBetList) ? user.houseBetList : [];
+    tellBets([
+      ...[data.activeSlideBets, user.activeCrashBet, user.activeSlideBet].flat(),
+      ...listed.map((entry) => isRecord(entry) && entry.bet),
+    ]);
+    return data;
+  }
+
+  socket.connect();
+
+  return {
+    changed,
+    climbed,
+    ownBets,
+    get isLive() {
+      return isLive;
+    },
+    get round() {
+      return round;
+    },
+    get history() {
+      return history;
+    },
+    roundsSince(id) {
+      const ids = new Set([...(round ? [round.id] : []), ...history.map((one) => one.id)]);
+      const place = [...ids].indexOf(id);
+      return place < 0 ? Number.POSITIVE_INFINITY : place;
+    },
+    resultOf: (id) => history.find((one) => one.id === id)?.multiplier ?? null,
+    ask,
+    close: () => socket.close(1000, 'The game is closed'),
+  };
+}

@@ -1,0 +1,56 @@
+import { element } from '../../dom.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import type { RoundFeed } from './feed.ts';
+import type { LiveGame } from './live-game.ts';
+
+const SHOWN_ROUNDS = 12;
+const HIGH = 10;
+const MIDDLE = 2;
+
+/** How far up a result lies, for its colour. */
+export const rankOf = (multiplier: number) =>
+  multiplier >= HIGH ? 'high' : multiplier >= MIDDLE ? 'middle' : 'low';
+
+/** The state of the connection, the last rounds, and how long bets are still taken. */
+export function createRoundHeader({ id, title, phases }: LiveGame, feed: RoundFeed): readonly HTMLElement[] {
+  const network = element(
+    'span',
+    { id: `${id}Network`, class: 'round-network', 'data-connected': 'false' },
+    'Connecting',
+  );
+  const pills = element('div', { id: `${id}History`, class: 'roll-history', role: 'group' });
+  pills.setAttribute('aria-label', `Recent ${title} rounds`);
+  const left = element('div', { class: 'round-time-left' });
+  let shown = '';
+  let timed = '';
+
+  const show = () => {
+    const { isLive, round, history } = feed;
+    if (isLive) network.textContent = 'Connected';
+    else if (network.dataset.connected === 'true') network.textContent = 'Reconnecting';
+    network.dataset.connected = String(isLive);
+
+    const results = history.slice(0, SHOWN_ROUNDS).map(({ multiplier }) => multiplier ?? 0);
+    if (String(results) !== shown) pills.replaceChildren(...results.map(createPill));
+    shown = String(results);
+
+    const duration = round?.status === phases[0] ? (round?.nextRoundIn ?? 0) : 0;
+    const next = duration ? round!.id : '';
+    if (next === timed) return;
+    timed = next;
+    for (const animation of left.getAnimations()) animation.cancel();
+    if (duration) left.animate({ scale: ['1 1', '0 1'] }, { duration, fill: 'forwards' });
+  };
+  feed.changed.listen(show);
+  show();
+
+  return [element('div', { class: 'round-heading' }, element('h2', {}, title), network), pills, left];
+}
+
+function createPill(result: number): HTMLElement {
+  return element(
+    'span',
+    { class: 'roll-pill round-result', 'data-rank': rankOf(result) },
+    result ? formatTimes(result) : '—',
+  );
+}

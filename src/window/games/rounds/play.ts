@@ -1,0 +1,166 @@
+import { GRAPHQL_WS_PROTOCOL } from '../../../common/graphql-ws.ts';
+import type { Fields, Json } from '../../../common/json.ts';
+import { outcomeOf } from '../../../common/outcome.ts';
+import { StakeBrowserWebSocket } from '../../casino/bridged-socket.ts';
+import { element } from '../../dom.ts';
+import type { Desk, HouseBet } from '../kit/desk.ts';
+import type { Cell, Outcome, Stake } from '../kit/game.ts';
+import { type HandPlay, Unconfirmed } from '../kit/hand.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import { type Betting, createBetting, type Slot, type Wager } from './betting.ts';
+import { followRounds, type RoundFeed } from './feed.ts';
+import type { LiveGame } from './live-game.ts';
+import type { LiveBet } from './records.ts';
+
+/** A settled bet, or all those of one round with the bets as its parts. */
+export interface RoundResult extends Outcome {
+  readonly roundId: string;
+  readonly cashoutAt: number;
+  /** Its place in the batch, from 1. */
+  readonly place: number;
+}
+
+export interface RoundsOptions<Choices> {
+  readonly game: LiveGame;
+  readonly desk: Desk;
+  /** What the player wants, at the stake of the whole round. */
+  readonly wagers: (choices: Choices, stake: Stake) => readonly Wager[];
+  /** The variables of the request. */
+  readonly variables: (wagers: readonly Wager[], stake: Stake) => { readonly [name: string]: Json };
+  /** For scripts: hears of each bet that is settled. */
+  readonly settled: (bet: Fields) => Promise<unknown>;
+}
+
+/** What crash and slide have in common. */
+export interface Rounds<Choices> {
+  readonly feed: RoundFeed;
+  readonly betting: Betting;
+  readonly play: Pick<
+    HandPlay<Choices, readonly Slot[], RoundResult>,
+    'mayStart' | 'isOpen' | 'request' | 'exchange' | 'follow' | 'decide' | 'settle'
+  >;
+  /** What the casino has no record of after the last round, in words. Until the next start nothing more is bet. */
+  readonly loss: string;
+  /** The cells that the rows of both games share. They learn the result of a round when it is known. */
+  cells(result: RoundResult): readonly Cell[];
+}
+
+const SLACK = 1e-10;
+
+export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Choices> {
+  const { game, desk, wagers, variables, settled } = options;
+  const { host, origin } = new URL(desk.params.apiUrl);
+  const openSocket = () =>
+    new StakeBrowserWebSocket(
+      `wss://${host}/_api/websockets`,
+      GRAPHQL_WS_PROTOCOL,
+      `${origin}/casino/games/${game.id}`,
+    );
+  const feed = followRounds(game, desk, openSocket);
+  const betting = createBetting(game, feed, desk);
+  desk.unloading.listen(feed.close);
+  let loss = '';
+
+  const request = (choices: Choices, stake: Stake) => ({
+    ...game.bet,
+    variables: variables(wagers(choices, stake), stake),
+  });
+
+  /** The statistics and scripts learn the result from here: no reply brings it. */
+  async function tell(bet: LiveBet, place: number, wager: Wager): Promise<void> {
+    const told = {
+      ...bet,
+      slotId: String(place),
+      slotIndex: place,
+      roundMultiplier: feed.resultOf(bet.gameId),
+    };
+    dispatchEvent(new CustomEvent(`vorn-${game.id}-settled`, { detail: { bet: told, snapshot: wager } }));
+    await settled(told);
+  }
+
+  return {
+    feed,
+    betting,
+    get loss() {
+      return loss;
+    },
+    play: {
+      mayStart() {
+        loss = '';
+        return true;
+      },
+      // With a loss the run has to end now, not with the next round.
+      isOpen: () => loss !== '' || betting.isOpen(),
+      request,
+      async exchange({ choices, stake }, _step, _send, doubt) {
+        const batch = {
+          currency: stake.currency,
+          wagers: wagers(choices, stake),
+          body: request(choices, stake),
+        };
+        const slots = await betting.place(batch, doubt);
+        const over = slots.flatMap(({ bet, ...wager }, i) =>
+          isSettled(bet) ? { bet, wager, place: i + 1 } : [],
+        );
+        for (const { bet, place, wager } of over) await tell(bet, place, wager);
+        if (over.length < slots.length) {
+          const what =
+            slots.length === 1 ? 'the last bet' : `${slots.length - over.length} of ${slots.length} bets`;
+          loss = `The casino has no record of ${what}. Check your bets there before you start again.`;
+          if (over.length === 0) throw new Unconfirmed(loss);
+        }
+        const sum = (read: (bet: LiveBet) => number) => over.reduce((total, { bet }) => total + read(bet), 0);
+        const [amount, payout] = [sum((bet) => bet.amount), sum((bet) => bet.payout)];
+        const payoutMultiplier = over.length === 1 ? over[0]!.bet.payoutMultiplier : payout / (amount || 1);
+        return { id: over[0]!.bet.id, active: false, amount, payout, payoutMultiplier };
+      },
+      follow: () => betting.slots,
+      decide() {
+        throw new Error('A round goes on by itself.');
+      },
+      settle(basics, { state }) {
+        const parts = state.flatMap(({ bet }, i) => (isSettled(bet) ? readResult(bet, i + 1) : []));
+        return { ...parts[0]!, ...basics, side: sideOf(basics), parts };
+      },
+    },
+    cells({ amount, payout, currency, multiplier, cashoutAt, roundId }) {
+      return [
+        desk.unit.formatMoneyCell(amount, currency),
+        resultCell(feed, roundId),
+        formatTimes(cashoutAt),
+        formatTimes(multiplier),
+        desk.unit.formatMoneyCell(payout, currency),
+      ];
+    },
+  };
+}
+
+const isSettled = (bet: LiveBet | null): bet is LiveBet => bet?.active === false;
+
+const sideOf = ({ amount, payout }: Pick<Outcome, 'amount' | 'payout'>) =>
+  outcomeOf(amount, payout, SLACK * Math.max(1, amount));
+
+function readResult(bet: LiveBet, place: number): RoundResult {
+  const { id, gameId, amount, payout, payoutMultiplier, cashoutAt, currency } = bet;
+  const money = { id, amount, payout, multiplier: payoutMultiplier, currency };
+  return { ...money, side: sideOf(bet), roundId: gameId, cashoutAt, place };
+}
+
+function resultCell(feed: RoundFeed, roundId: string): HTMLElement {
+  const cell = element('span', {}, '—');
+  const leave = feed.changed.listen(show);
+  function show(): void {
+    const result = feed.resultOf(roundId);
+    if (result === null) return;
+    cell.textContent = formatTimes(result);
+    leave();
+  }
+  show();
+  return cell;
+}
+
+/** The public number as the casino sends it. */
+export function sentLabel({ internalId, betIdNumber }: HouseBet): string | null {
+  if (/^(?:house|casino):\d+$/.test(internalId)) return internalId;
+  return /^\d+$/.test(betIdNumber) ? `house:${betIdNumber}` : null;
+}

@@ -1,0 +1,100 @@
+import { drawing, element } from '../../dom.ts';
+import { arrive } from '../kit/motion.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import type { Betting, Slot } from './betting.ts';
+import type { RoundFeed } from './feed.ts';
+import { rankOf } from './header.ts';
+
+const SHOWN = 9;
+const MIDDLE = 4;
+const LANDING_MS = 900;
+/** How many tiles pass the pointer while the reel comes to rest. */
+const RUN_OUT = 12;
+/** Until the casino tells a reel, these turn. */
+const IDLE = [1.4, 2.1, 1.05, 12.5, 1.8, 3.2, 1.2, 5.6, 1];
+
+const PHASES: Readonly<Record<string, string>> = {
+  starting: 'Betting open',
+  pending: 'The reel is turning',
+  result: 'Result',
+};
+
+/** A gem for each height. */
+const GEMS: Readonly<Record<ReturnType<typeof rankOf>, string>> = {
+  low: 'M12 3 21 12 12 21 3 12Z',
+  middle: 'M12 2 21 7V17L12 22 3 17V7Z',
+  high: 'M12 2 15 9 22 9 16.5 13.5 18.5 21 12 16.5 5.5 21 7.5 13.5 2 9 9 9Z',
+};
+
+/** The reel of the round, and below it the player's bets with their targets. */
+export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
+  const track = element('div', { class: 'slide-track' });
+  const reel = element('div', { id: 'slideReel', 'data-spinning': 'false' }, track);
+  const readout = element('output', { class: 'slide-readout number' }, '—');
+  const phase = element('div', { class: 'slide-phase', 'aria-live': 'polite' });
+  const tickets = element('div', { class: 'slide-tickets' });
+  const arena = element('div', { class: 'slide-arena' }, readout, phase, reel, tickets);
+  let shown = '';
+
+  const show = () => {
+    const { round, history } = feed;
+    const status = round?.status ?? '';
+    phase.textContent = PHASES[status] ?? (feed.isLive ? 'Waiting for next round' : 'Connecting');
+    const told = [...(round?.numbers ?? []), ...history.map(({ multiplier }) => multiplier ?? 0)];
+    const numbers = [...told.filter((one) => one >= 1), ...IDLE].slice(0, SHOWN);
+    const state = `${round?.id} ${status}`;
+    if (state === shown) return;
+    shown = state;
+    const result = status === 'result' ? (round?.multiplier ?? null) : null;
+    readout.textContent = result === null ? '—' : formatTimes(result);
+    readout.dataset.result = String(result !== null);
+    arena.dataset.phase = status;
+    reel.dataset.spinning = String(status === 'pending');
+    if (result === null) {
+      // Twice the same, so that it can turn without a seam.
+      track.replaceChildren(...[...numbers, ...numbers].map(createTile));
+      return;
+    }
+    numbers[MIDDLE] = result;
+    track.replaceChildren(...numbers.map(createTile));
+    track.children[MIDDLE]!.classList.add('selected');
+    arrive(track, { translate: [`calc(var(--tile) * ${RUN_OUT})`, '0'] }, LANDING_MS);
+  };
+  feed.changed.listen(show);
+  show();
+
+  betting.changed.listen(() => {
+    const here =
+      betting.standing !== 'out' || betting.slots.some(({ bet }) => bet?.gameId === feed.round?.id);
+    tickets.replaceChildren(...(here ? betting.slots.map(createTicket) : []));
+  });
+  return arena;
+}
+
+function createTile(multiplier: number): HTMLElement {
+  const rank = rankOf(multiplier);
+  return element(
+    'div',
+    { class: 'slide-tile', 'data-rank': rank },
+    drawing('svg', { viewBox: '0 0 24 24', 'aria-hidden': 'true' }, drawing('path', { d: GEMS[rank] })),
+    element('span', { class: 'number' }, formatTimes(multiplier)),
+  );
+}
+
+function createTicket({ cashoutAt, bet }: Slot): HTMLElement {
+  const state = !bet
+    ? 'sent'
+    : bet.active
+      ? 'in'
+      : bet.payout > bet.amount
+        ? 'win'
+        : bet.payout > 0
+          ? 'tie'
+          : 'loss';
+  const sign = { sent: '…', in: '●', win: '✓', tie: '=', loss: '✗' }[state];
+  return element(
+    'span',
+    { class: 'slide-ticket number', 'data-state': state },
+    `${sign} ${formatTimes(cashoutAt)}`,
+  );
+}

@@ -1,0 +1,83 @@
+import { element } from '../../dom.ts';
+import type { DisplayUnit } from '../kit/desk.ts';
+import { formatTimes } from '../kit/multipliers.ts';
+import type { Betting, Slot } from './betting.ts';
+import type { RoundFeed } from './feed.ts';
+
+export interface StandingNote {
+  readonly element: HTMLElement;
+  setRunning(isRunning: boolean): void;
+}
+
+export interface StandingOptions {
+  readonly id: string;
+  readonly feed: RoundFeed;
+  readonly betting: Betting;
+  readonly unit: DisplayUnit;
+  /** What to do before a run. */
+  readonly advice: string;
+}
+
+type Said = readonly [tone: 'rest' | 'wait' | 'in' | 'win' | 'loss' | 'tie' | 'doubt', text: string];
+
+/** Whether the player's bet is in this round, waits for the next, or is out: always in view, in one line. */
+export function createStandingNote({ id, feed, betting, unit, advice }: StandingOptions): StandingNote {
+  const note = element('div', { id, class: 'round-standing', role: 'status' });
+  let isRunning = false;
+
+  const say = (): Said => {
+    const { slots, standing } = betting;
+    const isOne = slots.length === 1;
+    const bets = isOne ? 'Your bet' : `Your ${slots.length} bets`;
+    const targets = isOne ? `, out at ${formatTimes(slots[0]!.cashoutAt)}` : '';
+    switch (standing) {
+      case 'sending':
+        return ['wait', `${bets} on the way`];
+      case 'in doubt':
+        return ['doubt', `Nobody knows yet whether ${isOne ? 'your bet is' : 'all your bets are'} in`];
+      case 'in the round':
+        return ['in', `${bets} in this round${targets}`];
+      case 'in the next round':
+        return ['in', `${bets} in the next round${targets}`];
+      case 'elsewhere':
+        return ['wait', 'You have a bet in this round from another window'];
+      case 'out':
+        if (slots.some(({ bet }) => bet?.gameId === feed.round?.id)) return tellEnd(slots, unit);
+    }
+    if (!isRunning) return ['rest', advice];
+    return [
+      'wait',
+      feed.isLive ? 'Waiting for the next betting window.' : 'Waiting for the casino’s live feed.',
+    ];
+  };
+  const show = () => {
+    const [tone, text] = say();
+    note.dataset.tone = tone;
+    note.dataset.pending = String(betting.standing !== 'out');
+    if (note.textContent !== text) note.textContent = text;
+  };
+  betting.changed.listen(show);
+  show();
+
+  return {
+    element: note,
+    setRunning(isOn) {
+      isRunning = isOn;
+      show();
+    },
+  };
+}
+
+function tellEnd(slots: readonly Slot[], unit: DisplayUnit): Said {
+  const over = slots.flatMap(({ bet }) => bet ?? []);
+  const profit = over.reduce((sum, { payout, amount }) => sum + payout - amount, 0);
+  const shown = unit.toDisplay(profit, over[0]!.currency);
+  const money = shown === null ? '' : ` ${unit.formatProfit(shown)}`;
+  const tone = Math.abs(profit) < 1e-10 ? 'tie' : profit > 0 ? 'win' : 'loss';
+  if (over.length > 1) {
+    const paid = over.filter(({ payout }) => payout > 0).length;
+    return [tone, `${paid} of ${over.length} bets paid.${money}`];
+  }
+  const { payout, payoutMultiplier } = over[0]!;
+  return [tone, payout > 0 ? `Cashed out at ${formatTimes(payoutMultiplier)}.${money}` : `Busted.${money}`];
+}
