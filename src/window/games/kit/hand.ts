@@ -106,7 +106,7 @@ export class Unconfirmed extends Error {
 /** So many refused steps of one hand, one after another, are no accident. */
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
-const NONE_OPEN = 'The casino lists no open hand any more. You can start again.';
+const NONE_OPEN = 'The casino lists no open bet any more. You can start again.';
 const ADVICE = 'Look at the hand on the casino’s site.';
 
 export function runHandGame<Choices, State, Result extends Outcome>(
@@ -332,7 +332,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     // A refusal may mean, in whatever words, that a hand is still open.
     if (fate === 'refused' && (await listsOpenHand()) !== false) {
-      return beginDoubt(`A hand of this game is still open at the casino. ${text}`);
+      return beginDoubt(`A bet of this game is still open at the casino. ${text}`);
     }
     if (!isParallelBetRefusal(body)) end(text, 'error');
   }

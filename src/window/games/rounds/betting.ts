@@ -55,6 +55,8 @@ interface Flight {
   isAnswered: boolean;
   land(): void;
   doubt(why: string): void;
+  /** What `doubt` has heard last. */
+  doubted: string;
 }
 
 const SOON_MS = 250;
@@ -91,7 +93,7 @@ export function createBetting(
   });
   feed.changed.listen(() => {
     if (flight) review(flight);
-    askIfNeeded(SOON_MS);
+    askIfNeeded(feed.round?.status === phases.at(-1) ? SOON_MS : LATER_MS);
     changed.emit();
   });
 
@@ -111,7 +113,15 @@ export function createBetting(
     if (!isOpen()) throw stakeRequestNotSent(`Wait for the next ${title} betting window.`);
     const roundId = feed.round!.id;
     const own = wagers.map((wager) => ({ ...wager, betId: '' }));
-    const mine: Flight = { roundId, currency, slots: own, isAnswered: false, land() {}, doubt };
+    const mine: Flight = {
+      roundId,
+      currency,
+      slots: own,
+      isAnswered: false,
+      land() {},
+      doubt,
+      doubted: '',
+    };
     flight = mine;
     usedRounds.set(roundId, true);
     showSlots(mine);
@@ -128,17 +138,6 @@ export function createBetting(
       }
     }
     mine.isAnswered = true;
-    claim(mine, isNear);
-    const missing = mine.slots.filter(({ betId }) => !betId).length;
-    if (missing === mine.slots.length) {
-      doubt(
-        `${title} could not confirm the ${unit}. Checking the submitted round before allowing another ${unit}.`,
-      );
-    } else if (missing > 0) {
-      doubt(
-        `${title} confirmed only part of the ${unit}. Checking every submitted bet before allowing another ${unit}.`,
-      );
-    }
     await new Promise<void>((land) => {
       mine.land = land;
       review(mine);
@@ -189,11 +188,21 @@ export function createBetting(
     if (!mine.isAnswered) return;
     claim(mine, isNear);
     showSlots(mine);
-    const unclear = slots.find(({ bet }) => bet && isUnclear(bet))?.bet;
-    if (unclear) {
-      mine.doubt(`The casino says "${unclear.result}" of the last bet, which can't be understood here.`);
-    } else if (slots.every(({ bet }) => bet)) mine.doubt('');
+    const why = doubtOf(slots);
+    if (why !== mine.doubted) mine.doubt(why);
+    mine.doubted = why;
     if (slots.every(({ bet }) => bet?.active === false)) mine.land();
+  }
+
+  function doubtOf(bets: readonly Slot[]): string {
+    const unclear = bets.find(({ bet }) => bet && isUnclear(bet))?.bet;
+    if (unclear)
+      return `The casino says "${unclear.result}" of the last bet, which can't be understood here.`;
+    const missing = bets.filter(({ bet }) => !bet).length;
+    if (missing === 0) return '';
+    return missing === bets.length
+      ? `${title} could not confirm the ${unit}. Checking the submitted round before allowing another ${unit}.`
+      : `${title} confirmed only part of the ${unit}. Checking every submitted bet before allowing another ${unit}.`;
   }
 
   function showSlots(mine: Flight): void {

@@ -1,5 +1,6 @@
 import { GraphqlSocket, type GraphqlSocketEvent, type SocketLike } from '../../../common/graphql-ws.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
+import { RecentMap } from '../../../common/recent.ts';
 import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import type { Desk } from '../kit/desk.ts';
@@ -18,7 +19,7 @@ export interface RoundFeed {
   /** The curve has grown, many times a second. */
   readonly climbed: Signal<number>;
   readonly ownBets: Signal<LiveBet>;
-  /** How many rounds have begun since this one; infinitely many when it is long gone. */
+  /** How many rounds have begun since this one; infinitely many when it isn't known, or not any more. */
   roundsSince(id: string): number;
   /** Where a round that is over has broken or stopped. */
   resultOf(id: string): number | null;
@@ -29,10 +30,11 @@ export interface RoundFeed {
 
 export type FeedDesk = Pick<Desk, 'clock' | 'params' | 'query'>;
 
-const TIMES = { acknowledgeMs: 10_000, pingMs: 10_000, staleMs: 35_000 };
+const TIMES = { openMs: 10_000, pingMs: 10_000, staleMs: 35_000 };
 const RECONNECT_STEP_MS = 2000;
 const LONGEST_RECONNECT_MS = 30_000;
 const REMEMBERED_ROUNDS = 20;
+const REMEMBERED_STARTS = 100;
 
 export function followRounds(
   game: LiveGame,
@@ -43,6 +45,8 @@ export function followRounds(
   const climbed = new Emitter<number>();
   const ownBets = new Emitter<LiveBet>();
   const lastPhase = game.phases.at(-1)!;
+  /** The rounds that were heard of, over or not, and when they began. */
+  const began = new RecentMap<string, number>(REMEMBERED_STARTS);
   let round: Round | null = null;
   let history: readonly Round[] = [];
   let isLive = false;
@@ -116,11 +120,12 @@ export function followRounds(
   }
 
   function remember(rounds: readonly Round[]): void {
+    for (const { id, startedAt } of rounds) if (!began.has(id)) began.set(id, startedAt);
     const over = rounds.filter(({ status }) => status === lastPhase);
     if (over.length === 0) return;
     const isNew = ({ id }: Round) => !over.some((one) => one.id === id);
     history = [...over, ...history.filter(isNew)]
-      .sort((a, b) => b.at - a.at || 0)
+      .sort((a, b) => b.startedAt - a.startedAt)
       .slice(0, REMEMBERED_ROUNDS);
   }
 
@@ -185,9 +190,9 @@ export function followRounds(
       return history;
     },
     roundsSince(id) {
-      const ids = new Set([...(round ? [round.id] : []), ...history.map((one) => one.id)]);
-      const place = [...ids].indexOf(id);
-      return place < 0 ? Number.POSITIVE_INFINITY : place;
+      const start = began.get(id);
+      if (start === undefined) return Number.POSITIVE_INFINITY;
+      return [...began.values()].filter((at) => at > start).length;
     },
     resultOf: (id) => history.find((one) => one.id === id)?.multiplier ?? null,
     ask,

@@ -11,6 +11,8 @@ export interface Round {
   readonly elapsed: number;
   /** How long bets are still taken, counted from `heardAt`. */
   readonly nextRoundIn: number | null;
+  readonly startedAt: number;
+  /** When it came to its present state. */
   readonly at: number;
   readonly heardAt: number;
   /** What stands on the reel. */
@@ -24,14 +26,15 @@ export function readRound(value: unknown, game: LiveGame, heardAt: number): Roun
   if (!isRecord(value) || typeof value.id !== 'string' || !value.id) return null;
   if (typeof value.status !== 'string' || !game.phases.includes(value.status)) return null;
   const isNumber = (one: unknown): one is number => typeof one === 'number' && Number.isFinite(one);
-  const { numbers } = value;
+  const { numbers, startTime, timestamp } = value;
   return {
     id: value.id,
     status: value.status,
     multiplier: [value.crashpoint, value.multiplier].find(isNumber) ?? null,
     elapsed: isNumber(value.elapsed) ? value.elapsed : 0,
     nextRoundIn: isNumber(value.nextRoundIn) ? value.nextRoundIn : null,
-    at: Date.parse(String(value.timestamp ?? value.startTime)),
+    startedAt: Date.parse(String(startTime ?? timestamp)) || heardAt,
+    at: Date.parse(String(timestamp ?? startTime)),
     heardAt,
     numbers: Array.isArray(numbers)
       ? numbers.filter((one) => isNumber(one) && one >= 0).slice(0, MOST_NUMBERS)

@@ -1,0 +1,24 @@
+// Hundreds of fast rounds of crash and slide, each bet with another fault: is one ever bet in twice, and do the
+// rows, the statistics and the casino's books agree?
+// npm run bench -- rounds 200
+import { startPlaying } from '../e2e/application.ts';
+import { playThroughTrouble } from '../e2e/faulty-rounds.ts';
+import { typeAmount } from '../e2e/sample.ts';
+import { SAMPLES } from '../e2e/samples.ts';
+
+const ROUNDS = Number(process.argv[3] ?? 200);
+
+const playing = await startPlaying({ simulator: { pace: 40 } });
+await playing.signIn();
+for (const game of ['crash', 'slide'] as const) {
+  const page = await playing.openGame(game, { betIntervalMs: 10 });
+  await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '0.01');
+  if (game === 'slide') await page.click('#slideAddBet');
+  const { rounds, doubled, booked, rows, counted } = await playThroughTrouble(playing, page, game, ROUNDS);
+  console.log(
+    `${game}: ${rounds} requests, ${booked} bets at the casino, ${rows} rows, ${counted} counted; ${doubled} rounds bet in twice`,
+  );
+  if (doubled > 0 || rows !== booked) process.exitCode = 1;
+  page.window.close();
+}
+await playing.stop();

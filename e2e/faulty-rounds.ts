@@ -1,0 +1,79 @@
+import type { Misbehaviour } from '../simulator/misbehaviour.ts';
+import type { Playing } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+
+/** All that can happen to a bet in a round that doesn't wait for anybody. */
+export const FAULTS: Readonly<Record<string, Misbehaviour | 'socket'>> = {
+  'nothing wrong': {},
+  'the feed before the answer': { houseBet: 'before' },
+  'the feed long after the answer': { houseBet: 300 },
+  'the feed never': { silent: true },
+  'the answer lost': { answer: 'cut', booked: true },
+  'status 500, but placed': { answer: 500, booked: true },
+  'status 500, placed, and the feed silent': { answer: 500, booked: true, silent: true },
+  'status 422': { answer: 422 },
+  'status 429': { answer: 429 },
+  'errors beside the bet': { answer: { errorType: 'unknown', message: 'Oh.' }, booked: true },
+  'in the next round': { nextRound: true },
+  'in the next round, the answer lost': { nextRound: true, answer: 'cut', booked: true },
+  'the socket closed in the middle': 'socket',
+};
+const OF_A_BATCH: typeof FAULTS = { 'three of four bets taken': { accepted: 3 } };
+
+export interface Trouble {
+  readonly rounds: number;
+  /** How many rounds were bet in twice, which may never be. */
+  readonly doubled: number;
+  readonly booked: number;
+  readonly rows: number;
+  readonly counted: number;
+}
+
+/** Lets a run go on while each of its requests meets the next fault. A run that ends is started again, by hand. */
+export async function playThroughTrouble(
+  { simulator }: Playing,
+  page: PageHandle,
+  game: 'crash' | 'slide',
+  rounds: number,
+): Promise<Trouble> {
+  const faults = Object.values(game === 'slide' ? { ...FAULTS, ...OF_A_BATCH } : FAULTS);
+  const mutation = game === 'crash' ? 'MultiplayerCrashBet' : 'SlideBets';
+  const sent = () => simulator.requests.filter(({ body }) => body.includes(`"${mutation}"`)).length;
+  const booked = () => simulator.ledger.bets.filter((bet) => bet.game === game);
+  await page.run(() => {
+    globalThis.practiceRows = [];
+    new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) practiceRows.push(...([...addedNodes] as Element[]));
+    }).observe(document.querySelector('#resultsBody')!, { childList: true });
+  });
+
+  for (let round = 0; round < rounds; round++) {
+    const fault = faults[round % faults.length]!;
+    const before = sent();
+    simulator.behave();
+    if (fault !== 'socket') simulator.misbehave({ on: game, ...fault });
+    while (sent() === before) {
+      await page.run(() => {
+        const start = document.querySelector<HTMLButtonElement>('.dice-start-button')!;
+        if (start.textContent === 'Start' && !start.disabled) start.click();
+      });
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    if (fault === 'socket') simulator.dropSockets();
+  }
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+
+  const entries = new Map<unknown, Set<string>>();
+  for (const { id, identifier, state } of booked()) {
+    entries.set(state.gameId, (entries.get(state.gameId) ?? new Set()).add(identifier ?? id));
+  }
+  const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
+  return {
+    rounds: sent(),
+    doubled: [...entries.values()].filter((batches) => batches.size > 1).length,
+    booked: booked().length,
+    rows: await page.run(() => new Set(practiceRows.map((row) => (row as HTMLElement).dataset.betId)).size),
+    counted: totals.bets,
+  };
+}

@@ -1,0 +1,63 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, before, test } from 'node:test';
+import { type Playing, startPlaying } from './application.ts';
+import { FAULTS, playThroughTrouble } from './faulty-rounds.ts';
+import type { PageHandle } from './page-handle.ts';
+import { typeAmount } from './sample.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ simulator: { pace: 40 } });
+  await play.signIn();
+});
+afterEach(() => play.simulator.behave());
+after(() => play.stop());
+
+const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
+
+test('crash bets once a round whatever goes wrong, and misses no result', async () => {
+  const page = await play.openGame('crash', { betIntervalMs: 10 });
+  await typeAmount(page, '0.01');
+  await page.type('#crashCashoutAt', '1.0099');
+  await page.click('.dice-start-button');
+  assert.match(await page.text('.originals-status'), /at least 1.01x/);
+  await page.type('#crashCashoutAt', '1.01');
+  const rounds = Object.keys(FAULTS).length;
+  const { doubled, booked, rows, counted } = await playThroughTrouble(play, page, 'crash', rounds);
+  assert.deepEqual({ doubled, rows, counted }, { doubled: 0, rows: booked, counted: booked });
+  page.window.close();
+});
+
+test('slide moves its bets together by what the whole round has come to, and counts rounds', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('slide', { betIntervalMs: 10 });
+  await page.click('.originals-tab:nth-child(2)');
+  await page.type('#slideBet1Amount', '3');
+  for (const target of ['#slideBet2Target', '#slideBet3Target']) {
+    await page.click('#slideAddBet');
+    await page.type(target, '10');
+  }
+  await page.type('#slideBet3Amount', '0');
+  await page.run(() => {
+    document.querySelector<HTMLSelectElement>('#lossAction')!.value = 'increase';
+  });
+  await page.type('#lossIncrease', '100');
+  await page.type('#betLimitInput', '3');
+  await page.waitFor(() => document.querySelector('[data-connected="true"]'));
+  // At 2x one bet wins what the other loses; at 1.2x both are lost.
+  simulator.rounds.slide.decide(...Array.from({ length: 20 }, (_, i) => (i % 2 ? 2 : 1.2)));
+  await page.click('.dice-start-button');
+  await isIdle(page);
+  const bets = simulator.ledger.bets.filter(({ game }) => game === 'slide');
+  const rounds = [0, 3, 6].map((place) => bets.slice(place, place + 3));
+  const isLost = rounds.map((round) => round.every(({ payout }) => Number(payout) === 0));
+  const second = isLost[0] ? 6 : 3;
+  const third = isLost[1] ? second * 2 : second;
+  assert.notEqual(isLost[0], isLost[1]);
+  assert.deepEqual(
+    rounds.map((round) => round.map(({ amount }) => Number(amount))),
+    [3, second, third].map((amount) => [amount, amount, 0]),
+  );
+  assert.equal(await page.text('.originals-status'), 'Bet count used up.');
+  assert.match(await page.text('.originals-run-sums'), /^9 bets/);
+});

@@ -1,0 +1,185 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { HttpError } from '../../../common/fate.ts';
+import { CRASH, SLIDE } from './live-game.ts';
+import { joinRounds } from './test-casino.ts';
+
+const OVER = { result: 'autocashout', payout: 2, payoutMultiplier: 2 };
+const LOST = { result: 'busted' };
+const answered = (data: object, more: object = {}) => ({ ok: true, status: 200, body: { data, ...more } });
+
+test('slide takes a batch while more than a second is left', async () => {
+  for (const [nextRoundIn, isOpen] of [
+    [1000, false],
+    [1001, true],
+  ] as const) {
+    const { goTo, betting, place, casino, clock } = await joinRounds(SLIDE);
+    await goTo('starting', { nextRoundIn });
+    assert.equal(betting.isOpen(), isOpen);
+    const outcome = place();
+    await clock.pass(0);
+    assert.equal(casino.requests.length, isOpen ? 1 : 0);
+    assert.equal(outcome.error?.message, isOpen ? undefined : 'Wait for the next Slide betting window.');
+  }
+});
+
+test('a bet of which nobody knows is asked for, found settled, and the next round is open', async () => {
+  const { goTo, betting, place, casino, clock, bet, said, tell } = await joinRounds(CRASH);
+  await goTo('starting');
+  const sentAt = clock.now();
+  const outcome = place();
+  casino.answer(new HttpError(500, ''));
+  await clock.pass(249);
+  assert.deepEqual([betting.standing, casino.askedAt], ['in doubt', []]);
+  assert.match(said.at(-1)!, /^Crash could not confirm the bet\./);
+  await clock.pass(10_001);
+  assert.deepEqual(
+    casino.askedAt.map((at) => at - sentAt),
+    [250, 5250, 10_250],
+  );
+  await goTo('crash');
+  await goTo('starting');
+  assert.equal(betting.isOpen(), false);
+  casino.bets = [bet('a', { ...OVER, gameId: 'r1' })];
+  await clock.pass(5000);
+  assert.deepEqual([outcome.slots?.[0]?.bet?.id, said.at(-1), betting.isOpen()], ['a', '', true]);
+  await tell(bet('a', { gameId: 'r1' }));
+  assert.equal(betting.isOpen(), true, 'late news open no bet that is over');
+});
+
+test('a refusal frees the player, but not for the same round', async () => {
+  for (const refusal of [
+    new HttpError(422, ''),
+    answered({ multiplayerCrashBet: null }, { errors: [{ errorType: 'x', message: 'No.' }] }),
+  ]) {
+    const { goTo, betting, place, casino, clock } = await joinRounds(CRASH);
+    await goTo('starting');
+    const outcome = place();
+    casino.answer(refusal);
+    await clock.pass(1000);
+    assert.ok(outcome.error);
+    assert.deepEqual([betting.standing, betting.isOpen(), casino.askedAt], ['out', false, []]);
+    await goTo('starting');
+    assert.equal(betting.isOpen(), true);
+  }
+});
+
+test('a bet stands that the answer names beside errors, and one that the casino put into the next round', async () => {
+  const { goTo, betting, place, casino, clock, bet, tell } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  const late = bet('a', { gameId: 'r2' });
+  casino.answer(answered({ multiplayerCrashBet: late }, { errors: [{ message: 'Oh.' }] }));
+  await clock.pass(0);
+  assert.equal(betting.standing, 'in the next round');
+  await goTo('starting');
+  assert.deepEqual([betting.standing, betting.isOpen()], ['in the round', false]);
+  await tell({ ...late, ...LOST });
+  assert.equal(outcome.slots?.[0]?.bet?.result, 'busted');
+  assert.equal(betting.isOpen(), false, 'one bet a round');
+});
+
+test('a bet whose answer was lost is found in the next round, but no later one is taken for it', async () => {
+  const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  casino.answer(new Error('lost'));
+  await goTo('starting');
+  await goTo('starting');
+  casino.bets = [bet('another', OVER), bet('late', { ...OVER, gameId: 'r2' })];
+  await clock.pass(250);
+  assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
+});
+
+test('of four bets the answer names three: the fourth is looked for, and missing in the end', async () => {
+  const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(SLIDE);
+  await goTo('starting');
+  const outcome = place(...[1, 2, 3, 4].map((amount) => ({ amount, cashoutAt: 2 })));
+  const placed = [3, 1, 2].map((amount) => bet(`b${amount}`, { amount }));
+  casino.answer(answered({ slideBets: placed }));
+  await clock.pass(0);
+  assert.deepEqual(
+    betting.slots.map((slot) => slot.bet?.id),
+    ['b1', 'b2', 'b3', undefined],
+  );
+  assert.equal(
+    said.at(-1),
+    'Slide confirmed only part of the batch. Checking every submitted bet before allowing another batch.',
+  );
+  for (const one of placed) await tell({ ...one, ...LOST });
+  await goTo('starting');
+  await clock.pass(10_000);
+  assert.deepEqual(outcome, {}, 'it may still be in this round');
+  await goTo('starting');
+  await clock.pass(5000);
+  assert.deepEqual(
+    outcome.slots?.map((slot) => slot.bet?.result),
+    ['busted', 'busted', 'busted', undefined],
+  );
+  await goTo('starting');
+  assert.equal(betting.isOpen(), true);
+});
+
+test('equal bets are interchangeable, also when the answer was lost', async () => {
+  const { goTo, place, casino, clock, bet } = await joinRounds(SLIDE);
+  await goTo('starting');
+  const outcome = place({ amount: 1, cashoutAt: 2 }, { amount: 1, cashoutAt: 2 });
+  casino.answer(new Error('lost'));
+  await goTo('result');
+  casino.bets = [bet('b', OVER), bet('a', OVER)];
+  await clock.pass(250);
+  assert.deepEqual(outcome.slots?.map((slot) => slot.bet?.id).sort(), ['a', 'b']);
+});
+
+test('a result in unknown words is told, and nothing more is bet', async () => {
+  const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(CRASH);
+  await goTo('starting');
+  place();
+  casino.answer(answered({ multiplayerCrashBet: bet('a') }));
+  await clock.pass(0);
+  await tell(bet('a', { ...OVER, result: 'ejected' }));
+  assert.match(said.at(-1)!, /"ejected"/);
+  await goTo('starting');
+  assert.equal(betting.isOpen(), false);
+});
+
+test('a bet from elsewhere holds the next one back until it is over', async () => {
+  const { goTo, betting, bet, tell } = await joinRounds(CRASH);
+  await goTo('starting');
+  await tell(bet('other', { gameId: 'r2' }));
+  await tell(bet('a stranger’s', { user: { id: 'them' } }));
+  assert.deepEqual([betting.standing, betting.isOpen()], ['elsewhere', false]);
+  await goTo('starting');
+  await tell(bet('other', LOST));
+  assert.equal(betting.isOpen(), false, 'this round has had its bet');
+  await goTo('starting');
+  assert.equal(betting.isOpen(), true);
+});
+
+test('a subscription that fails brings a new connection, and the rounds go on', async () => {
+  const { goTo, betting, feed, say, sockets, clock, welcome } = await joinRounds(CRASH);
+  await goTo('starting');
+  await say({ type: 'error', id: 'vorn-crash', payload: [{ message: 'No.' }] });
+  assert.deepEqual([feed.isLive, betting.isOpen()], [false, false]);
+  await clock.pass(2000);
+  assert.equal(sockets.length, 2);
+  await welcome();
+  assert.deepEqual([feed.isLive, betting.isOpen()], [true, true]);
+});
+
+test('older news change neither the round nor its state', async () => {
+  const { goTo, feed, tell, clock } = await joinRounds(CRASH);
+  await goTo('starting');
+  const first = feed.round!;
+  await clock.pass(1000);
+  await goTo('crash', { crashpoint: 1.5 });
+  assert.deepEqual([feed.resultOf('r1'), feed.history.length], [1.5, 1]);
+  for (const status of ['starting', 'in_progress']) {
+    await tell({ __typename: 'MultiplayerCrash', id: 'r1', status });
+    assert.equal(feed.round?.status, 'crash');
+  }
+  await clock.pass(1000);
+  await goTo('starting');
+  await tell({ __typename: 'MultiplayerCrash', id: first.id, status: 'crash', crashpoint: 1.5 });
+  assert.equal(feed.round?.id, 'r2');
+});

@@ -1,0 +1,109 @@
+import type { GraphqlBody } from '../../../common/bridge.ts';
+import { ManualClock } from '../../../common/clock.ts';
+import type { SocketLike } from '../../../common/graphql-ws.ts';
+import type { GameParams } from '../../../common/session.ts';
+import type { CasinoAnswer } from '../kit/reply.ts';
+import { type Batch, createBetting, type Slot } from './betting.ts';
+import { followRounds } from './feed.ts';
+import type { LiveGame } from './live-game.ts';
+
+type News = { readonly [name: string]: unknown };
+
+/** A client of the rounds at a casino that does only what the test says, at the test's own time. */
+export async function joinRounds(game: LiveGame) {
+  const clock = new ManualClock();
+  const sockets: (SocketLike & { said: News[] })[] = [];
+  const said: string[] = [];
+  const casino = {
+    round: {} as News,
+    /** What the casino lists as the player's latest bets. */
+    bets: [] as News[],
+    /** When it was asked for them. */
+    askedAt: [] as number[],
+    /** Answers the next request; fails it with an error. */
+    answer: (_: CasinoAnswer | Error) => {},
+    requests: [] as object[],
+  };
+  const query = async ({ operationName }: GraphqlBody) => {
+    const isInit = operationName === game.init.operationName;
+    if (!isInit) casino.askedAt.push(clock.now());
+    const houseBetList = isInit ? undefined : casino.bets.map((bet) => ({ bet }));
+    const data = { [`${game.id}Game`]: casino.round, user: { id: 'me', houseBetList } };
+    return JSON.stringify({ data });
+  };
+  const send = (_game: string, body: object) =>
+    new Promise<CasinoAnswer>((resolve, reject) => {
+      casino.requests.push(body);
+      casino.answer = (answer) => (answer instanceof Error ? reject(answer) : resolve(answer));
+    });
+  const openSocket = () => {
+    const socket: (typeof sockets)[number] = {
+      readyState: 1,
+      onopen: null,
+      onmessage: null,
+      onerror: null,
+      onclose: null,
+      said: [],
+      send: (text) => void socket.said.push(JSON.parse(text)),
+      close: () => {},
+    };
+    sockets.push(socket);
+    return socket;
+  };
+  const feed = followRounds(
+    game,
+    { clock, query, params: { accessToken: 'token' } as GameParams },
+    openSocket,
+  );
+  const betting = createBetting(game, feed, { clock, send });
+
+  const say = async (message: object) => {
+    sockets.at(-1)!.onmessage?.({ data: JSON.stringify(message) });
+    await clock.pass(0);
+  };
+  const welcome = async () => {
+    sockets.at(-1)!.onopen?.({ type: 'open' });
+    await say({ type: 'connection_ack' });
+  };
+  const tell = (event: News) => say({ type: 'next', payload: { data: { [game.id]: { event } } } });
+  let rounds = 0;
+  /** The feed tells how a round stands: the present one, or a new one when it takes bets. */
+  const goTo = async (status: string, more: News = {}) => {
+    await clock.pass(1);
+    if (status === 'starting') rounds += 1;
+    const timestamp = new Date(clock.now()).toISOString();
+    casino.round = { id: `r${rounds}`, status, timestamp, nextRoundIn: 5000, ...more };
+    await tell({ __typename: `Multiplayer${game.title}`, ...casino.round });
+  };
+  /** A bet of the player's as the casino tells it. */
+  const bet = (id: string, more: News = {}): News => ({
+    __typename: `Multiplayer${game.title}Bet`,
+    id,
+    gameId: `r${rounds}`,
+    user: { id: 'me' },
+    amount: 1,
+    cashoutAt: 2,
+    currency: 'btc',
+    payout: 0,
+    payoutMultiplier: 0,
+    result: 'pending',
+    ...more,
+  });
+  const place = (...wagers: Batch['wagers']) => {
+    const outcome: { slots?: readonly Slot[]; error?: Error } = {};
+    const batch = {
+      currency: 'btc',
+      wagers: wagers.length ? wagers : [{ amount: 1, cashoutAt: 2 }],
+      body: {},
+    };
+    betting
+      .place(batch, (why) => said.push(why))
+      .then(
+        (slots) => Object.assign(outcome, { slots }),
+        (error) => Object.assign(outcome, { error }),
+      );
+    return outcome;
+  };
+  await welcome();
+  return { clock, casino, feed, betting, sockets, said, say, welcome, tell, goTo, bet, place };
+}
