@@ -4,7 +4,6 @@ import type { Betting } from './betting.ts';
 import { createClimb } from './climb.ts';
 import { areaPath, linePath, type Point, pointAt, SKY, tipAt } from './curve.ts';
 import type { RoundFeed } from './feed.ts';
-import type { Round } from './records.ts';
 
 export interface CrashStage {
   readonly element: HTMLElement;
@@ -32,7 +31,7 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
     { viewBox: `0 0 ${SKY.width} ${SKY.height}`, preserveAspectRatio: 'none', 'aria-hidden': 'true' },
     ...MARKS.map((mark) => {
       const { y } = tipAt(mark);
-      return drawing('line', { class: 'crash-level', x1: 48, x2: SKY.width, y1: y, y2: y });
+      return drawing('line', { class: 'crash-level', x1: 0, x2: SKY.width, y1: y, y2: y });
     }),
     area,
     line,
@@ -47,12 +46,12 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
     'div',
     { class: 'crash-sky' },
     sky,
+    exitLine,
     ...MARKS.map((mark) => {
       const label = element('span', { class: 'crash-mark number' }, `${mark}x`);
       label.style.top = `${(tipAt(mark).y / SKY.height) * 100}%`;
       return label;
     }),
-    exitLine,
     exit,
     tip,
     element('div', { class: 'crash-readout' }, multiplier, phase),
@@ -60,8 +59,22 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
 
   let height = 0;
   let aimedAt: number | null = null;
+  let exitAt: number | null = null;
 
-  const drawCurve = (now: number) => {
+  const ownBet = () => betting.slots.find(({ bet }) => bet?.gameId === feed.round?.id)?.bet;
+  const markExit = () => {
+    if (exitAt !== null) put(exit, pointAt(exitAt, tipAt(height)));
+  };
+  /** The target of the bet in this round, or else of the next one. */
+  const showExit = () => {
+    exitAt = ownBet()?.cashoutAt ?? aimedAt;
+    exit.hidden = exitLine.hidden = exitAt === null;
+    if (exitAt === null) return;
+    exitName.textContent = formatTimes(exitAt);
+    exitLine.style.top = `${(tipAt(exitAt).y / SKY.height) * 100}%`;
+    markExit();
+  };
+  const climb = createClimb((now) => {
     height = now;
     const end = tipAt(now);
     line.setAttribute('d', linePath(end));
@@ -69,65 +82,42 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
     put(tip, end);
     multiplier.textContent = formatTimes(now);
     markExit();
-  };
+  });
   const clear = () => {
     climb.stop();
     height = 0;
     for (const path of [line, area]) path.removeAttribute('d');
     multiplier.textContent = '—';
-    markExit();
-  };
-  const climb = createClimb(drawCurve);
-
-  /** The target of the bet in this round, or else of the next one. */
-  const targetNow = () => {
-    const here = betting.slots.find(({ bet }) => bet?.gameId === feed.round?.id);
-    return here?.cashoutAt ?? aimedAt;
-  };
-  function markExit(): void {
-    const target = targetNow();
-    exit.hidden = exitLine.hidden = target === null;
-    if (target === null) return;
-    put(exit, pointAt(target, tipAt(height)));
-    stage.toggleAttribute('data-passed', height >= target);
-  }
-  const nameExit = () => {
-    const target = targetNow();
-    if (target === null) return;
-    exitName.textContent = `${formatTimes(target)}`;
-    exitLine.style.top = `${(tipAt(target).y / SKY.height) * 100}%`;
   };
 
   let shown = '';
-  const showRound = (round: Round | null) => {
+  const showRound = () => {
+    const { round, isLive } = feed;
     const status = round?.status ?? '';
+    phase.textContent = PHASES[status] ?? (isLive ? 'Waiting for the next round' : 'Connecting');
     const state = `${round?.id} ${status}`;
-    phase.textContent = PHASES[status] ?? (feed.isLive ? 'Waiting for the next round' : 'Connecting');
+    if (state === shown) return;
+    shown = state;
     stage.dataset.phase = status;
-    if (state !== shown) {
-      shown = state;
-      if (status === 'crash' && round?.multiplier) climb.set(round.multiplier);
-      else if (status === 'start' || status === 'in_progress')
-        climb.set(Math.max(height, round?.multiplier ?? 1));
-      else clear();
-    }
+    if (!['start', 'in_progress', 'crash'].includes(status)) return clear();
+    const told = round?.multiplier ?? 1;
+    climb.set(status === 'crash' ? told : Math.max(height, told));
+  };
+  const show = () => {
+    showRound();
+    const bet = ownBet();
+    stage.dataset.bet = !bet ? 'none' : bet.active ? 'in' : bet.payout > bet.amount ? 'win' : 'out';
+    showExit();
   };
   feed.climbed.listen(climb.to);
-  betting.changed.listen(() => {
-    showRound(feed.round);
-    const here = betting.slots.find(({ bet }) => bet?.gameId === feed.round?.id)?.bet;
-    stage.dataset.bet = !here ? 'none' : here.active ? 'in' : here.payout > here.amount ? 'win' : 'out';
-    nameExit();
-    markExit();
-  });
-  showRound(feed.round);
+  betting.changed.listen(show);
+  show();
 
   return {
     element: stage,
     aim(cashoutAt) {
       aimedAt = cashoutAt;
-      nameExit();
-      markExit();
+      showExit();
     },
     close: climb.stop,
   };

@@ -75,7 +75,23 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
       roundMultiplier: feed.resultOf(bet.gameId),
     };
     dispatchEvent(new CustomEvent(`vorn-${game.id}-settled`, { detail: { bet: told, snapshot: wager } }));
-    await settled(told);
+    await settled(told).catch((error) => console.error(`${game.id} script failed:`, error));
+  }
+
+  /** The batch as one bet that is over, from what the casino has a record of. */
+  async function conclude(slots: readonly Slot[]): Promise<Fields> {
+    const over = slots.flatMap(({ bet }) => (isSettled(bet) ? bet : []));
+    for (const [i, { bet, ...wager }] of slots.entries()) if (isSettled(bet)) await tell(bet, i + 1, wager);
+    if (over.length < slots.length) {
+      const what =
+        slots.length === 1 ? 'the last bet' : `${slots.length - over.length} of ${slots.length} bets`;
+      loss = `The casino has no record of ${what}. Check your bets there before you start again.`;
+    }
+    if (over.length === 0) throw new Unconfirmed(loss);
+    const amount = over.reduce((sum, bet) => sum + bet.amount, 0);
+    const payout = over.reduce((sum, bet) => sum + bet.payout, 0);
+    const payoutMultiplier = over.length === 1 ? over[0]!.payoutMultiplier : payout / (amount || 1);
+    return { id: over[0]!.id, active: false, amount, payout, payoutMultiplier };
   }
 
   return {
@@ -98,21 +114,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
           wagers: wagers(choices, stake),
           body: request(choices, stake),
         };
-        const slots = await betting.place(batch, doubt);
-        const over = slots.flatMap(({ bet, ...wager }, i) =>
-          isSettled(bet) ? { bet, wager, place: i + 1 } : [],
-        );
-        for (const { bet, place, wager } of over) await tell(bet, place, wager);
-        if (over.length < slots.length) {
-          const what =
-            slots.length === 1 ? 'the last bet' : `${slots.length - over.length} of ${slots.length} bets`;
-          loss = `The casino has no record of ${what}. Check your bets there before you start again.`;
-          if (over.length === 0) throw new Unconfirmed(loss);
-        }
-        const sum = (read: (bet: LiveBet) => number) => over.reduce((total, { bet }) => total + read(bet), 0);
-        const [amount, payout] = [sum((bet) => bet.amount), sum((bet) => bet.payout)];
-        const payoutMultiplier = over.length === 1 ? over[0]!.bet.payoutMultiplier : payout / (amount || 1);
-        return { id: over[0]!.bet.id, active: false, amount, payout, payoutMultiplier };
+        return conclude(await betting.place(batch, doubt));
       },
       follow: () => betting.slots,
       decide() {
