@@ -14,9 +14,9 @@ for (const game of ['crash', 'slide'] as const) {
   const page = await playing.openGame(game, { betIntervalMs: 10 });
   await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '0.01');
   if (game === 'slide') await page.click('#slideAddBet');
-  const { rounds, doubled, booked, rows, counted } = await playThroughTrouble(playing, page, game, ROUNDS);
+  const { doubled, booked, rows, counted } = await playThroughTrouble(playing, page, game, ROUNDS);
   console.log(
-    `${game}: ${rounds} requests, ${booked} bets at the casino, ${rows} rows, ${counted} counted; ${doubled} rounds bet in twice`,
+    `${game}: ${ROUNDS} requests, ${booked} bets at the casino, ${rows} rows, ${counted} counted; ${doubled} rounds bet in twice`,
   );
   if (doubled > 0 || rows !== booked) process.exitCode = 1;
   page.window.close();

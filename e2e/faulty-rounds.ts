@@ -20,8 +20,10 @@ export const FAULTS: Readonly<Record<string, Misbehaviour | 'socket'>> = {
 };
 const OF_A_BATCH: typeof FAULTS = { 'three of four bets taken': { accepted: 3 } };
 
+/** So many looks, 20 ms apart. */
+const PATIENCE = 2000;
+
 export interface Trouble {
-  readonly rounds: number;
   /** How many rounds were bet in twice, which may never be. */
   readonly doubled: number;
   readonly booked: number;
@@ -38,7 +40,7 @@ export async function playThroughTrouble(
 ): Promise<Trouble> {
   const faults = Object.values(game === 'slide' ? { ...FAULTS, ...OF_A_BATCH } : FAULTS);
   const mutation = game === 'crash' ? 'MultiplayerCrashBet' : 'SlideBets';
-  const sent = () => simulator.requests.filter(({ body }) => body.includes(`"${mutation}"`)).length;
+  const lastSent = () => simulator.requests.findLast(({ body }) => body.includes(`"${mutation}"`));
   const booked = () => simulator.ledger.bets.filter((bet) => bet.game === game);
   await page.run(() => {
     globalThis.practiceRows = [];
@@ -49,10 +51,12 @@ export async function playThroughTrouble(
 
   for (let round = 0; round < rounds; round++) {
     const fault = faults[round % faults.length]!;
-    const before = sent();
+    const before = lastSent();
     simulator.behave();
     if (fault !== 'socket') simulator.misbehave({ on: game, ...fault });
-    while (sent() === before) {
+    for (let patience = PATIENCE; lastSent() === before; patience--) {
+      if (!patience)
+        throw new Error(`No bet leaves after round ${round}: ${await page.text('.originals-status')}`);
       await page.run(() => {
         const start = document.querySelector<HTMLButtonElement>('.dice-start-button')!;
         if (start.textContent === 'Start' && !start.disabled) start.click();
@@ -70,7 +74,6 @@ export async function playThroughTrouble(
   }
   const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
   return {
-    rounds: sent(),
     doubled: [...entries.values()].filter((batches) => batches.size > 1).length,
     booked: booked().length,
     rows: await page.run(() => new Set(practiceRows.map((row) => (row as HTMLElement).dataset.betId)).size),

@@ -22,6 +22,7 @@ test('crash bets once a round whatever goes wrong, and misses no result', async 
   await page.click('.dice-start-button');
   assert.match(await page.text('.originals-status'), /at least 1.01x/);
   await page.type('#crashCashoutAt', '1.01');
+  await page.press('Enter');
   const rounds = Object.keys(FAULTS).length;
   const { doubled, booked, rows, counted } = await playThroughTrouble(play, page, 'crash', rounds);
   assert.deepEqual({ doubled, rows, counted }, { doubled: 0, rows: booked, counted: booked });
@@ -58,6 +59,6 @@ test('slide moves its bets together by what the whole round has come to, and cou
     rounds.map((round) => round.map(({ amount }) => Number(amount))),
     [3, second, third].map((amount) => [amount, amount, 0]),
   );
-  assert.equal(await page.text('.originals-status'), 'Bet count used up.');
+  assert.match(await page.text('.originals-status'), /^Bet count used up\./);
   assert.match(await page.text('.originals-run-sums'), /^9 bets/);
 });

@@ -46,6 +46,8 @@ export function createLiveBets(
   const { batch, settled } = LIMITS[game];
   /** Placements that the casino has not given an id yet, by the request that carried them. */
   const flights = new RecentMap<object, readonly Placement[]>(MAX_FLIGHTS);
+  /** Requests of which no reply will tell more: the line was lost, or not all of their bets were named. */
+  const answered = new WeakSet<object>();
   const confirmed = new RecentMap<string, Placement>(MAX_FLIGHTS * batch);
   /** Results that fit the placements of several requests: the replies will decide. */
   const earlyFinals = new RecentMap<string, Fields>(MAX_FLIGHTS * batch);
@@ -60,6 +62,7 @@ export function createLiveBets(
   function observe(request: object, body: Fields, reply: ReplyFate): boolean {
     const placements = flights.get(request);
     if (!placements) return false;
+    answered.add(request);
     if (reply.requestNotSent || isRefused(body, reply.status, REFUSED[game])) {
       flights.delete(request);
       return settleEarlyFinals();
@@ -93,14 +96,21 @@ export function createLiveBets(
     return record(settledBet, placement.epoch);
   }
 
-  /** Takes the placement of a bet whose id no reply has named yet, if only one request can have placed it. */
+  /**
+   * Takes the placement of a bet whose id no reply has named yet. As long as a reply may say which request has
+   * placed it, the bet waits; after that the latest one has.
+   */
   function claim(id: string, bet: Fields): Placement | undefined {
     const candidates = [...flights].filter(([, placements]) =>
       placements.some((placement) => fits(bet, placement)),
     );
-    if (candidates.length > 1) earlyFinals.set(id, bet);
-    if (candidates.length !== 1) return undefined;
-    const [request, placements] = candidates[0]!;
+    const latest = candidates.at(-1);
+    if (!latest) return undefined;
+    if (candidates.length > 1 && candidates.some(([request]) => !answered.has(request))) {
+      earlyFinals.set(id, bet);
+      return undefined;
+    }
+    const [request, placements] = latest;
     const claimed = placements.find((placement) => fits(bet, placement));
     setFlight(
       request,

@@ -244,6 +244,16 @@ test('a bet of a live round counts once, whether its result or its reply comes f
       3,
     ],
     [
+      'a result that fits two requests, of which neither was answered',
+      (session) => {
+        for (const request of [placeSlide(one, one), placeSlide(one, one)]) {
+          session.observe(capture(session, request), '', { ok: false, status: 0 });
+        }
+        for (const id of ['a', 'b']) session.settlePendingSlide(final(id));
+      },
+      2,
+    ],
+    [
       'the first result of a batch overtakes the reply',
       (session) => {
         const token = capture(session, placeSlide(one, one));
