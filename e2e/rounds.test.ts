@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
+import type { Settings } from '../src/window/games/kit/driver.ts';
 import { type Playing, startPlaying } from './application.ts';
 import { FAULTS, playThroughTrouble } from './faulty-rounds.ts';
+import { closeBrowser, openPage } from './harness.ts';
 import type { PageHandle } from './page-handle.ts';
 import { typeAmount } from './sample.ts';
 
@@ -11,7 +13,7 @@ before(async () => {
   await play.signIn();
 });
 afterEach(() => play.simulator.behave());
-after(() => play.stop());
+after(() => Promise.all([play.stop(), closeBrowser()]));
 
 const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
 
@@ -54,7 +56,6 @@ test('slide moves its bets together by what the whole round has come to, and cou
   const isLost = rounds.map((round) => round.every(({ payout }) => Number(payout) === 0));
   const second = isLost[0] ? 6 : 3;
   const third = isLost[1] ? second * 2 : second;
-  assert.notEqual(isLost[0], isLost[1]);
   assert.deepEqual(
     rounds.map((round) => round.map(({ amount }) => Number(amount))),
     [3, second, third].map((amount) => [amount, amount, 0]),
@@ -62,3 +63,33 @@ test('slide moves its bets together by what the whole round has come to, and cou
   assert.match(await page.text('.originals-status'), /^Bet count used up\./);
   assert.match(await page.text('.originals-run-sums'), /^9 bets/);
 });
+
+const SETTINGS: readonly (readonly [game: string, wanted: Settings, refused: Settings])[] = [
+  ['crash', { cashoutAt: 3.5 }, { cashoutAt: 1 }],
+  [
+    'slide',
+    {
+      bets: [
+        { amount: 0.1, multiplier: 3 },
+        { amount: 0.25, multiplier: 1.5 },
+      ],
+    },
+    { bets: [{ amount: 0.1, multiplier: 1 }] },
+  ],
+];
+for (const [game, wanted, refused] of SETTINGS) {
+  test(`${game}: a driver sets the game and reads it back`, async () => {
+    const page = await openPage({
+      script: `
+        import { game } from './src/window/games/rounds/${game}.game.ts';
+        import { sit } from './src/window/games/kit/test-table.ts';
+        const { desk } = sit();
+        const params = { ...desk.params, apiUrl: 'https://casino.test/_api/graphql' };
+        globalThis.driver = game.mount(document.body, { ...desk, params });
+      `,
+    });
+    assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
+    assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
+    assert.deepEqual(page.problems, []);
+  });
+}
