@@ -158,7 +158,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
       write(value) {
         const bets = readBets(value);
         const typed = bets?.map(({ amount }) => unit.toDisplay(amount, unit.currency));
-        if (!bets || !typed?.every((one) => one !== null) || held.disabled) return;
+        if (!bets || !typed?.every((one) => one !== null)) return;
         replace(
           bets.map(({ amount, multiplier }, i) =>
             Object.assign(createSlot(typed[i]!, multiplier), { exact: amount }),
