@@ -1,27 +1,25 @@
 import { element } from '../../dom.ts';
 import { arrive } from '../kit/motion.ts';
-import type { Side, Throws } from './coins.ts';
+import { createLastBet } from './last-bet.ts';
+import type { Side, Throws } from './throws.ts';
 
-/** A coin that lies on the stage, and turns in the air when it is thrown. */
-export interface Coin {
-  readonly element: HTMLElement;
-  throw(side: Side, isRight: boolean, duration: number): void;
-}
-
-export function createCoin(): Coin {
+/** The coin that ended the last bet. It turns in the air when it is thrown. */
+export function createCoin() {
   const face = (side: Side) => element('span', { class: `coin-face flip-mini ${side}` });
   const coin = element('span', { class: 'coin' }, face('heads'), face('tails'));
-  const root = element('div', { class: 'coin-place', 'aria-hidden': 'true' }, coin);
+  const place = element('div', { class: 'coin-place', 'aria-hidden': 'true' }, coin);
+  const last = createLastBet(place);
   let angle = 0;
   return {
-    element: root,
-    throw(side, isRight, duration) {
+    element: last.element,
+    show(throws: Throws) {
+      const duration = last.show(drawThrows(throws));
+      const { side, isRight } = throws.coins.at(-1)!;
       const end = side === 'heads' ? 0 : 180;
+      place.dataset.outcome = isRight ? 'win' : 'loss';
       coin.style.rotate = `x ${end}deg`;
-      root.dataset.outcome = isRight ? 'win' : 'loss';
-      const air = { translate: ['0 0', '0 -34%', '0 0'], scale: [1, 1.12, 1] };
       arrive(coin, { rotate: [`x ${angle - 1080}deg`, `x ${end}deg`] }, duration);
-      arrive(root, air, duration);
+      arrive(coin, { translate: ['0 0', '0 -12%', '0 0'], scale: [1, 1.1, 1] }, duration);
       angle = end;
     },
   };

@@ -1,41 +1,32 @@
 import { element } from '../../dom.ts';
-import { arrive, arriveInTurn, createPace } from '../kit/motion.ts';
+import { arrive } from '../kit/motion.ts';
 import { createHandIcon } from './hand-icon.ts';
-import type { Round } from './hands.ts';
-
-/** The two hands of the last round against each other, above all rounds of its bet. */
-export interface Duel {
-  readonly element: HTMLElement;
-  show(rounds: readonly Round[]): void;
-}
+import type { Hand, Round } from './hands.ts';
+import { createLastBet } from './last-bet.ts';
 
 const SHAKES = ['0 0', '0 -18%', '0 0', '0 -18%', '0 0', '0 -18%', '0 0'];
 
-export function createDuel(): Duel {
+/** The two hands of the round that ended the last bet. */
+export function createDuel() {
   const table = element('div', { class: 'rps-duel', 'aria-hidden': 'true' });
-  const last = element('div', { class: 'pattern-last' });
-  const pace = createPace();
-  const lay = ({ player, opponent, kind }: Round | { player: 'rock'; opponent: 'scissors'; kind: '' }) => {
-    table.dataset.kind = kind;
+  const last = createLastBet(table);
+  const lay = (player: Hand, opponent: Hand) =>
     table.replaceChildren(
       createHandIcon(player, 'player'),
       element('span', { class: 'rps-versus' }, 'vs'),
       createHandIcon(opponent, 'dealer'),
     );
-  };
-  lay({ player: 'rock', opponent: 'scissors', kind: '' });
+  lay('rock', 'scissors');
 
   return {
-    element: element('div', { class: 'pattern-play' }, table, last),
-    show(rounds) {
-      const deciding = rounds.at(-1);
-      if (!deciding) return;
-      const duration = pace();
-      const pills = drawRounds(rounds);
-      lay(deciding);
-      last.replaceChildren(pills);
+    element: last.element,
+    show(rounds: readonly Round[]) {
+      const final = rounds.at(-1);
+      if (!final) return;
+      const duration = last.show(drawRounds(rounds));
+      lay(final.player, final.opponent);
+      table.dataset.kind = final.kind;
       for (const hand of table.querySelectorAll('.rps-icon')) arrive(hand, { translate: SHAKES }, duration);
-      arriveInTurn([...pills.children], { opacity: [0, 1], scale: [0.4, 1] }, duration);
     },
   };
 }

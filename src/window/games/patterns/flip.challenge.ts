@@ -1,6 +1,6 @@
 import { challengeSetup } from '../kit/challenge.ts';
 import { findPattern } from './challenge.ts';
-import type { Side } from './coins.ts';
+import type { Side } from './throws.ts';
 
 /** Announcements also name the sides by their colours. */
 const SIDES: Readonly<Record<string, Side>> = {

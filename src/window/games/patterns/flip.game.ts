@@ -4,12 +4,11 @@ import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { checkBox } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
-import { arriveInTurn, createPace } from '../kit/motion.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import { createCoin, drawThrows } from './coin.ts';
-import { readThrows, type Side, type Throws } from './coins.ts';
 import { createPattern, roundsMultiplier } from './pattern.ts';
+import { readThrows, type Side, type Throws } from './throws.ts';
 
 interface FlipResult extends Outcome {
   readonly throws: Throws;
@@ -38,8 +37,6 @@ fragment CasinoGameFlip on CasinoGameFlip {
   flips
 }`;
 
-const APPEARING = { opacity: [0, 1], scale: [0.4, 1] };
-
 export const game = intervalGame<readonly Side[], FlipResult>({
   id: 'flip',
   columns: ['BetId', 'Coins', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
@@ -52,6 +49,7 @@ export const game = intervalGame<readonly Side[], FlipResult>({
   build(screen, { unit }) {
     const pattern = createPattern<Side>({
       name: 'flip',
+      title: 'Coins',
       columns: 5,
       guesses: ['tails', 'heads'],
       attribute: 'data-side',
@@ -59,18 +57,8 @@ export const game = intervalGame<readonly Side[], FlipResult>({
     });
     const stopOnWin = checkBox('flipStopOnAnyWin', 'Stop on any win');
     const coin = createCoin();
-    const last = element('div', { class: 'pattern-last' });
-    const pace = createPace();
     screen.stage.classList.add('pattern-stage', 'flip-stage');
-    screen.stage.append(
-      element('div', { class: 'pattern-play' }, coin.element, last),
-      element(
-        'div',
-        { class: 'pattern-plan' },
-        element('div', { class: 'flip-header-row' }, element('strong', {}, 'Coins'), pattern.summary),
-        pattern.board,
-      ),
-    );
+    screen.stage.append(coin.element, pattern.element);
     screen.addControl(pattern.roundsRow);
     screen.addStopRule(stopOnWin.row, pattern.resetButton);
 
@@ -103,14 +91,7 @@ export const game = intervalGame<readonly Side[], FlipResult>({
         };
       },
       localRule: ({ multiplier }) => judge(multiplier),
-      draw({ throws }) {
-        const duration = pace();
-        const thrown = drawThrows(throws);
-        const { side, isRight } = throws.coins.at(-1)!;
-        last.replaceChildren(thrown);
-        arriveInTurn([...thrown.children], APPEARING, duration);
-        coin.throw(side, isRight, duration);
-      },
+      draw: ({ throws }) => coin.show(throws),
     };
   },
 });

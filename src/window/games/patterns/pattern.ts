@@ -18,6 +18,7 @@ export const PAYS = Array.from({ length: CELLS }, (_, i) => roundsMultiplier(i +
 export interface PatternOptions<Guess extends string> {
   /** Ids and classes begin with this name. */
   readonly name: string;
+  readonly title: string;
   readonly columns: number;
   /** A click on a cell moves it on to the next one; all begin with the first. */
   readonly guesses: readonly Guess[];
@@ -27,8 +28,8 @@ export interface PatternOptions<Guess extends string> {
 }
 
 export interface Pattern<Guess extends string> {
-  readonly board: HTMLElement;
-  readonly summary: HTMLElement;
+  /** The right of the stage: the guesses of the next bet. */
+  readonly element: HTMLElement;
   readonly roundsRow: HTMLElement;
   readonly resetButton: HTMLElement;
   readonly settings: Readonly<Record<'rounds' | 'pattern', Setting>>;
@@ -38,9 +39,9 @@ export interface Pattern<Guess extends string> {
 
 /** Twenty guesses on a board. A bet plays the first of them, as many as the player has chosen. */
 export function createPattern<Guess extends string>(options: PatternOptions<Guess>): Pattern<Guess> {
-  const { name, columns, guesses, attribute, draw } = options;
+  const { name, title, columns, guesses, attribute, draw } = options;
   const pattern = Array.from({ length: CELLS }, () => guesses[0]!);
-  const summary = element('span', { class: `${name}-subtitle muted` });
+  const summary = element('span', { id: `${name}PatternSummary`, class: `${name}-subtitle muted` });
   const rounds = createRoundSelect({
     id: `${name}Rounds`,
     class: `${name}-select`,
@@ -76,15 +77,20 @@ export function createPattern<Guess extends string>(options: PatternOptions<Gues
   for (const i of pattern.keys()) set(i, guesses[0]!);
   showRounds();
 
+  const board = createButtonBoard({
+    class: `pattern-board ${name}-board`,
+    label: 'Pattern',
+    columns,
+    cells: cells.map(({ cell }) => cell),
+    press: (i) => set(i, guesses[(guesses.indexOf(pattern[i]!) + 1) % guesses.length]!),
+  });
   return {
-    board: createButtonBoard({
-      class: `pattern-board ${name}-board`,
-      label: 'Pattern',
-      columns,
-      cells: cells.map(({ cell }) => cell),
-      press: (i) => set(i, guesses[(guesses.indexOf(pattern[i]!) + 1) % guesses.length]!),
-    }),
-    summary,
+    element: element(
+      'div',
+      { class: 'pattern-plan' },
+      element('div', { class: `${name}-header-row` }, element('strong', {}, title), summary),
+      board,
+    ),
     roundsRow: field('Rounds', rounds.select),
     resetButton: reset,
     settings: {

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { readSide, readThrows, type Side } from './coins.ts';
 import { describeGoal, judgeBet, parseGoal, type StopOptions } from './goal.ts';
 import { countWins, type Hand, readHand, readRounds } from './hands.ts';
 import { roundsMultiplier } from './pattern.ts';
+import { readSide, readThrows, type Side } from './throws.ts';
 
 const sides = (letters: string): Side[] => [...letters].map((letter) => (letter === 'h' ? 'heads' : 'tails'));
 const hands = (letters: string): Hand[] => [...letters].map((letter) => readHand(letter)!);

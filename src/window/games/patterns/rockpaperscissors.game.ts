@@ -1,5 +1,4 @@
 import { isRecord } from '../../../common/json.ts';
-import { element } from '../../dom.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
@@ -33,24 +32,16 @@ export const game = intervalGame<RpsChoices, RpsResult>({
   build(screen, { unit }) {
     const pattern = createPattern<Hand>({
       name: 'rps',
+      title: 'RPS Pattern',
       columns: 4,
       guesses: ['paper', 'rock', 'scissors'],
       attribute: 'data-hand',
       draw: (hand) => [createHandIcon(hand, 'board')],
     });
-    pattern.summary.id = 'rpsPatternSummary';
     const stop = createRpsStop();
     const duel = createDuel();
     screen.stage.classList.add('pattern-stage', 'rps-stage');
-    screen.stage.append(
-      duel.element,
-      element(
-        'div',
-        { class: 'pattern-plan' },
-        element('div', { class: 'rps-header-row' }, element('strong', {}, 'RPS Pattern'), pattern.summary),
-        pattern.board,
-      ),
-    );
+    screen.stage.append(duel.element, pattern.element);
     screen.addControl(pattern.roundsRow);
     screen.addStopRule(...stop.rows, pattern.resetButton);
 
