@@ -77,7 +77,6 @@ export const dragontower = entry({
   },
   publicState: (state) =>
     withLabels({ tilesSelected: (own(TOWER_COLUMNS, String(state.difficulty)) ?? 4) - 1 })(state),
-  controls: ({ difficulty, columns }) => ({ difficulty, eggs: fromLabels(columns) }),
   request: ({ difficulty, columns }, body) => ({ ...body, difficulty, eggs: fromLabels(columns) }),
 });
 
