@@ -9,6 +9,7 @@ import type { Misbehaviour, Moods } from './misbehaviour.ts';
 import { Refusal } from './refusal.ts';
 import type { Rounds } from './rounds/rounds.ts';
 import { describeBet, mutations, queries } from './schema.ts';
+import type { Bookmaker } from './sports/bookmaker.ts';
 import { answerPage, statusPage, wallPage } from './site.ts';
 import { answerThumbnail, slotQueries } from './slots.ts';
 import { APART_MS, publishBalance, publishBet } from './telling.ts';
@@ -33,6 +34,7 @@ export interface Desk {
   readonly moods: Moods;
   readonly live: LiveSocket;
   readonly rounds: Rounds;
+  readonly sports: Bookmaker;
 }
 
 const BETS = '/_api/casino/';
@@ -41,6 +43,7 @@ const BET_MUTATIONS: ReadonlyMap<string, string> = new Map([
   ...[...GAMES].flatMap(([id, { mutation }]): [string, string][] => (mutation ? [[mutation, id]] : [])),
   ['multiplayerCrashBet', 'crash'],
   ['slideBets', 'slide'],
+  ['sportBet', 'sports'],
 ]);
 
 const GRAPHQL_PATHS = ['/_api/graphql', '/_api/v1/graphql'];
@@ -121,12 +124,13 @@ function answerGraphql(deed: Deed): Fields {
   deed.mood = desk.moods.take([operation.name, request.path, ...games], games.length > 0);
   if (isWithheld(deed.mood)) return {};
   const account = signedIn(desk.casino, request);
-  const { casino, rounds } = desk;
+  const { casino, rounds, sports } = desk;
   if (operation.kind === 'query') {
     return execute(operation, {
-      ...queries(casino, account),
+      ...queries(casino, account, (of) => sports.ownBets(of)),
       ...rounds.queries,
       ...slotQueries(request.host),
+      ...sports.queries,
     });
   }
   if (operation.kind === 'subscription') throw new Refusal('graphQL', 'Subscriptions need the live socket.');
@@ -140,6 +144,7 @@ function answerGraphql(deed: Deed): Fields {
       },
     ),
     ...rounds.mutations(account, deed.mood, (bet) => tell(deed, bet)),
+    ...sports.mutations(account),
   });
 }
 

@@ -5,7 +5,14 @@ import type { Account } from './accounts.ts';
 import { cut, execute, type Operation, type Resolvers, readArgs, readOperation } from './graphql/execute.ts';
 import { Refusal } from './refusal.ts';
 
-export type Feed = 'houseBets' | 'availableBalances' | 'chatMessages' | 'crash' | 'crashMultiplier' | 'slide';
+export type Feed =
+  | 'houseBets'
+  | 'availableBalances'
+  | 'chatMessages'
+  | 'crash'
+  | 'crashMultiplier'
+  | 'slide'
+  | 'allSportBets';
 
 export interface LiveSocket {
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void;

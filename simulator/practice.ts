@@ -24,6 +24,8 @@ const { values } = parseArgs({
   },
 });
 
+const SPORT_BETS_A_SECOND = 5;
+
 const bets = Number(values.bets ?? (values.headless ? 20 : 0));
 const wanted = values.game ?? (bets ? 'dice' : null);
 if (!Number.isInteger(bets) || bets < 0) {
@@ -42,6 +44,7 @@ const play = await startPlaying({
 });
 const ended = new AbortController();
 announceChallenges(play.simulator, ended.signal).catch(() => {});
+play.simulator.sports.keepBetting(SPORT_BETS_A_SECOND, ended.signal).catch(() => {});
 const closed = next(play.shell.allWindowsClosed);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => play.stop().finally(() => process.exit(130)));

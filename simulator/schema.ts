@@ -11,7 +11,12 @@ import type { LedgerBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
 import { activeBets, describeLiveBet, isLiveGame, LIVE_GAMES, roundExamples } from './rounds/describe.ts';
 
-export function queries({ accounts, ledger }: Casino, account: Account): Resolvers {
+/** `more` are further fields that a player's own data have. */
+export function queries(
+  { accounts, ledger }: Casino,
+  account: Account,
+  more: (account: Account) => Fields,
+): Resolvers {
   return {
     user: {
       args: ['name'],
@@ -25,7 +30,7 @@ export function queries({ accounts, ledger }: Casino, account: Account): Resolve
             .reverse()
             .slice(offset, offset + limit)
             .map((entry) => describeHouseBet({ account: asked, entry, active: false, change: 0n }));
-        return { ...describeAccount(asked), houseBetList };
+        return { ...describeAccount(asked), houseBetList, ...more(asked) };
       },
     },
     activeSlideBets: {
@@ -140,7 +145,13 @@ export function describeHouseBet(placed: PlacedBet): Fields {
 }
 
 /** What a player hears of a changed balance. */
-export function describeBalance({ account, entry, change }: PlacedBet): Fields {
+export function describeBalance({
+  account,
+  entry,
+  change,
+}: Pick<PlacedBet, 'account' | 'change'> & {
+  entry: Pick<LedgerBet, 'id' | 'currency' | 'identifier'>;
+}): Fields {
   const { currency, identifier, id } = entry;
   return {
     __typename: 'AvailableBalances',

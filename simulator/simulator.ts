@@ -16,6 +16,7 @@
  *   simulator.misbehave({ houseBet: 'before', times: Infinity });      'after', 'never' or milliseconds
  *   simulator.answerInReverse(3);  simulator.dropSockets();  simulator.behave();
  */
+import { randomUUID } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import { constants, createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from 'node:http2';
 import type { AddressInfo, Socket } from 'node:net';
@@ -29,6 +30,7 @@ import { createLiveSocket, type Feed } from './live.ts';
 import { createMoods, type Misbehaviour, reverseOrder } from './misbehaviour.ts';
 import { openRounds, type Rounds } from './rounds/rounds.ts';
 import { feedExamples } from './schema.ts';
+import { Bookmaker } from './sports/bookmaker.ts';
 import { CERTIFIED_HOSTS, HOST, trustedFolder } from './trust.ts';
 
 export interface SimulatorOptions {
@@ -58,6 +60,8 @@ export interface Simulator {
   readonly casino: Casino;
   /** The rounds that are played for everybody: `rounds.crash.decide(1.5, 20)`, `rounds.slide.pace = 50`. */
   readonly rounds: Rounds;
+  /** Matches, and everybody's bets on them: `sports.bustle(20)`, `sports.keepBetting(5, signal)`, `sports.placed`. */
+  readonly sports: Bookmaker;
   /** Where the casino announces its challenges. */
   readonly channel: Channel;
   /** The latest requests, oldest first, handshakes of live sockets included. */
@@ -88,9 +92,10 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
   const account = casino.accounts[0] as Account;
   const live = createLiveSocket(
     (token) => casino.accounts.find((one) => one.token === token),
-    feedExamples(account),
+    { ...feedExamples(account), allSportBets: Bookmaker.examples(account) },
   );
   const rounds = openRounds(casino, live, options.pace ?? 1);
+  const sports = new Bookmaker(live, options.seed ?? randomUUID());
   const channel = openChannel();
   const requests: SeenRequest[] = [];
   const sockets = new Set<Socket>();
@@ -110,7 +115,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
       const seen = { ...describeRequest(request), body: await readBody(request) };
       remember(seen);
       if (channel.answer(seen.path, response)) return;
-      const answer = await answerRequest({ casino, moods, live, rounds }, seen);
+      const answer = await answerRequest({ casino, moods, live, rounds, sports }, seen);
       if (answer === 'cut') cutLine(request);
       else if (answer === 'disconnected') disconnect(request);
       else if (answer !== 'nothing') send(response, answer);
@@ -142,6 +147,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     ledger: casino.ledger,
     casino,
     rounds,
+    sports,
     channel,
     requests,
     get liveConnections() {

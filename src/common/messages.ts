@@ -11,6 +11,7 @@ import type {
 } from './challenges/run.ts';
 import type { SeedCommand, SeedReply, SeedStateUpdate } from './seeds.ts';
 import type { CasinoAuth, GameParams, WindowSettings, WssRelayMessage } from './session.ts';
+import type { CopyRecord, SavedSettings, SportsCopyStore } from './sports/copies.ts';
 import type { LiveStatsCommand } from './statistics/command.ts';
 import type { LiveStatsSnapshot } from './statistics/snapshot.ts';
 import type { InstallResult, UpdateCheckResult, UpdaterStatus } from './updates.ts';
@@ -51,6 +52,14 @@ export interface Requests {
   'originals-challenge-post-enabled': (request: { runId: string; enabled: boolean }) => ChallengePostReply;
   /** The game window asks this of its own run. */
   'originals-challenge-state': (request: { runId: string }) => ChallengeRunReply;
+  /** The copies of the window's player. What is answered with true is on the disk by then. */
+  'sports-copies:begin': () => SportsCopyStore;
+  /** False: something of this bet has been copied before. */
+  'sports-copies:reserve': (record: CopyRecord) => boolean;
+  'sports-copies:keep': (records: readonly CopyRecord[]) => boolean;
+  /** Frees the bet of a copy that was certainly not placed. */
+  'sports-copies:release': (key: string) => boolean;
+  'sports-copies:save-settings': (saved: SavedSettings) => boolean;
 }
 
 export interface Notices {
@@ -123,6 +132,11 @@ export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly P
   'originals-challenge-post-enabled': HOME,
   'originals-challenge-update': HOME,
   'originals-challenge-state': GAME,
+  'sports-copies:begin': GAME,
+  'sports-copies:reserve': GAME,
+  'sports-copies:keep': GAME,
+  'sports-copies:release': GAME,
+  'sports-copies:save-settings': GAME,
   'originals-challenge-status': GAME,
   'originals-game-running': GAME,
 };

@@ -43,6 +43,7 @@ export const REFUSED = {
   crash: { statuses: CLIENT_ERRORS, errors: 'any' },
   slide: { statuses: CLIENT_ERRORS, errors: 'known' },
   challenge: { statuses: CLIENT_ERRORS, errors: 'known' },
+  sports: { statuses: CLIENT_ERRORS, errors: 'known' },
 } as const satisfies Record<string, RefusalRule>;
 
 const KNOWN_KIND =

@@ -9,6 +9,7 @@ import { Hub } from './hub.ts';
 import { installLoginSecrets } from './login-secrets.ts';
 import { installSeedStateHost } from './seeds/host.ts';
 import type { Start } from './settings.ts';
+import { installSportsCopies } from './sports/sports-copies.ts';
 import { installLiveStatsHost } from './statistics/host.ts';
 import { installUpdater } from './updates/updater.ts';
 import { answerWindows } from './window-messages.ts';
@@ -24,7 +25,7 @@ export interface Application {
 }
 
 /** Starts the application on a desktop, in this order. */
-export function startApplication(shell: Shell, { settings }: Start): Application {
+export function startApplication(shell: Shell, { settings, profileFolder }: Start): Application {
   const windows = new Windows(shell);
   const hub = new Hub(shell, () => windows.open);
   const stats = installLiveStatsHost(hub);
@@ -63,6 +64,7 @@ export function startApplication(shell: Shell, { settings }: Start): Application
   }
   installCasinoView({ shell, hub, mirrors: settings.mirrors });
   installLoginSecrets(hub, shell.secrets);
+  installSportsCopies(hub, windows, profileFolder);
 
   const letSleep = shell.keepAwake();
   const quit = async () => {

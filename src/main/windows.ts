@@ -36,6 +36,11 @@ export class Windows {
     return this.#entries.filter(({ isGame }) => isGame).map(({ window }) => window);
   }
 
+  /** None for a window of another game. */
+  sportsAccountOf(window: ShellWindow): SportsWindowKey | undefined {
+    return this.#entries.find((entry) => entry.window === window)?.sports;
+  }
+
   /** The first home window that was opened while there was none. */
   get mainWindow(): ShellWindow | undefined {
     return this.#mainWindow;

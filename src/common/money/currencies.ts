@@ -73,6 +73,14 @@ export function getUsdValue(amount: number, currency: string, config: CurrencyCo
   return rate !== null && Number.isFinite(amount) ? amount * rate : null;
 }
 
+/** Money of a state, as the casino names it. Its amounts have two decimals. */
+const FIAT_CODES: ReadonlySet<string> = new Set(
+  (
+    'AED ARS AUD BDT BGN BRL CAD CHF CLP CNY COP CRC CZK DKK EGP EUR GBP GEL GHS HKD HUF IDR ILS INR ISK JPY KES ' +
+    'KRW KWD KZT MAD MXN MYR NGN NOK NZD PEN PHP PKR PLN RON RUB SAR SEK SGD THB TRY TWD UAH USD UYU VES VND ZAR'
+  ).split(' '),
+);
+
 /** The fiat currencies in which amounts can be shown, in upper case and in order. */
 export function getFiatCurrencies(config: CurrencyConfig | null): readonly string[] {
   const codes = config?.displayFiatCurrencies ?? config?.launchedFiatCurrencies ?? [];
@@ -81,5 +89,9 @@ export function getFiatCurrencies(config: CurrencyConfig | null): readonly strin
 }
 
 export function isFiatCurrency(code: string, config: CurrencyConfig | null): boolean {
-  return getFiatCurrencies(config).includes(code.toUpperCase());
+  const name = code.toUpperCase();
+  const isListed = [config?.displayFiatCurrencies, config?.launchedFiatCurrencies].some((codes) =>
+    codes?.some((listed) => isSameCode(listed, name)),
+  );
+  return FIAT_CODES.has(name) || isListed;
 }

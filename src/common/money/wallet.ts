@@ -33,7 +33,7 @@ export function toDisplayUnit(amount: number, wallet: Wallet, currency?: string)
   return rate === null ? null : amount * rate;
 }
 
-function stakeContext(wallet: Wallet): MoneyContext {
+export function stakeContext(wallet: Wallet): MoneyContext {
   const { selectedCurrency, currencyConfig, fiatCurrency } = wallet;
   const isFiat = isFiatCurrency(selectedCurrency, currencyConfig);
   return { selectedCurrency, currencyConfig, fiatCurrency, isFiat };

@@ -30,7 +30,7 @@ export async function loadGameScript(
 }
 
 /** The styles of a game bear its id. Without them it looks poor, but plays. */
-function loadStyles(gameId: string): Promise<void> {
+export function loadStyles(gameId: string): Promise<void> {
   const link = element('link', { id: 'gameStyles', rel: 'stylesheet', href: `/games/${gameId}.css` });
   document.getElementById(link.id)?.remove();
   return new Promise((resolve) => {
@@ -40,7 +40,7 @@ function loadStyles(gameId: string): Promise<void> {
   });
 }
 
-function fail(content: HTMLElement, message: string): LoadResult {
+export function fail(content: HTMLElement, message: string): LoadResult {
   content.replaceChildren(
     element('div', { class: 'originals-card game-load-error', role: 'alert' }, message),
   );

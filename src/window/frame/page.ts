@@ -28,6 +28,7 @@ import { followCasinoFeeds } from './relay.ts';
 import { followRuns } from './running.ts';
 import { openScripts } from './scripts.ts';
 import { betSender } from './send-bet.ts';
+import { mountSports } from './sports.ts';
 import { openWallet } from './wallet.ts';
 
 /** The public number of a bet comes within a second or two, or was lost. */
@@ -86,7 +87,8 @@ function loadGame(params: GameParams): () => void {
   });
   // Sports bets draw on no seed. A failure is the seed state's to show.
   if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
-  void mountGame(params, wallet);
+  if (params.gameId === 'sports') void mountSports(content, { params, wallet, unloading, announceRunning });
+  else void mountGame(params, wallet);
 
   return () => {
     unloading.emit();
@@ -96,6 +98,10 @@ function loadGame(params: GameParams): () => void {
     picker.close();
     wallet.close();
   };
+}
+
+function announceRunning(running: boolean, acceptingNewBets = running): void {
+  dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running, acceptingNewBets } }));
 }
 
 async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void> {
@@ -121,8 +127,7 @@ async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void
       const timer = setInterval(tick, periodMs);
       return () => clearInterval(timer);
     },
-    announceRunning: (running, acceptingNewBets = running) =>
-      dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running, acceptingNewBets } })),
+    announceRunning,
   });
   if (loaded.ok) scripts?.open(loaded.driver);
   turbo.install(params);

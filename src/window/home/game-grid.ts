@@ -4,6 +4,7 @@ import { isPlayable } from '../games/index.ts';
 import type { GameCard } from './game-params.ts';
 
 function canPlay({ id }: GameCard): boolean {
+  if (id === 'sports') return true;
   const game = getGame(id, 'catalog');
   return game !== undefined && isPlayable(game.id);
 }

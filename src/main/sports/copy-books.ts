@@ -1,0 +1,154 @@
+import { readFile } from 'node:fs/promises';
+import { isRecord } from '../../common/json.ts';
+import type { CopyRecord, CopyState, SavedSettings, SportsCopyStore } from '../../common/sports/copies.ts';
+import { writeDurably } from './durable-file.ts';
+
+const EMPTY: SportsCopyStore = { version: 1, saved: null, records: [], reservations: [] };
+
+const MOST_RECORDS = 2000;
+const MOST_SETTLED = 500;
+const MOST_RESERVATIONS = 20_000;
+const LONGEST_RECORD_KEY = 200;
+const LONGEST_KEY = 4000;
+
+/** Gives the next state; null: all stays as it is. */
+type Step = (store: SportsCopyStore) => SportsCopyStore | null;
+
+/**
+ * The books of one player's copies, in a file. What they say is on the disk: a change counts once it has been
+ * written, and when it can't be, nothing has changed.
+ */
+export class CopyBooks {
+  readonly #path: string;
+  #store: SportsCopyStore;
+  /** Changes go one after the other. */
+  #last: Promise<unknown> = Promise.resolve();
+
+  private constructor(path: string, store: SportsCopyStore) {
+    this.#path = path;
+    this.#store = store;
+  }
+
+  /** Fails when there are books that can't be read. They are never written over: they keep bets from being copied twice. */
+  static async open(path: string): Promise<CopyBooks> {
+    try {
+      return new CopyBooks(path, readStore(await readFile(path, 'utf8')));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return new CopyBooks(path, EMPTY);
+      console.error(`[VORN SPORTS] ${path}:`, error);
+      throw new Error('The saved copies cannot be read. Nothing is copied, so that no bet is placed twice.');
+    }
+  }
+
+  /** For a window that begins: whoever sent the requests that are still open is gone, and nobody knows their end. */
+  async begin(): Promise<SportsCopyStore> {
+    await this.#change((store) =>
+      store.records.some(({ state }) => state === 'submitting')
+        ? { ...store, records: store.records.map(withoutSender) }
+        : null,
+    );
+    return this.#store;
+  }
+
+  /** Enters a copy that is to be placed now. False: something of it has been copied before. */
+  reserve(record: CopyRecord): Promise<boolean> {
+    return this.#change((store) => {
+      const taken = new Set(store.reservations);
+      if (record.keys.length === 0 || record.keys.some((key) => taken.has(key))) return null;
+      const reservations = [...store.reservations, ...record.keys];
+      if (reservations.length > MOST_RESERVATIONS) {
+        throw new Error('Sports has reached its saved copy limit for this account. Copying has stopped.');
+      }
+      return { ...store, records: [...store.records, record], reservations };
+    });
+  }
+
+  /** Enters what has become of copies. */
+  keep(changed: readonly CopyRecord[]): Promise<boolean> {
+    const news = new Map(changed.map((record) => [record.key, record]));
+    return this.#change((store) => ({
+      ...store,
+      records: withoutOldest(store.records.map((record) => news.get(record.key) ?? record)),
+    }));
+  }
+
+  /** Takes a copy out again. Only for one that was certainly not placed. */
+  release(key: string): Promise<boolean> {
+    return this.#change((store) => {
+      const free = new Set(store.records.find((record) => record.key === key)?.keys);
+      return {
+        ...store,
+        records: store.records.filter((record) => record.key !== key),
+        reservations: store.reservations.filter((reserved) => !free.has(reserved)),
+      };
+    });
+  }
+
+  saveSettings(saved: SavedSettings): Promise<boolean> {
+    return this.#change((store) => ({ ...store, saved }));
+  }
+
+  #change(step: Step): Promise<boolean> {
+    const done = this.#last.then(async () => {
+      const next = step(this.#store);
+      if (!next) return false;
+      await writeDurably(this.#path, JSON.stringify(next)).catch((error) => {
+        console.error(`[VORN SPORTS] ${this.#path}:`, error);
+        throw new Error('The copies cannot be saved on this computer, so nothing is copied. Is the disk full?');
+      });
+      this.#store = next;
+      return true;
+    });
+    this.#last = done.catch(() => {});
+    return done;
+  }
+}
+
+function withoutSender(record: CopyRecord): CopyRecord {
+  return record.state === 'submitting' ? { ...record, state: 'uncertain' } : record;
+}
+
+/** What is settled is history, and the casino has it too. Its keys stay reserved. */
+function withoutOldest(records: readonly CopyRecord[]): readonly CopyRecord[] {
+  let surplus = records.filter(({ state }) => state === 'settled').length - MOST_SETTLED;
+  return surplus > 0 ? records.filter(({ state }) => state !== 'settled' || surplus-- <= 0) : records;
+}
+
+function readStore(text: string): SportsCopyStore {
+  const store: unknown = JSON.parse(text);
+  if (!isRecord(store) || store.version !== 1 || !Array.isArray(store.records)) {
+    throw new Error('These are no books of this version.');
+  }
+  const records = store.records.filter(isCopyRecord).slice(-MOST_RECORDS);
+  const saved = Array.isArray(store.reservations) ? store.reservations : [];
+  const reservations = [...saved, ...records.flatMap(({ keys }) => keys)].filter(isKey);
+  return {
+    version: 1,
+    saved: isRecord(store.saved) ? (store.saved as unknown as SavedSettings) : null,
+    records,
+    reservations: [...new Set(reservations)],
+  };
+}
+
+const STATES: readonly unknown[] = [
+  'submitting',
+  'uncertain',
+  'accepted',
+  'settled',
+] satisfies readonly CopyState[];
+
+function isCopyRecord(value: unknown): value is CopyRecord {
+  return (
+    isRecord(value) &&
+    typeof value.key === 'string' &&
+    value.key.length < LONGEST_RECORD_KEY &&
+    Array.isArray(value.keys) &&
+    typeof value.currency === 'string' &&
+    Number(value.amount) > 0 &&
+    STATES.includes(value.state)
+  );
+}
+
+function isKey(value: unknown): value is string {
+  return typeof value === 'string' && value.length <= LONGEST_KEY;
+}

@@ -1,0 +1,35 @@
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import type { ShellWindow } from '../../shell/shell.ts';
+import type { Hub } from '../hub.ts';
+import type { Windows } from '../windows.ts';
+import { CopyBooks } from './copy-books.ts';
+
+/** Keeps for each player the books of his copies, and answers his sports windows from them. */
+export function installSportsCopies(
+  hub: Hub,
+  windows: Pick<Windows, 'sportsAccountOf'>,
+  profileFolder: string,
+): void {
+  const opened = new Map<string, Promise<CopyBooks>>();
+
+  const booksOf = (from: ShellWindow): Promise<CopyBooks> => {
+    // The casino has many addresses, and a player is the same at each of them.
+    const account = windows.sportsAccountOf(from)?.account;
+    if (!account) throw new Error('Sports requires an active account.');
+    const known = opened.get(account);
+    if (known) return known;
+    const name = createHash('sha256').update(account).digest('hex').slice(0, 32);
+    const books = CopyBooks.open(join(profileFolder, 'sports', `${name}.json`));
+    opened.set(account, books);
+    // Whoever opens the window anew has another try.
+    books.catch(() => opened.delete(account));
+    return books;
+  };
+
+  hub.answer('sports-copies:begin', async (_, from) => (await booksOf(from)).begin());
+  hub.answer('sports-copies:reserve', async (record, from) => (await booksOf(from)).reserve(record));
+  hub.answer('sports-copies:keep', async (records, from) => (await booksOf(from)).keep(records));
+  hub.answer('sports-copies:release', async (key, from) => (await booksOf(from)).release(key));
+  hub.answer('sports-copies:save-settings', async (saved, from) => (await booksOf(from)).saveSettings(saved));
+}

@@ -1,0 +1,68 @@
+import { systemClock } from '../../common/clock.ts';
+import { GRAPHQL_WS_PROTOCOL } from '../../common/graphql-ws.ts';
+import type { GameParams } from '../../common/session.ts';
+import type { Signal } from '../../common/signal.ts';
+import { StakeBrowserWebSocket } from '../casino/bridged-socket.ts';
+import { stakeGraphqlRequest } from '../casino/request.ts';
+import { mountSidebar } from '../panels/sidebar.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
+import { fail, loadStyles } from './loader.ts';
+
+interface Surroundings {
+  readonly params: GameParams;
+  readonly wallet: PlayerWallet;
+  readonly unloading: Signal<void>;
+  readonly announceRunning: (running: boolean, acceptingNewBets: boolean) => void;
+}
+
+/** Sports is no game with a loop: the feed of everybody's bets sets the pace, and a program of its own follows it. */
+export async function mountSports(content: HTMLElement, around: Surroundings): Promise<void> {
+  const { params, wallet, unloading, announceRunning } = around;
+  let isLeft = false;
+  const stopListening = unloading.listen(() => {
+    isLeft = true;
+  });
+  try {
+    const origin = casinoOrigin(params.apiUrl);
+    const [{ SportsController }, { SPORTS_PATH }, { keptBooks }] = await Promise.all([
+      import('../sports/controller.ts'),
+      import('../sports/queries.ts'),
+      import('../sports/books.ts'),
+      loadStyles('sports'),
+    ]);
+    const sports = await SportsController.open({
+      root: content,
+      params,
+      wallet,
+      books: keptBooks,
+      ask: (body) => stakeGraphqlRequest(`${origin}${SPORTS_PATH}`, params.accessToken, body),
+      openSocket: () =>
+        new StakeBrowserWebSocket(
+          `${origin.replace('http', 'ws')}/_api/websockets`,
+          GRAPHQL_WS_PROTOCOL,
+          `${origin}/sports/home`,
+        ),
+      clock: systemClock,
+      announceRunning,
+    });
+    if (isLeft) return sports.dispose();
+    unloading.listen(() => sports.dispose());
+    globalThis.vornBeforeClose = () => sports.stop();
+    mountSidebar(content);
+  } catch (error) {
+    fail(content, error instanceof Error ? error.message : String(error));
+  } finally {
+    stopListening();
+  }
+}
+
+/** The player's token travels over https; a casino on this machine may do without. */
+function casinoOrigin(apiUrl: string): string {
+  if (!URL.canParse(apiUrl)) throw new Error('Sports requires an active account.');
+  const { protocol, hostname, origin, username, password } = new URL(apiUrl);
+  const isOwnMachine = ['localhost', '127.0.0.1', '[::1]'].includes(hostname);
+  if (username || password || !(protocol === 'https:' || (protocol === 'http:' && isOwnMachine))) {
+    throw new Error('Sports needs an https address of the casino.');
+  }
+  return origin;
+}

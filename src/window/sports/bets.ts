@@ -1,0 +1,183 @@
+import { isRecord } from '../../common/json.ts';
+import type { OwnOutcome, OwnSportBet } from '../../common/sports/copies.ts';
+import { fields, firstText, flag, numeric, positive, text, word } from './reading.ts';
+
+/** One selection of a bet. */
+export interface SportOutcome {
+  readonly id: string;
+  /** What the player got; of a bet that was looked up, what one would get now. */
+  readonly odds: number | null;
+  readonly name: string;
+  readonly sport: string;
+  readonly fixtureName: string;
+  readonly fixtureStatus: string;
+  readonly marketStatus: string;
+  readonly active: boolean | null;
+}
+
+/** A bet of anybody, as the casino's feed shows it or as it was looked up. */
+export interface SportBetRecord {
+  readonly id: string;
+  /** The public number. */
+  readonly iid: string;
+  readonly type: string;
+  readonly event: string;
+  readonly user: string;
+  readonly odds: number;
+  readonly amount: number | null;
+  readonly currency: string;
+  readonly createdAt: string;
+  readonly outcomes: readonly SportOutcome[];
+  /** Looked up: it tells how the selections stand now. */
+  readonly verified: boolean;
+}
+
+export const MAX_OUTCOMES = 20;
+const LONGEST_ID = 160;
+/** The first alone can be copied. */
+const BET_TYPES: readonly string[] = ['SportBet', 'RacingBet', 'SwishBet'];
+const HIDDEN_PLAYER = 'Hidden';
+
+const ALIASES: Readonly<Record<string, string>> = {
+  soccer: 'football',
+  'ping-pong': 'table-tennis',
+  'ice-hockey': 'hockey',
+  'e-sports': 'esports',
+  'counter-strike': 'esports',
+  cs2: 'esports',
+  dota2: 'esports',
+  'dota-2': 'esports',
+  'league-of-legends': 'esports',
+  valorant: 'esports',
+};
+
+/** One name for a sport, whatever the casino calls it. */
+export function sportName(name: unknown): string {
+  const slug = text(name, 80).toLowerCase();
+  return Object.hasOwn(ALIASES, slug) ? ALIASES[slug]! : slug;
+}
+
+/** What the selections of every kind of bet say of their event. */
+function readEvent(selection: unknown) {
+  const { fixture, outcome } = fields(selection);
+  const event = fields(fixture ?? fields(fields(fields(outcome).market).game).fixture);
+  const { slug } = fields(fields(fields(event.tournament).category).sport);
+  const plain = fields(fields(selection).sport);
+  return {
+    sport: sportName(firstText(80, slug, plain.slug, plain.name)),
+    fixtureName: firstText(240, event.name, fields(selection).fixtureName),
+    fixtureStatus: word(event.status),
+  };
+}
+
+function readOutcome(selection: unknown, verified: boolean): SportOutcome | null {
+  if (!isRecord(selection)) return null;
+  const nested = fields(selection.outcome);
+  const source = verified && isRecord(selection.outcome) ? nested : selection;
+  const id = text(source.id, LONGEST_ID);
+  if (!id) return null;
+  return {
+    id,
+    odds: positive(source.odds),
+    name: firstText(240, nested.name, selection.name),
+    ...readEvent(selection),
+    marketStatus: word(fields(selection.market ?? nested.market).status),
+    active: flag(source.active),
+  };
+}
+
+/** Null for what is no whole bet. `seen` is the bet as the feed showed it. */
+function readBet(entry: unknown, verified: boolean, seen?: SportBetRecord): SportBetRecord | null {
+  if (!isRecord(entry)) return null;
+  const bet = isRecord(entry.bet) ? entry.bet : entry;
+  const type = firstText(50, bet.__typename, seen?.type);
+  const list = Array.isArray(bet.outcomes) ? bet.outcomes : [];
+  if (!BET_TYPES.includes(type) || list.length === 0 || list.length > MAX_OUTCOMES) return null;
+  const outcomes = list.flatMap((selection) => readOutcome(selection, verified) ?? []);
+  if (new Set(outcomes.map(({ id }) => id)).size !== list.length) return null;
+
+  const id = firstText(LONGEST_ID, bet.id, seen?.id, entry.id);
+  const iid = firstText(LONGEST_ID, entry.iid, fields(bet.bet).iid, seen?.iid);
+  const product = outcomes.reduce((total, { odds }) => total * (odds ?? Number.NaN), 1);
+  const told = verified ? null : positive(bet.potentialMultiplier ?? bet.payoutMultiplier);
+  const odds = told ?? product;
+  if (!(id || iid) || !Number.isFinite(odds) || odds <= 1) return null;
+  return {
+    id,
+    iid,
+    type,
+    event: eventOf(outcomes, seen?.event),
+    user: firstText(80, fields(bet.user).name, seen?.user) || HIDDEN_PLAYER,
+    odds,
+    amount: positive(bet.amount),
+    currency: firstText(20, bet.currency, seen?.currency).toLowerCase(),
+    createdAt: firstText(60, bet.createdAt, seen?.createdAt),
+    outcomes,
+    verified,
+  };
+}
+
+function eventOf(outcomes: readonly { readonly fixtureName: string }[], seen = ''): string {
+  if (outcomes.length > 1) return `Multi (${outcomes.length})`;
+  return outcomes[0]?.fixtureName || seen || 'Sports event';
+}
+
+export function normalizeFeedBet(entry: unknown): SportBetRecord | null {
+  return readBet(entry, false);
+}
+
+/** The answer to a look-up of a bet that the feed has shown. */
+export function normalizeLookupBet(reply: unknown, seen: SportBetRecord): SportBetRecord | null {
+  return readBet(fields(fields(reply).data).bet, true, seen);
+}
+
+/** A bet of the player's own; `wrapper` is what the casino's lists put around it. */
+export function normalizeOwnBet(bet: unknown, wrapper?: unknown): OwnSportBet | null {
+  if (!isRecord(bet) || (bet.__typename ?? 'SportBet') !== 'SportBet') return null;
+  const id = text(bet.id, LONGEST_ID);
+  const amount = numeric(bet.amount);
+  const currency = text(bet.currency, 20).toLowerCase();
+  const list = bet.outcomes ?? [];
+  const isList = Array.isArray(list) && list.length <= MAX_OUTCOMES && list.every(isRecord);
+  if (!id || amount === null || amount < 0 || !currency || !isList) return null;
+  const outcomes = list.map(readOwnOutcome);
+  const payout = numeric(bet.payout);
+  return {
+    id,
+    iid: firstText(LONGEST_ID, fields(wrapper).iid, fields(bet.bet).iid) || null,
+    amount,
+    currency,
+    status: word(bet.status),
+    active: flag(bet.active),
+    payout: payout !== null && payout >= 0 ? payout : null,
+    payoutMultiplier: numeric(bet.payoutMultiplier),
+    potentialMultiplier: numeric(bet.potentialMultiplier),
+    createdAt: text(bet.createdAt, 60),
+    updatedAt: text(bet.updatedAt, 60),
+    event: eventOf(outcomes),
+    outcomes,
+  };
+}
+
+function readOwnOutcome(selection: unknown): OwnOutcome {
+  const { outcome, id, odds, name } = fields(selection);
+  return {
+    id: firstText(LONGEST_ID, fields(outcome).id, id),
+    odds: numeric(odds),
+    name: firstText(240, fields(outcome).name, name),
+    ...readEvent(selection),
+  };
+}
+
+/**
+ * What a bet is known by. While one of these is reserved, the bet is not copied: neither the same entry of the feed,
+ * nor another player's bet on the same selections.
+ */
+export function reservationKeys({ id, iid, outcomes }: SportBetRecord): readonly string[] {
+  const ids = outcomes.map((outcome) => outcome.id).sort();
+  return [
+    ...(id ? [`id:${id}`] : []),
+    ...(iid ? [`iid:${iid}`] : []),
+    ...(ids.length ? [`selections:${JSON.stringify(ids)}`] : []),
+  ];
+}

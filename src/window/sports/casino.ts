@@ -1,0 +1,152 @@
+import type { GraphqlBody } from '../../common/bridge.ts';
+import { type Fields, isRecord, type Json } from '../../common/json.ts';
+import { replyErrors } from '../../common/refusals.ts';
+import type { OwnSportBet } from '../../common/sports/copies.ts';
+import { readReply } from '../casino/check-page.ts';
+import { normalizeLookupBet, normalizeOwnBet, type SportBetRecord } from './bets.ts';
+import { placingFailure, refusalOf, SportsFailure } from './failure.ts';
+import { BET_TYPE, DEFAULT_HISTORY_STATUS, QUERIES } from './queries.ts';
+import { fields, text } from './reading.ts';
+import { FINISHED_FIXTURE_STATUSES } from './rules.ts';
+
+/** Sends a request with the player's login, gives the text of its reply. */
+export type Ask = (body: GraphqlBody) => Promise<string>;
+
+export interface Stake {
+  readonly amount: number;
+  readonly currency: string;
+}
+
+const PAGE = { limit: 50, offset: 0 } as const;
+
+/** What sports asks of the casino. */
+export class SportsCasino {
+  readonly #ask: Ask;
+
+  constructor(ask: Ask) {
+    this.#ask = ask;
+  }
+
+  /** How a bet of the feed stands now. */
+  async lookup(seen: SportBetRecord): Promise<SportBetRecord> {
+    const reply = await this.#query('VornSportsLookup', QUERIES.lookup, {
+      ...(seen.iid ? { iid: seen.iid } : { betId: seen.id }),
+    });
+    const bet = normalizeLookupBet(reply, seen);
+    if (!bet) throw new SportsFailure('refused', 'The Sports selection is no longer available.');
+    return bet;
+  }
+
+  async lookupOwn(betId: string): Promise<OwnSportBet> {
+    const reply = await this.#query('VornSportsLookup', QUERIES.lookup, { betId });
+    const wrapper = fields(fields(reply.data).bet);
+    const bet = normalizeOwnBet(wrapper.bet, wrapper);
+    if (bet?.id !== betId) throw new Error('Sports returned an invalid bet lookup.');
+    return bet;
+  }
+
+  async getActive(): Promise<readonly OwnSportBet[]> {
+    const reply = await this.#query('VornSportsActive', QUERIES.active, PAGE);
+    const { activeSportBets: list } = fields(fields(reply.data).user);
+    if (!Array.isArray(list)) throw new Error('Sports returned an invalid active-bet list.');
+    return readList(list, (bet) => normalizeOwnBet(bet));
+  }
+
+  async getHistory(): Promise<readonly OwnSportBet[]> {
+    const variables = { ...PAGE, status: DEFAULT_HISTORY_STATUS };
+    const reply = await this.#query('VornSportsHistory', QUERIES.history, variables);
+    const { sportBetList: list } = fields(fields(reply.data).user);
+    if (!Array.isArray(list)) throw new Error('Sports returned an invalid bet history.');
+    return readList(list, (entry) => normalizeOwnBet(fields(entry).bet, entry));
+  }
+
+  /** Places a bet on the selections of one that was just looked up. Every failure is a `SportsFailure`. */
+  async place(stake: Stake, bet: SportBetRecord): Promise<OwnSportBet> {
+    if (!isPlaceable(stake, bet)) {
+      throw new SportsFailure('not sent', 'The Sports bet settings are invalid.');
+    }
+    const outcomeIds = bet.outcomes.map(({ id }) => id);
+    const isEsports = bet.outcomes.some(({ sport }) => sport === 'esports');
+    const asked = { amount: stake.amount, currency: stake.currency, outcomeIds, oddsChange: 'any' };
+    const body: GraphqlBody = {
+      operationName: 'VornSportsBet',
+      ...(isEsports
+        ? { query: QUERIES.placeEsports, variables: { ...asked, betType: BET_TYPE.esports } }
+        : { query: QUERIES.place, variables: { ...asked, identifier: '', betType: BET_TYPE.sports } }),
+    };
+    let reply: Fields;
+    try {
+      reply = await this.#send(body);
+    } catch (error) {
+      throw placingFailure(error);
+    }
+
+    const { sportBet } = fields(reply.data);
+    const errors = replyErrors(reply);
+    if (errors.length > 0 && !sportBet) throw refusalOf(errors);
+    const placed = normalizeOwnBet(sportBet);
+    if (errors.length > 0 || !placed || !isAsAsked(placed, stake, outcomeIds)) {
+      throw new SportsFailure('uncertain', 'The casino answered with another bet than the one asked for.', {
+        betId: text(fields(sportBet).id, 160) || null,
+        row: placed,
+      });
+    }
+    return placed;
+  }
+
+  async #query(
+    operationName: string,
+    query: string,
+    variables: { readonly [name: string]: Json },
+  ): Promise<Fields> {
+    const reply = await this.#send({ operationName, query, variables });
+    const errors = replyErrors(reply);
+    if (errors.length > 0) throw refusalOf(errors);
+    return reply;
+  }
+
+  async #send(body: GraphqlBody): Promise<Fields> {
+    const reply = readReply(await this.#ask(body));
+    if (!isRecord(reply)) throw new Error('Sports returned an invalid response.');
+    return reply;
+  }
+}
+
+/** Each bet once. */
+function readList(
+  list: readonly unknown[],
+  read: (entry: unknown) => OwnSportBet | null,
+): readonly OwnSportBet[] {
+  const bets = list.slice(0, PAGE.limit).flatMap((entry) => read(entry) ?? []);
+  return [...new Map(bets.map((bet) => [bet.id, bet])).values()];
+}
+
+function isPlaceable({ amount, currency }: Stake, { type, verified, outcomes }: SportBetRecord): boolean {
+  return (
+    amount > 0 &&
+    Number.isFinite(amount) &&
+    /^[a-z][a-z0-9]{1,14}$/.test(currency) &&
+    type === 'SportBet' &&
+    verified &&
+    outcomes.every(
+      ({ active, marketStatus, odds, fixtureStatus }) =>
+        active &&
+        marketStatus === 'active' &&
+        odds !== null &&
+        odds > 1 &&
+        fixtureStatus !== '' &&
+        !FINISHED_FIXTURE_STATUSES.includes(fixtureStatus),
+    )
+  );
+}
+
+function isAsAsked(placed: OwnSportBet, { amount, currency }: Stake, outcomeIds: readonly string[]): boolean {
+  const noise = Math.max(1e-12, amount * 8 * Number.EPSILON);
+  const sorted = (ids: readonly string[]) => JSON.stringify([...ids].sort());
+  return (
+    Math.abs(placed.amount - amount) <= noise &&
+    placed.currency === currency &&
+    sorted(placed.outcomes.map(({ id }) => id)) === sorted(outcomeIds) &&
+    (placed.potentialMultiplier ?? 0) > 1
+  );
+}

@@ -1,0 +1,312 @@
+import type { Clock } from '../../common/clock.ts';
+import type { SocketLike } from '../../common/graphql-ws.ts';
+import { isRecord } from '../../common/json.ts';
+import type { GameParams } from '../../common/session.ts';
+import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
+import type { SportBetRecord } from './bets.ts';
+import { CopyBooks, type KeptBooks } from './books.ts';
+import { type Ask, SportsCasino } from './casino.ts';
+import { Copier, type SportsSettings, type Tone } from './copier.ts';
+import { type Connection, LiveBets } from './live-bets.ts';
+import { OwnBets, summarize } from './own-bets.ts';
+import { DEFAULTS, normalizeConfig, ruleAgainst } from './rules.ts';
+import {
+  defaultSportsStake,
+  isSameUnit,
+  lesser,
+  readSportsWallet,
+  resolveSportsStake,
+  type SportsWallet,
+} from './stake.ts';
+import { createSportsView, type SportsView } from './view.ts';
+
+export interface SportsOptions {
+  readonly root: HTMLElement;
+  readonly params: Pick<GameParams, 'userName' | 'accessToken'>;
+  readonly wallet: PlayerWallet;
+  readonly books: KeptBooks;
+  readonly ask: Ask;
+  readonly openSocket: () => SocketLike;
+  readonly clock: Clock;
+  readonly announceRunning: (running: boolean, acceptingNewBets: boolean) => void;
+}
+
+const MOST_SEEN = 50;
+const DRAW_MS = 100;
+const POLL_MS = 10_000;
+
+/** Brings together the feed, the rules, the books and the screen of the sports window. */
+export class SportsController {
+  readonly #options: SportsOptions;
+  readonly #books: CopyBooks;
+  readonly #live: LiveBets;
+  readonly #copier: Copier;
+  readonly #ownBets: OwnBets;
+  readonly #view: SportsView;
+  readonly #leaveWallet: () => void;
+  #settings: SportsSettings;
+  /** What copies are paid from. It counts each stake at once; only the casino's word fills it up again. */
+  #purse: SportsWallet;
+  #balances: PlayerWallet['balances'];
+  /** The latest first. */
+  #seen: readonly SportBetRecord[] = [];
+  #tone: Tone = 'info';
+  #isDisposed = false;
+  #wasPlacing = false;
+  #cancelDraw: (() => void) | null = null;
+  #cancelPoll = () => {};
+
+  /** Fails when the player's books can't be read: without them nobody knows what has been copied. */
+  static async open(options: SportsOptions): Promise<SportsController> {
+    const { userName, accessToken } = options.params;
+    if (!userName || !accessToken) throw new Error('Sports requires an active account.');
+    return new SportsController(options, await options.books.begin());
+  }
+
+  private constructor(options: SportsOptions, store: SportsCopyStore) {
+    const { root, params, wallet, books, ask, openSocket, clock } = options;
+    this.#options = options;
+    this.#books = new CopyBooks(books, store);
+    this.#purse = readSportsWallet(wallet);
+    this.#balances = wallet.balances;
+    this.#settings = this.#readSaved();
+
+    const casino = new SportsCasino(ask);
+    this.#ownBets = new OwnBets(casino, this.#books);
+    this.#live = new LiveBets({
+      openSocket,
+      accessToken: params.accessToken,
+      clock,
+      onBet: (bet) => this.#see(bet),
+      onConnection: (connection) => this.#showConnection(connection),
+      onTrouble: (message) => this.#murmur(message),
+    });
+    this.#copier = new Copier({
+      casino,
+      books: this.#books,
+      clock,
+      player: params.userName,
+      isConnected: () => this.#live.connection === 'connected',
+      stakeOf: (typed) => resolveSportsStake(typed, this.#purse),
+      onChange: () => this.#showRun(),
+      onPlaced: (copy) => this.#count(copy),
+      say: (text, tone) => this.#say(text, tone),
+    });
+    this.#view = createSportsView({
+      root,
+      settings: this.#settings,
+      onStart: (settings) => this.start(settings),
+      onStop: () => this.stop(),
+      onSettings: (settings) => this.changeSettings(settings),
+      onRefresh: () => this.refresh(),
+      onConnect: () => this.#live.connect(),
+    });
+    this.#leaveWallet = wallet.changed.listen(() => this.#followWallet());
+
+    const unconfirmed = this.#books.records.filter(({ state }) => state === 'uncertain').length;
+    if (unconfirmed > 0) {
+      const copies = unconfirmed === 1 ? 'One copy waits' : `${unconfirmed} copies wait`;
+      this.#say(`${copies} for confirmation. Check your account's bets; none is copied again.`, 'warning');
+    }
+    this.#live.connect();
+    this.#showConnection(this.#live.connection);
+    this.#draw();
+    void this.#poll();
+  }
+
+  async start(typed: unknown): Promise<void> {
+    if (this.#isDisposed) throw new Error('Sports is closed.');
+    this.#copier.assertReady();
+    if (this.#copier.isRunning) return;
+    const settings = readSettings(typed);
+    resolveSportsStake(settings.amount, this.#purse);
+    const unit = this.#purse;
+    // Books that can't be written would end the first copy before it began.
+    await this.#save(settings);
+    if (this.#isDisposed || !isSameUnit(unit, this.#purse)) return;
+    this.#say('Copying has started. Bets that match your rules are copied as they come.', 'info');
+    this.#live.connect();
+    this.#copier.run(settings);
+  }
+
+  async stop(): Promise<void> {
+    const ended = this.#copier.stop();
+    this.#say(
+      this.#copier.isPlacing
+        ? 'Finishing the submitted bet request before stopping.'
+        : 'Copying has stopped.',
+      'info',
+    );
+    await ended;
+  }
+
+  /** Rules that can't be taken end the copying: nobody knows what the player meant. */
+  async changeSettings(typed: unknown): Promise<void> {
+    if (this.#isDisposed) return;
+    try {
+      const settings = readSettings(typed);
+      if (JSON.stringify(settings) === JSON.stringify(this.#settings)) return;
+      if (this.#copier.isRunning) this.#copier.run(settings);
+      await this.#save(settings);
+    } catch (error) {
+      void this.#copier.stop();
+      throw error;
+    } finally {
+      this.#drawSoon();
+    }
+  }
+
+  /** Asks the casino what has become of the player's own bets. */
+  async refresh(): Promise<void> {
+    try {
+      const isTold = await this.#ownBets.refresh();
+      if (!isTold) {
+        this.#murmur('Sports history could not refresh. Existing copies have not been repeated.');
+      }
+    } catch (error) {
+      void this.#copier.stop();
+      this.#say(messageOf(error), 'error');
+    }
+    this.#drawSoon();
+  }
+
+  dispose(): void {
+    if (this.#isDisposed) return;
+    this.#isDisposed = true;
+    void this.#copier.stop();
+    this.#leaveWallet();
+    this.#cancelDraw?.();
+    this.#cancelPoll();
+    this.#live.close();
+    this.#view.dispose();
+  }
+
+  #readSaved(): SportsSettings {
+    const { saved } = this.#books;
+    const given = isRecord(saved?.settings) ? saved.settings : {};
+    const isSame =
+      saved !== null && isSameUnit({ ...this.#purse, ...saved, selectedCurrency: saved.currency }, this.#purse);
+    const amount = isSame && Number(given.amount) > 0 ? Number(given.amount) : this.#usualAmount();
+    try {
+      return { ...normalizeConfig(given), amount };
+    } catch {
+      return { ...DEFAULTS, amount };
+    }
+  }
+
+  /** 0 while nobody knows what a dollar is worth; the player can't start with it. */
+  #usualAmount(): number {
+    try {
+      return defaultSportsStake(this.#purse);
+    } catch {
+      return 0;
+    }
+  }
+
+  async #save(settings: SportsSettings): Promise<void> {
+    this.#settings = settings;
+    const { selectedCurrency, displayFiat, fiatCurrency } = this.#purse;
+    await this.#books.saveSettings({
+      settings: { ...settings },
+      currency: selectedCurrency,
+      displayFiat,
+      fiatCurrency,
+    });
+  }
+
+  #see(bet: SportBetRecord): void {
+    this.#seen = [bet, ...this.#seen.slice(0, MOST_SEEN - 1)];
+    this.#copier.consider(bet);
+    this.#drawSoon();
+  }
+
+  #count({ amount, currency }: CopyRecord): void {
+    const { selectedCurrency, amount: balance } = this.#purse;
+    if (currency === selectedCurrency && balance !== null) {
+      this.#purse = { ...this.#purse, amount: Math.max(0, balance - amount) };
+    }
+  }
+
+  #followWallet(): void {
+    const before = this.#purse;
+    const now = readSportsWallet(this.#options.wallet);
+    const isTold = this.#balances !== this.#options.wallet.balances;
+    this.#balances = this.#options.wallet.balances;
+    const isSame = isSameUnit(now, before);
+    this.#purse = isTold || !isSame ? now : { ...now, amount: lesser(now.amount, before.amount) };
+    this.#drawSoon();
+    // The typed amount would mean another sum.
+    if (!isSame) {
+      void this.#copier.stop();
+      this.#say('Wallet changed. Review the Bet Amount, then press Start.', 'warning');
+    }
+    if (!isSame || this.#settings.amount === 0) this.#offerAmount();
+  }
+
+  #offerAmount(): void {
+    const settings = { ...this.#settings, amount: this.#usualAmount() };
+    if (settings.amount === this.#settings.amount) return;
+    this.#view.setAmount(settings.amount);
+    this.#save(settings).catch((error) => this.#say(messageOf(error), 'error'));
+  }
+
+  async #poll(): Promise<void> {
+    await this.refresh();
+    if (!this.#isDisposed) this.#cancelPoll = this.#options.clock.after(POLL_MS, () => void this.#poll());
+  }
+
+  #showRun(): void {
+    const { isRunning, isPlacing } = this.#copier;
+    this.#view.setRunning(isRunning, { finishing: isPlacing && !isRunning });
+    this.#options.announceRunning(isRunning || isPlacing, isRunning);
+    if (this.#wasPlacing && !isPlacing && !this.#isDisposed) void this.refresh();
+    this.#wasPlacing = isPlacing;
+    this.#drawSoon();
+  }
+
+  #showConnection(connection: Connection): void {
+    this.#view.setConnection(connection);
+    if (!this.#copier.isRunning) return;
+    if (connection === 'connected') this.#murmur('Live activity is back. Copying goes on.', 'info');
+    else this.#murmur('Live activity is reconnecting. New copies wait for the connection.');
+  }
+
+  #say(text: string, tone: Tone): void {
+    this.#tone = tone;
+    this.#view.setStatus(text, tone);
+  }
+
+  /** What happens by itself in the background never covers a word on the player's money. */
+  #murmur(text: string, tone: Tone = 'warning'): void {
+    if (this.#tone !== 'error') this.#say(text, tone);
+  }
+
+  #drawSoon(): void {
+    if (this.#isDisposed) return;
+    this.#cancelDraw ??= this.#options.clock.after(DRAW_MS, () => this.#draw());
+  }
+
+  #draw(): void {
+    this.#cancelDraw = null;
+    const { records } = this.#books;
+    this.#view.setWallet(this.#purse);
+    this.#view.setSummary(summarize(records, this.#copier.sessionId, this.#purse.selectedCurrency));
+    const feed = this.#seen.map((bet) => {
+      const standing = this.#copier.standingOf(bet) ?? ruleAgainst(bet, this.#settings);
+      return { ...bet, standing: standing ?? ('eligible' as const) };
+    });
+    this.#view.setBets(feed, this.#ownBets.lists);
+  }
+}
+
+/** Reads what the player has set, or fails in words. */
+function readSettings(typed: unknown): SportsSettings {
+  const amount = isRecord(typed) ? Number(typed.amount) : Number.NaN;
+  if (!(amount > 0 && Number.isFinite(amount))) throw new Error('Enter a positive Bet Amount.');
+  return { ...normalizeConfig(typed), amount };
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,249 @@
+import type { Clock } from '../../common/clock.ts';
+import type { MoneyQuote } from '../../common/money/stake.ts';
+import { RecentMap } from '../../common/recent.ts';
+import type { CopyRecord } from '../../common/sports/copies.ts';
+import { reservationKeys, type SportBetRecord } from './bets.ts';
+import type { CopyBooks } from './books.ts';
+import type { SportsCasino } from './casino.ts';
+import { SportsFailure } from './failure.ts';
+import { BooksBehind, type CopyEnd, placeCopy } from './place-copy.ts';
+import { type Reason, ruleAgainst, type SportsCopySettings } from './rules.ts';
+
+export interface SportsSettings extends SportsCopySettings {
+  /** The stake of each copy, in the unit that the player types. */
+  readonly amount: number;
+}
+
+export type Tone = 'info' | 'success' | 'warning' | 'error';
+
+export interface CopierOptions {
+  readonly casino: Pick<SportsCasino, 'lookup' | 'place'>;
+  readonly books: CopyBooks;
+  readonly clock: Clock;
+  readonly player: string;
+  /** Whether the live feed flows: without it nobody knows what has changed meanwhile. */
+  readonly isConnected: () => boolean;
+  /** The typed amount as a stake that the balance covers; fails in words. */
+  readonly stakeOf: (typed: number) => MoneyQuote;
+  /** The casino has taken a copy. */
+  readonly onPlaced: (copy: CopyRecord) => void;
+  /** It runs, ends or finishes, or a copy has come to something. */
+  readonly onChange: () => void;
+  readonly say: (text: string, tone: Tone) => void;
+}
+
+/** Copying by one set of rules. Whatever was begun under it ends with it. */
+interface Run {
+  readonly settings: SportsSettings;
+  readonly ended: AbortController;
+}
+
+/** A bet of the feed on its way to a copy. */
+interface Candidate {
+  readonly bet: SportBetRecord;
+  readonly run: Run;
+  /** What no other candidate may have meanwhile. */
+  readonly keys: Set<string>;
+}
+
+/** Where a bet of the feed stands, apart from the rules. */
+export type Standing = 'next' | 'copied' | 'uncertain' | 'reserved' | Reason | null;
+
+const MOST_WAITING = 32;
+const REMEMBERED_REFUSALS = 100;
+
+/** Copies bets of others, one at a time and none of them twice. */
+export class Copier {
+  /** Told apart from other openings of the window. */
+  readonly sessionId = `${Date.now()}-${crypto.randomUUID().slice(0, 8)}`;
+  readonly #options: CopierOptions;
+  #run: Run | null = null;
+  readonly #queue: Candidate[] = [];
+  readonly #claimed = new Set<string>();
+  #isWorking = false;
+  #placing: Promise<void> | null = null;
+  #copies = 0;
+  /** Why bets were left that looked good in the feed. */
+  readonly #refused = new RecentMap<string, Reason>(REMEMBERED_REFUSALS);
+  /** The books could not be told of a copy. Until the window is opened anew, nothing can be trusted to them. */
+  #trouble: Error | null = null;
+
+  constructor(options: CopierOptions) {
+    this.#options = options;
+  }
+
+  get isRunning(): boolean {
+    return this.#run !== null;
+  }
+
+  /** A copy is being placed, and nobody knows yet what becomes of it. */
+  get isPlacing(): boolean {
+    return this.#placing !== null;
+  }
+
+  standingOf(bet: SportBetRecord): Standing {
+    const source = sourceOf(bet);
+    const copy = this.#options.books.copyOf(source);
+    if (copy) return copy.state === 'submitting' ? 'next' : copy.state === 'uncertain' ? 'uncertain' : 'copied';
+    const keys = reservationKeys(bet);
+    if (keys.some((key) => this.#options.books.isReserved(key))) return 'reserved';
+    if (this.#claimed.has(keys[0] ?? '')) return 'next';
+    return this.#refused.get(source) ?? null;
+  }
+
+  /** Fails while nothing may be copied. */
+  assertReady(): void {
+    if (this.#trouble) throw this.#trouble;
+    if (this.#placing) throw new Error('The last copy request is still finishing.');
+  }
+
+  /** Goes by these rules from now on. What waits under the rules before is dropped. */
+  run(settings: SportsSettings): void {
+    this.#turn({ settings, ended: new AbortController() });
+  }
+
+  /** No new copy from now on. Ends when the one that is being placed has come to something. */
+  async stop(): Promise<void> {
+    this.#turn(null);
+    await this.#placing;
+  }
+
+  /** A bet has come by in the feed. */
+  consider(bet: SportBetRecord): void {
+    const run = this.#run;
+    if (!run || this.#queue.length >= MOST_WAITING || ruleAgainst(bet, run.settings)) return;
+    if (bet.user.toLowerCase() === this.#options.player.toLowerCase()) return;
+    const candidate: Candidate = { bet, run, keys: new Set() };
+    if (!this.#claim(candidate, bet)) return;
+    this.#queue.push(candidate);
+    void this.#work();
+  }
+
+  #turn(run: Run | null): void {
+    this.#run?.ended.abort();
+    this.#run = run;
+    for (const candidate of this.#queue.splice(0)) this.#free(candidate);
+    this.#options.onChange();
+  }
+
+  /** False: the same bet, or one on the same selections, is on its way or has been copied. */
+  #claim({ keys }: Candidate, bet: SportBetRecord): boolean {
+    const wanted = reservationKeys(bet).filter((key) => !keys.has(key));
+    if (wanted.some((key) => this.#claimed.has(key) || this.#options.books.isReserved(key))) return false;
+    for (const key of wanted) {
+      this.#claimed.add(key);
+      keys.add(key);
+    }
+    return keys.size > 0;
+  }
+
+  #free({ keys }: Candidate): void {
+    for (const key of keys) this.#claimed.delete(key);
+  }
+
+  async #work(): Promise<void> {
+    if (this.#isWorking) return;
+    this.#isWorking = true;
+    for (let candidate = this.#queue.shift(); candidate; candidate = this.#queue.shift()) {
+      try {
+        await this.#copy(candidate);
+      } catch (error) {
+        if (candidate.run === this.#run) this.#report(error);
+      } finally {
+        this.#free(candidate);
+      }
+    }
+    this.#isWorking = false;
+  }
+
+  /** The way of one copy. It ends at the first no; only the last step sends a bet. */
+  async #copy(candidate: Candidate): Promise<void> {
+    const { bet, run } = candidate;
+    const { casino, clock, isConnected, stakeOf } = this.#options;
+    const isWanted = () => run === this.#run && isConnected();
+
+    await pause(run.settings.delaySeconds * 1000, clock, run.ended.signal);
+    if (!isWanted()) return;
+    const now = await casino.lookup(bet);
+    const reason = ruleAgainst(now, run.settings);
+    if (reason) this.#refused.set(sourceOf(bet), reason);
+    if (reason || !isWanted() || !this.#claim(candidate, now)) return;
+    const quote = stakeOf(run.settings.amount);
+    this.#placing = this.#place(this.#write(candidate, quote), now, isWanted).finally(() => {
+      this.#placing = null;
+      this.#options.onChange();
+    });
+    this.#options.onChange();
+    await this.#placing;
+  }
+
+  #write({ bet, keys }: Candidate, quote: MoneyQuote): CopyRecord {
+    return {
+      key: `${this.sessionId}:${++this.#copies}`,
+      id: null,
+      source: sourceOf(bet),
+      keys: [...keys],
+      amount: quote.amountNumber,
+      currency: quote.currency,
+      state: 'submitting',
+      createdAt: new Date(this.#options.clock.now()).toISOString(),
+      sessionId: this.sessionId,
+    };
+  }
+
+  async #place(copy: CopyRecord, bet: SportBetRecord, isWanted: () => boolean): Promise<void> {
+    const { casino, books } = this.#options;
+    try {
+      const end = await placeCopy({ casino, books, isWanted }, copy, bet);
+      if (end) this.#tell(end);
+    } catch (error) {
+      if (error instanceof BooksBehind) {
+        this.#tell(error.end);
+        this.#trouble = error;
+      }
+      this.#halt(error);
+    }
+  }
+
+  #tell(end: CopyEnd): void {
+    const { say, onPlaced } = this.#options;
+    if (end.fate === 'answered') {
+      onPlaced(end.copy);
+      say('Bet copied. Its result will update when the event settles.', 'success');
+    } else if (end.fate === 'uncertain') {
+      this.#turn(null);
+      say(`${end.failure.message} Copying has stopped, and this bet is never copied again.`, 'error');
+    } else if (end.failure) this.#report(end.failure);
+  }
+
+  /** A no that holds for one bet alone lets copying go on. */
+  #report(error: unknown): void {
+    if (!(error instanceof SportsFailure) || error.fate === 'uncertain') this.#halt(error);
+    else if (error.concernsAll) this.#halt(error, 'warning');
+    else this.#options.say(error.message, 'warning');
+  }
+
+  #halt(error: unknown, tone: Tone = 'error'): void {
+    this.#turn(null);
+    const text = error instanceof Error && error.message;
+    this.#options.say(text || 'Sports could not prepare this selection.', tone);
+  }
+}
+
+function sourceOf({ iid, id }: SportBetRecord): string {
+  return iid || id;
+}
+
+/** Ends early when the run does. */
+function pause(ms: number, clock: Clock, ended: AbortSignal): Promise<void> {
+  if (ms <= 0 || ended.aborted) return Promise.resolve();
+  return new Promise((resolve) => {
+    const end = () => {
+      cancel();
+      ended.removeEventListener('abort', end);
+      resolve();
+    };
+    const cancel = clock.after(ms, end);
+    ended.addEventListener('abort', end);
+  });
+}

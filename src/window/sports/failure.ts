@@ -1,0 +1,81 @@
+import { type Fate, fateOf } from '../../common/fate.ts';
+import type { OwnSportBet } from '../../common/sports/copies.ts';
+import { type CasinoError, REFUSED } from '../../common/refusals.ts';
+
+/** The casino's texts and codes after which certainly nothing was placed. */
+const REFUSALS = new RegExp(
+  [
+    'outcome cannot be found',
+    'not enough balance',
+    'insufficient (balance|funds)',
+    'market (is )?(not active|suspended|closed)',
+    'betting (is )?suspended',
+    'odds (have )?changed',
+    'please slow down',
+    'not authenticated',
+    'not authorized',
+    'minimum bet',
+    'maximum bet',
+    'amount must',
+    'invalid (amount|currency|outcome)',
+    'unknown argument',
+    'cannot query field',
+    'syntax error',
+    'variable .* (required|invalid)',
+  ].join('|'),
+  'i',
+);
+const REFUSAL_CODES =
+  /^(notAuthenticated|notAuthorized|forbidden|insufficientBalance|insufficientFunds|bettingSuspended|GRAPHQL_VALIDATION_FAILED|BAD_USER_INPUT)$/i;
+
+/** No other bet would fare better. */
+const CONCERNS_ALL = /balance|funds|not ?authenticated|not ?authorized|forbidden/i;
+
+const LONGEST_MESSAGE = 600;
+
+/** A sports request that failed, and what is known of it. */
+export class SportsFailure extends Error {
+  override readonly name = 'SportsFailure';
+  readonly fate: Exclude<Fate, 'answered'>;
+  /** The next bet would fail in the same way. */
+  readonly concernsAll: boolean;
+  /** The casino's id of a bet that was placed, though not as it was asked for; its record when it can be read. */
+  readonly betId: string | null;
+  readonly row: OwnSportBet | null;
+
+  constructor(
+    fate: SportsFailure['fate'],
+    message: string,
+    more: { concernsAll?: boolean; betId?: string | null; row?: OwnSportBet | null; cause?: unknown } = {},
+  ) {
+    super(message, { cause: more.cause });
+    this.fate = fate;
+    this.concernsAll = more.concernsAll ?? false;
+    this.betId = more.betId ?? null;
+    this.row = more.row ?? null;
+  }
+}
+
+/** The casino has answered with errors. One that is known proves that nothing was placed. */
+export function refusalOf(errors: readonly CasinoError[]): SportsFailure {
+  const isRefused = errors.some(
+    ({ type, message }) => REFUSALS.test(message.slice(0, LONGEST_MESSAGE)) || REFUSAL_CODES.test(type),
+  );
+  const said = errors.map(({ message }) => message.trim()).find(Boolean) ?? 'The casino refused the request.';
+  const concernsAll = errors.some(({ type, message }) => CONCERNS_ALL.test(`${type} ${message}`));
+  return new SportsFailure(isRefused ? 'refused' : 'uncertain', said.slice(0, LONGEST_MESSAGE), {
+    concernsAll,
+  });
+}
+
+const PLACING = {
+  'not sent': 'The Sports request was not sent.',
+  refused: 'The casino turned the Sports bet away.',
+  uncertain: 'The Sports bet response was not received. Check active bets before continuing.',
+} as const;
+
+/** The request that places a bet has brought no answer that can be read. */
+export function placingFailure(cause: unknown): SportsFailure {
+  const fate = fateOf(cause, REFUSED.sports);
+  return new SportsFailure(fate, PLACING[fate], { concernsAll: true, cause });
+}

@@ -1,0 +1,89 @@
+/*
+ * What the casino calls things in its sports requests. Its words for types and states stand here alone: should it
+ * use others one day, this is the place.
+ */
+
+/** The path of the casino's sports requests. */
+export const SPORTS_PATH = '/_api/v1/graphql';
+
+export const BET_TYPE = { sports: 'sports', esports: 'esports' } as const;
+
+/** The states in which a bet has left the list of open bets. */
+export const DEFAULT_HISTORY_STATUS = [
+  'settled',
+  'settledManual',
+  'settledPending',
+  'cancelled',
+  'cancelPending',
+  'cashout',
+  'rejected',
+] as const;
+
+/** The states after which nothing of a bet's money moves any more, in lower case. Any other one is still open. */
+export const FINAL_STATUSES: readonly string[] = [
+  'settled',
+  'settledmanual',
+  'cancelled',
+  'cashout',
+  'rejected',
+  'won',
+  'lost',
+];
+
+const OUTCOMES = `outcomes {
+      id
+      odds
+      totalOdds
+      status
+      outcome { id active odds name }
+      market { id name status }
+      fixture { id name status tournament { category { sport { slug } } } }
+    }`;
+
+const SPORT_BET = `__typename
+    ... on SportBet {
+      id amount currency status active payout payoutMultiplier potentialMultiplier createdAt updatedAt
+      user { name }
+      ${OUTCOMES}
+    }`;
+
+const PLACED = 'id amount currency payoutMultiplier potentialMultiplier outcomes { id odds }';
+
+export const QUERIES = {
+  feed: `subscription VornSportsFeed {
+  allSportBets {
+    id
+    iid
+    bet { ${SPORT_BET} }
+  }
+}`,
+  lookup: `query VornSportsLookup($iid: String, $betId: String) {
+  bet(iid: $iid, betId: $betId) {
+    id
+    iid
+    bet { ${SPORT_BET} }
+  }
+}`,
+  active: `query VornSportsActive($limit: Int!, $offset: Int!) {
+  user {
+    id
+    activeSportBets(limit: $limit, offset: $offset) { ${SPORT_BET} }
+  }
+}`,
+  history: `query VornSportsHistory($limit: Int!, $offset: Int!, $status: [SportBetStatusEnum!]) {
+  user {
+    id
+    sportBetList(limit: $limit, offset: $offset, status: $status) {
+      id
+      iid
+      bet { ${SPORT_BET} }
+    }
+  }
+}`,
+  place: `mutation VornSportsBet($amount: Float!, $currency: CurrencyEnum!, $outcomeIds: [String!]!, $oddsChange: SportOddsChangeEnum!, $identifier: String, $betType: SportBetTypeEnum!) {
+  sportBet(amount: $amount, currency: $currency, outcomeIds: $outcomeIds, oddsChange: $oddsChange, identifier: $identifier, betType: $betType) { ${PLACED} }
+}`,
+  placeEsports: `mutation VornSportsBet($amount: Float!, $currency: CurrencyEnum!, $outcomeIds: [String!]!, $oddsChange: SportOddsChangeEnum!, $betType: SportBetTypeEnum!) {
+  sportBet(amount: $amount, currency: $currency, outcomeIds: $outcomeIds, oddsChange: $oddsChange, betType: $betType) { ${PLACED} }
+}`,
+} as const;

@@ -1,0 +1,150 @@
+import { resolveAmount } from '../../common/money/stake.ts';
+import { formatAmount, formatAmountInput, stakeContext } from '../../common/money/wallet.ts';
+import { element } from '../dom.ts';
+import { field, type NumberOptions, numberInput } from '../games/kit/fields.ts';
+import { typedText, writeField } from '../typing.ts';
+import { displayCurrency } from '../wallet/unit.ts';
+import type { SportsSettings } from './copier.ts';
+import { SPORTS } from './rules.ts';
+import type { SportsWallet } from './stake.ts';
+
+export interface RulesPanel {
+  readonly element: HTMLElement;
+  readonly start: HTMLButtonElement;
+  /** What is set, good or not. */
+  read(): SportsSettings;
+  setWallet(wallet: SportsWallet): void;
+  setAmount(amount: number): void;
+  lock(isLocked: boolean): void;
+}
+
+/** The player's rules, the button that starts to copy by them, and the wallet that pays. */
+export function createRulesPanel(settings: SportsSettings, onChange: () => void): RulesPanel {
+  const number = (key: NumberKey, options: NumberOptions) =>
+    numberInput({ value: formatAmountInput(settings[key]), ...options });
+  const inputs = {
+    amount: number('amount', { min: 0, step: '0.00000001' }),
+    minOdds: number('minOdds', { min: 1.001, step: 0.001 }),
+    maxOdds: number('maxOdds', { min: 1.001, step: 0.001 }),
+    delaySeconds: number('delaySeconds', { min: 0, max: 3600, step: 0.1 }),
+    minOutcomes: number('minOutcomes', { min: 2, max: 20, step: 1 }),
+    maxOutcomes: number('maxOutcomes', { min: 2, max: 20, step: 1 }),
+  };
+  const liveOnly = switchRow('Live events only', 'Nothing that has yet to begin.', settings.liveOnly);
+  const multiOutcome = switchRow(
+    'Multiple selections only',
+    'Off: only bets with a single selection.',
+    settings.multiOutcome,
+  );
+  const sports = Object.entries(SPORTS).map(([slug, name]) => {
+    const checked = settings.excludedSports.includes(slug);
+    const input = element('input', { type: 'checkbox', value: slug, checked, 'aria-label': `Exclude ${name}` });
+    return { input, row: element('label', { class: 'dice-checkbox' }, input, name) };
+  });
+
+  const unit = element('span', { class: 'amount-unit' });
+  const hint = element('div', { class: 'dice-bet-hint' }, 'Use the selected wallet currency.');
+  const counts = pair(
+    field('Minimum selections', inputs.minOutcomes),
+    field('Maximum selections', inputs.maxOutcomes),
+  );
+  const excluded = element('span', { class: 'sports-exclusion-count' });
+  const start = element('button', { class: 'dice-start-button sports-start', type: 'button' });
+  const available = element('strong', { class: 'number' }, '—');
+
+  const rules = element(
+    'fieldset',
+    { class: 'sports-rules' },
+    element(
+      'header',
+      {},
+      element('h2', {}, 'Copy settings'),
+      element('p', { class: 'muted' }, 'Which bets of others become yours.'),
+    ),
+    field('Bet Amount', inputs.amount, unit, hint),
+    element(
+      'div',
+      { class: 'sports-odds-range' },
+      pair(field('Minimum odds', inputs.minOdds), field('Maximum', inputs.maxOdds)),
+      note('Only bets within this decimal odds range qualify.'),
+    ),
+    field(
+      'Delay',
+      inputs.delaySeconds,
+      element('span', { class: 'amount-unit' }, 'seconds'),
+      note('Wait before placing a qualifying copy.'),
+    ),
+    liveOnly.row,
+    multiOutcome.row,
+    counts,
+    element(
+      'details',
+      { class: 'sports-exclusions' },
+      element('summary', {}, 'Excluded sports', excluded),
+      element('div', {}, ...sports.map(({ row }) => row)),
+    ),
+  );
+
+  const refresh = () => {
+    const isMulti = multiOutcome.input.checked;
+    counts.hidden = !isMulti;
+    inputs.minOutcomes.disabled = inputs.maxOutcomes.disabled = !isMulti;
+    const chosen = sports.filter(({ input }) => input.checked).length;
+    excluded.textContent = chosen ? `${chosen} excluded` : 'None';
+  };
+  rules.addEventListener('change', () => {
+    refresh();
+    onChange();
+  });
+  refresh();
+
+  return {
+    element: element(
+      'section',
+      { class: 'originals-card originals-controls' },
+      rules,
+      start,
+      element('div', { class: 'sports-wallet' }, element('span', { class: 'label' }, 'Available'), available),
+    ),
+    start,
+    read: () => {
+      const value = (key: NumberKey) => Number(typedText(inputs[key]));
+      return {
+        amount: value('amount'),
+        minOdds: value('minOdds'),
+        maxOdds: value('maxOdds'),
+        delaySeconds: value('delaySeconds'),
+        liveOnly: liveOnly.input.checked,
+        multiOutcome: multiOutcome.input.checked,
+        minOutcomes: value('minOutcomes'),
+        maxOutcomes: value('maxOutcomes'),
+        excludedSports: sports.filter(({ input }) => input.checked).map(({ input }) => input.value),
+      };
+    },
+    setWallet(wallet) {
+      const name = displayCurrency(wallet);
+      const { precision } = resolveAmount(0, stakeContext(wallet));
+      unit.textContent = name;
+      hint.textContent = `Each copy stakes this amount of ${name}.`;
+      inputs.amount.step = wallet.displayFiat ? '0.01' : (10 ** -precision).toFixed(precision);
+      available.textContent = wallet.amount === null ? '—' : formatAmount(wallet.amount, wallet);
+    },
+    setAmount: (amount) => writeField(inputs.amount, formatAmountInput(amount)),
+    lock(isLocked) {
+      rules.disabled = isLocked;
+    },
+  };
+}
+
+type NumberKey = {
+  [Key in keyof SportsSettings]: SportsSettings[Key] extends number ? Key : never;
+}[keyof SportsSettings];
+
+const pair = (...fields: readonly HTMLElement[]) => element('div', { class: 'sports-pair' }, ...fields);
+const note = (text: string) => element('div', { class: 'dice-bet-hint' }, text);
+
+function switchRow(caption: string, about: string, checked: boolean) {
+  const input = element('input', { type: 'checkbox', class: 'switch', role: 'switch', checked });
+  const text = element('span', {}, caption, element('small', {}, about));
+  return { input, row: element('label', { class: 'sports-switch' }, text, input) };
+}

@@ -1,0 +1,141 @@
+import { isRecord, own } from '../../common/json.ts';
+import { MAX_OUTCOMES, type SportBetRecord, sportName } from './bets.ts';
+
+/** The rules by which bets of others are copied. */
+export interface SportsCopySettings {
+  readonly minOdds: number;
+  readonly maxOdds: number;
+  readonly delaySeconds: number;
+  readonly liveOnly: boolean;
+  /** Only bets with several selections; without it, only those with one. */
+  readonly multiOutcome: boolean;
+  readonly minOutcomes: number;
+  readonly maxOutcomes: number;
+  readonly excludedSports: readonly string[];
+}
+
+export const DEFAULTS: SportsCopySettings = Object.freeze({
+  minOdds: 1.001,
+  maxOdds: 1.01,
+  delaySeconds: 0,
+  liveOnly: true,
+  multiOutcome: false,
+  minOutcomes: 2,
+  maxOutcomes: 5,
+  excludedSports: Object.freeze([]),
+});
+
+/** The sports that can be left out, by the casino's names for them. */
+export const SPORTS = {
+  football: 'Football',
+  basketball: 'Basketball',
+  tennis: 'Tennis',
+  'table-tennis': 'Table tennis',
+  hockey: 'Hockey',
+  volleyball: 'Volleyball',
+  baseball: 'Baseball',
+  esports: 'Esports',
+} as const;
+
+const LOWEST_ODDS = 1.001;
+const LONGEST_DELAY = 3600;
+const MOST_EXCLUSIONS = 50;
+
+/** An event in one of these states is over. */
+export const FINISHED_FIXTURE_STATUSES: readonly string[] = [
+  'ended',
+  'closed',
+  'cancelled',
+  'canceled',
+  'finished',
+];
+
+/** Reads rules that were typed or stored. Fails with the first that can't be taken, in words. */
+export function normalizeConfig(settings: unknown): SportsCopySettings {
+  const given = isRecord(settings) ? settings : {};
+  const number = (key: keyof SportsCopySettings, name: string, lowest: number, highest = Infinity) => {
+    const value = own(given, key) ?? DEFAULTS[key];
+    const read = typeof value === 'string' && value.trim() ? Number(value) : value;
+    if (typeof read === 'number' && read >= lowest && read <= highest && Number.isFinite(read)) return read;
+    const range = highest === Infinity ? `${lowest} or more` : `${lowest} to ${highest}`;
+    throw new Error(`${name} must be ${range}.`);
+  };
+  const count = (key: 'minOutcomes' | 'maxOutcomes', name: string) => {
+    const value = number(key, name, 2, MAX_OUTCOMES);
+    if (!Number.isInteger(value)) throw new Error(`${name} must be a whole number.`);
+    return value;
+  };
+  const choice = (key: 'liveOnly' | 'multiOutcome') => {
+    const value = own(given, key) ?? DEFAULTS[key];
+    if (typeof value !== 'boolean') throw new Error(`The rule ${key} must be on or off.`);
+    return value;
+  };
+
+  const minOdds = number('minOdds', 'The minimum odds', LOWEST_ODDS);
+  const maxOdds = number('maxOdds', 'The maximum odds', LOWEST_ODDS);
+  const minOutcomes = count('minOutcomes', 'The minimum of selections');
+  const maxOutcomes = count('maxOutcomes', 'The maximum of selections');
+  if (maxOdds < minOdds) throw new Error('The maximum odds are below the minimum.');
+  if (maxOutcomes < minOutcomes) throw new Error('The maximum of selections is below the minimum.');
+  const excluded = own(given, 'excludedSports');
+  if (excluded !== undefined && !Array.isArray(excluded)) throw new Error('Sports exclusions are invalid.');
+  return {
+    minOdds,
+    maxOdds,
+    delaySeconds: number('delaySeconds', 'The delay', 0, LONGEST_DELAY),
+    liveOnly: choice('liveOnly'),
+    multiOutcome: choice('multiOutcome'),
+    minOutcomes,
+    maxOutcomes,
+    excludedSports: [...new Set((excluded ?? []).slice(0, MOST_EXCLUSIONS).map(sportName))].filter((sport) =>
+      Object.hasOwn(SPORTS, sport),
+    ),
+  };
+}
+
+/** Why a bet isn't copied, as the feed's list says it. */
+export const REASONS = {
+  not_sports: 'No sports bet',
+  odds_range: 'Odds',
+  invalid_selections: 'Unclear selections',
+  outcome_count: 'Selections',
+  excluded_sport: 'Excluded sport',
+  market_unavailable: 'Market closed',
+  event_finished: 'Event over',
+  event_unclear: 'Event unclear',
+  not_live: 'Not live',
+  sport_unclear: 'Sport unclear',
+  total_odds: 'Odds have moved',
+} as const;
+
+export type Reason = keyof typeof REASONS;
+
+/**
+ * The first rule against a bet, or null. A bet as the feed shows it is judged by what its player got; a bet that
+ * was looked up also by how its selections stand now.
+ */
+export function ruleAgainst(bet: SportBetRecord | null, rules: SportsCopySettings): Reason | null {
+  if (bet?.type !== 'SportBet') return 'not_sports';
+  const { outcomes } = bet;
+  const isInRange = (odds: number) => odds >= rules.minOdds && odds <= rules.maxOdds;
+  if (!isInRange(bet.odds)) return 'odds_range';
+  const isSelection = outcomes.length > 0 && outcomes.length <= MAX_OUTCOMES;
+  if (!isSelection || new Set(outcomes.map(({ id }) => id)).size < outcomes.length) {
+    return 'invalid_selections';
+  }
+  const [least, most] = rules.multiOutcome ? [rules.minOutcomes, rules.maxOutcomes] : [1, 1];
+  if (outcomes.length < least || outcomes.length > most) return 'outcome_count';
+  if (outcomes.some(({ sport }) => rules.excludedSports.includes(sport))) return 'excluded_sport';
+  if (!bet.verified) return null;
+
+  if (outcomes.some((one) => !one.active || one.odds === null || one.marketStatus !== 'active')) {
+    return 'market_unavailable';
+  }
+  const events = outcomes.map(({ fixtureStatus }) => fixtureStatus);
+  if (events.some((status) => FINISHED_FIXTURE_STATUSES.includes(status))) return 'event_finished';
+  if (events.includes('')) return 'event_unclear';
+  if (rules.liveOnly && events.some((status) => status !== 'live')) return 'not_live';
+  if (rules.excludedSports.length > 0 && outcomes.some(({ sport }) => !sport)) return 'sport_unclear';
+  const total = outcomes.reduce((product, { odds }) => product * (odds ?? Number.NaN), 1);
+  return isInRange(total) ? null : 'total_odds';
+}

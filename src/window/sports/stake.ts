@@ -1,0 +1,56 @@
+import { getRateFor } from '../../common/money/currencies.ts';
+import {
+  cryptoValue,
+  fiatValue,
+  type MoneyQuote,
+  resolveAmount,
+} from '../../common/money/stake.ts';
+import { stakeContext, type Wallet, withoutNoise } from '../../common/money/wallet.ts';
+import { findBalance } from '../wallet/balances.ts';
+import type { PlayerWallet } from '../wallet/player-wallet.ts';
+
+/** The wallet that copies are paid from. */
+export interface SportsWallet extends Wallet {
+  /** What can be bet; null while nobody knows. */
+  readonly amount: number | null;
+}
+
+export function readSportsWallet({ view, balances }: PlayerWallet): SportsWallet {
+  return { ...view, amount: findBalance(balances, view.selectedCurrency) ?? null };
+}
+
+/** Whether a typed amount means the same in both. */
+export function isSameUnit(a: SportsWallet, b: SportsWallet): boolean {
+  return (
+    a.selectedCurrency === b.selectedCurrency &&
+    a.displayFiat === b.displayFiat &&
+    a.fiatCurrency === b.fiatCurrency
+  );
+}
+
+/** The lesser of two balances; null while one isn't known. */
+export function lesser(a: number | null, b: number | null): number | null {
+  return a === null || b === null ? null : Math.min(a, b);
+}
+
+/** The typed amount as the exact stake of a copy. Fails in words that the player can read. */
+export function resolveSportsStake(typed: number, wallet: SportsWallet): MoneyQuote {
+  const { displayFiat, fiatCurrency, amount } = wallet;
+  const asked = displayFiat ? fiatValue(withoutNoise(typed), fiatCurrency) : cryptoValue(typed);
+  const quote = resolveAmount(asked, stakeContext(wallet));
+  if (!(quote.amountNumber > 0)) throw new Error('Enter a positive Bet Amount.');
+  if (amount === null) {
+    throw new Error('The selected wallet balance is unavailable. Refresh it before copying.');
+  }
+  if (quote.amountNumber > amount) throw new Error('The balance is too low for this Bet Amount.');
+  return quote;
+}
+
+/** One US dollar, in the unit that the player types. */
+export function defaultSportsStake(wallet: SportsWallet): number {
+  const { amountNumber } = resolveAmount(fiatValue(1, 'USD'), stakeContext(wallet));
+  if (!wallet.displayFiat) return amountNumber;
+  const rate = getRateFor(wallet.selectedCurrency, wallet.fiatCurrency, wallet.currencyConfig);
+  if (rate === null) throw new Error('The selected display exchange rate is unavailable.');
+  return Number((amountNumber * rate).toFixed(2));
+}

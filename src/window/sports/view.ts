@@ -1,0 +1,184 @@
+import { formatAmount } from '../../common/money/wallet.ts';
+import { element } from '../dom.ts';
+import { createActivity, type FeedRow } from './activity.ts';
+import type { SportsSettings, Tone } from './copier.ts';
+import type { Connection } from './live-bets.ts';
+import { createOddsScale } from './odds-scale.ts';
+import type { OwnBetLists, SportsSessionSummary } from './own-bets.ts';
+import { createRulesPanel } from './rules-panel.ts';
+import type { SportsWallet } from './stake.ts';
+
+export interface SportsViewOptions {
+  readonly root: HTMLElement;
+  readonly settings: SportsSettings;
+  /** What fails is said in the status line. */
+  readonly onStart: (settings: SportsSettings) => Promise<void>;
+  readonly onStop: () => Promise<void>;
+  readonly onSettings: (settings: SportsSettings) => Promise<void>;
+  readonly onRefresh: () => Promise<void>;
+  readonly onConnect: () => void;
+}
+
+export interface SportsView {
+  setBets(feed: readonly FeedRow[], own: OwnBetLists): void;
+  setSummary(summary: SportsSessionSummary): void;
+  setWallet(wallet: SportsWallet): void;
+  /** Writes the Bet Amount. Nobody is told. */
+  setAmount(amount: number): void;
+  setRunning(isRunning: boolean, options: { readonly finishing: boolean }): void;
+  setConnection(connection: Connection): void;
+  setStatus(text: string, tone: Tone): void;
+  dispose(): void;
+}
+
+const CONNECTIONS: Readonly<Record<Connection, string>> = {
+  connecting: 'Connecting',
+  connected: 'Live',
+  reconnecting: 'Reconnecting',
+  offline: 'Offline',
+};
+
+const LONGEST_STATUS = 2048;
+
+/** The screen of the sports window. It knows no rule and no bet: it shows what it is given, and tells what is clicked. */
+export function createSportsView(options: SportsViewOptions): SportsView {
+  const { root, onStart, onStop, onSettings, onRefresh, onConnect } = options;
+  const ending = new AbortController();
+  let run: 'idle' | 'running' | 'finishing' = 'idle';
+  let isBusy = false;
+  let wallet: SportsWallet | null = null;
+
+  const status = element('div', { class: 'originals-status sports-status', role: 'status' });
+  const setStatus = (text: string, tone: Tone) => {
+    status.textContent = text.slice(0, LONGEST_STATUS);
+    status.dataset.kind = tone;
+  };
+  const attempt = async (act: () => Promise<void>) => {
+    try {
+      await act();
+    } catch (error) {
+      setStatus(error instanceof Error ? error.message : String(error), 'error');
+    }
+  };
+
+  const connection = element('span', { class: 'sports-connection-text', role: 'status' });
+  const connect = element('button', { class: 'button', type: 'button', hidden: true }, 'Connect');
+  connect.addEventListener('click', onConnect);
+  const badge = element(
+    'div',
+    { class: 'originals-run-state sports-connection', 'data-state': 'connecting' },
+    connection,
+  );
+
+  const metric = (caption: string, name: string) => {
+    const value = element('dd', { class: `number sports-${name}` }, '—');
+    return { value, row: element('div', {}, element('dt', {}, caption), value) };
+  };
+  const staked = metric('Staked', 'staked');
+  const returned = metric('Returned', 'returned');
+  const profit = metric('Profit', 'profit');
+  const session = element('p', { class: 'sports-session-meta' });
+
+  const scale = createOddsScale();
+  const activity = createActivity(() => void attempt(onRefresh));
+  const rules = createRulesPanel(options.settings, () => {
+    scale.setRange(rules.read());
+    void attempt(() => onSettings(rules.read()));
+  });
+
+  const live = element(
+    'section',
+    { class: 'originals-card originals-stage sports-live' },
+    element(
+      'header',
+      {},
+      element('div', {}, element('p', { class: 'label' }, 'Live activity'), element('h2', {}, 'Copy sports bets')),
+      connect,
+      badge,
+    ),
+    scale.element,
+    element('dl', { class: 'sports-summary' }, staked.row, returned.row, profit.row),
+    session,
+  );
+  const layout = element(
+    'section',
+    { class: 'originals-layout sports-layout', 'aria-label': 'Sports', 'data-run': 'idle' },
+    element('div', { class: 'originals-left' }, live, activity.element),
+    element('div', { class: 'originals-right' }, rules.element),
+  );
+  activity.element.prepend(status);
+  root.append(layout);
+
+  const refreshControls = () => {
+    const label = run === 'running' ? 'Stop' : 'Start copying';
+    const busy = run === 'running' ? 'Stopping…' : 'Starting…';
+    rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
+    rules.start.disabled = run === 'finishing' || isBusy;
+    rules.lock(run === 'finishing');
+    layout.dataset.run = run;
+  };
+  const press = async () => {
+    if (isBusy || run === 'finishing') return;
+    isBusy = true;
+    refreshControls();
+    await attempt(() => (run === 'running' ? onStop() : onStart(rules.read())));
+    isBusy = false;
+    refreshControls();
+  };
+  rules.start.addEventListener('click', press);
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key === 'Escape' && run === 'running' && !event.defaultPrevented) void press();
+    },
+    { signal: ending.signal },
+  );
+  refreshControls();
+  scale.setRange(options.settings);
+
+  return {
+    setBets(feed, own) {
+      activity.show(feed, own);
+      scale.show(feed);
+    },
+    setSummary(summary) {
+      const money = (amount: number) => (wallet ? formatAmount(amount, wallet) : '—');
+      staked.value.textContent = money(summary.staked);
+      returned.value.textContent = money(summary.returned);
+      profit.value.textContent = `${summary.profit > 0 ? '+' : ''}${money(summary.profit)}`;
+      profit.value.dataset.sign =
+        summary.profit > 0 ? 'positive' : summary.profit < 0 ? 'negative' : 'neutral';
+      session.replaceChildren(...describeSession(summary));
+    },
+    setWallet(next) {
+      wallet = next;
+      rules.setWallet(next);
+    },
+    setAmount: rules.setAmount,
+    setRunning(isRunning, { finishing }) {
+      run = finishing ? 'finishing' : isRunning ? 'running' : 'idle';
+      refreshControls();
+    },
+    setConnection(state) {
+      badge.dataset.state = state;
+      connection.textContent = CONNECTIONS[state];
+      connect.hidden = state !== 'offline';
+    },
+    setStatus,
+    dispose() {
+      ending.abort();
+      layout.remove();
+    },
+  };
+}
+
+function describeSession({ copies, wins, losses, uncertain }: SportsSessionSummary): Node[] {
+  const count = (name: string, value: number, caption: string) =>
+    element('span', { class: name }, element('b', { class: 'number' }, String(value)), ` ${caption}`);
+  return [
+    count('sports-copies', copies, 'copied this session'),
+    count('sports-wins', wins, 'won'),
+    count('sports-losses', losses, 'lost'),
+    ...(uncertain > 0 ? [count('sports-uncertain', uncertain, 'not confirmed')] : []),
+  ];
+}
