@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import type { Account } from '../simulator/accounts.ts';
 import {
   browserFlags,
   type Simulator,
@@ -24,6 +25,7 @@ import { type Application, startApplication } from '../src/main/application.ts';
 import { readStart, type Settings } from '../src/main/settings.ts';
 import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
 import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
+import type { ShellWindow } from '../src/shell/shell.ts';
 import { drive, type PageHandle } from './page-handle.ts';
 
 export interface Playing {
@@ -43,7 +45,9 @@ export interface Playing {
 
 export interface PlayOptions {
   readonly simulator?: SimulatorOptions;
-  readonly settings?: Partial<Settings>;
+  readonly settings?: Partial<Omit<Settings, 'challenges'>> & {
+    readonly challenges?: Partial<Settings['challenges']>;
+  };
   /** Challenges are on, and come from the simulator's channel this way. Needs `startTrusting`. */
   readonly challenges?: 'page' | 'stream';
   /** Without a display, unless told otherwise here or by VORN_HEADLESS=0. */
@@ -52,14 +56,20 @@ export interface PlayOptions {
   readonly hasBlankPages?: boolean;
 }
 
-export async function startPlaying(options: PlayOptions = {}): Promise<Playing> {
-  const simulator = await startSimulator(options.simulator);
-  const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-play-'));
+/** What one must know of a casino on this machine to open the application at it, from any process. */
+export type Whereabouts = Pick<Simulator, 'port' | 'publicKeyHash' | 'url' | 'host'>;
+
+/** The application with a profile that may be older than it. Without a display, and signed in nowhere. */
+export async function openApplication(
+  casino: Whereabouts,
+  profileFolder: string,
+  options: Pick<PlayOptions, 'settings' | 'headless' | 'hasBlankPages'> = {},
+): Promise<Pick<Playing, 'application' | 'shell' | 'casinoPages'>> {
   const { settings } = readStart({ ...process.env, VORN_PROFILE: profileFolder });
   const shell = await startChromium({
     profileFolder,
     browser: settings.browser,
-    flags: [...browserFlags(simulator), ...settings.browserFlags],
+    flags: [...browserFlags(casino), ...settings.browserFlags],
     headless: options.headless ?? process.env.VORN_HEADLESS !== '0',
     pagesFolder: options.hasBlankPages
       ? blankPages(profileFolder)
@@ -76,34 +86,61 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
     profileFolder,
     settings: {
       ...settings,
-      casinoUrl: simulator.url,
-      mirrors: [simulator.host],
-      ...(options.challenges && { challenges: followChannel(simulator, options.challenges, settings) }),
+      casinoUrl: casino.url,
+      mirrors: [casino.host],
       ...options.settings,
+      challenges: { ...settings.challenges, ...options.settings?.challenges },
     },
   });
+  return { application, shell, casinoPages };
+}
 
-  const openHandle = async (id: number | undefined): Promise<PageHandle> => {
-    const window = shell.windows.find((one) => one.id === id);
-    if (!window) throw new Error('The window is not open.');
-    const page = drive(window);
-    await next(window.loaded);
-    return page;
-  };
-  const params: Playing['params'] = (gameId, more) => ({
-    apiUrl: `${simulator.url}/_api/graphql`,
-    accessToken: simulator.account.token,
-    cookieHeader: `session=${simulator.account.session}`,
-    userAgent: shell.userAgent,
-    userName: simulator.account.name,
+/** Parameters as the home window sends them for an account of the simulator. */
+export function paramsFor(
+  { url }: Whereabouts,
+  { token, session, name }: Pick<Account, 'token' | 'session' | 'name'>,
+  userAgent: string,
+  gameId: string,
+): GameParams {
+  return {
+    apiUrl: `${url}/_api/graphql`,
+    accessToken: token,
+    cookieHeader: `session=${session}`,
+    userAgent,
+    userName: name,
     gameId,
     gameName: gameId,
     selectedCurrency: 'usdt',
     betIntervalMs: 100,
+  };
+}
+
+/** Gives the handle of a window that has just been opened, once it has loaded. */
+export async function takeWheel(shell: ChromiumShell, opened: ShellWindow | undefined): Promise<PageHandle> {
+  const window = shell.windows.find((one) => one === opened);
+  if (!window) throw new Error('The window is not open.');
+  const page = drive(window);
+  await next(window.loaded);
+  return page;
+}
+
+export async function startPlaying(options: PlayOptions = {}): Promise<Playing> {
+  const simulator = await startSimulator(options.simulator);
+  const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-play-'));
+  const { application, shell, casinoPages } = await openApplication(simulator, profileFolder, {
+    ...options,
+    settings: {
+      ...(options.challenges && { challenges: followChannel(simulator, options.challenges) }),
+      ...options.settings,
+    },
+  });
+
+  const params: Playing['params'] = (gameId, more) => ({
+    ...paramsFor(simulator, simulator.account, shell.userAgent, gameId),
     ...more,
   });
 
-  const home = await openHandle(application.windows.mainWindow?.id);
+  const home = await takeWheel(shell, application.windows.mainWindow);
 
   return {
     application,
@@ -112,7 +149,7 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
     casinoPages,
     home,
     params,
-    openGame: (gameId, more) => openHandle(application.openGame(params(gameId, more)).id),
+    openGame: (gameId, more) => takeWheel(shell, application.openGame(params(gameId, more))),
     async signIn() {
       await shell.cookies.write(simulator.url, { name: 'session', value: simulator.account.session });
       await home.type('#apiKey', simulator.account.token);
@@ -136,11 +173,9 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
 function followChannel(
   { channel, port }: Simulator,
   way: 'page' | 'stream',
-  { challenges }: Settings,
-): Settings['challenges'] {
+): Partial<Settings['challenges']> {
   const address = (path: string) => `https://localhost:${port}${path}`;
   return {
-    ...challenges,
     enabled: true,
     channel: channel.name,
     channelPage: address(channel.pages),

@@ -9,9 +9,12 @@ import type { Misbehaviour, Moods } from './misbehaviour.ts';
 import { Refusal } from './refusal.ts';
 import type { Rounds } from './rounds/rounds.ts';
 import { describeBet, mutations, queries } from './schema.ts';
-import type { Bookmaker } from './sports/bookmaker.ts';
 import { answerPage, statusPage, wallPage } from './site.ts';
+
 import { answerThumbnail, slotQueries } from './slots.ts';
+
+import type { Bookmaker } from './sports/bookmaker.ts';
+
 import { APART_MS, publishBalance, publishBet } from './telling.ts';
 
 export interface SeenRequest {

@@ -6,13 +6,7 @@ import { cut, execute, type Operation, type Resolvers, readArgs, readOperation }
 import { Refusal } from './refusal.ts';
 
 export type Feed =
-  | 'houseBets'
-  | 'availableBalances'
-  | 'chatMessages'
-  | 'crash'
-  | 'crashMultiplier'
-  | 'slide'
-  | 'allSportBets';
+  'houseBets' | 'availableBalances' | 'chatMessages' | 'crash' | 'crashMultiplier' | 'slide' | 'allSportBets';
 
 export interface LiveSocket {
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void;

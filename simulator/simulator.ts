@@ -90,10 +90,10 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
   const casino = openCasino(options.accounts ?? [{}], options.seed);
   const moods = createMoods();
   const account = casino.accounts[0] as Account;
-  const live = createLiveSocket(
-    (token) => casino.accounts.find((one) => one.token === token),
-    { ...feedExamples(account), allSportBets: Bookmaker.examples(account) },
-  );
+  const live = createLiveSocket((token) => casino.accounts.find((one) => one.token === token), {
+    ...feedExamples(account),
+    allSportBets: Bookmaker.examples(account),
+  });
   const rounds = openRounds(casino, live, options.pace ?? 1);
   const sports = new Bookmaker(live, options.seed ?? randomUUID());
   const channel = openChannel();

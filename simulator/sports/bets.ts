@@ -60,7 +60,12 @@ function describeSelection({ id, name, market, fixture }: Selection, offer: Offe
     totalOdds: offer.odds,
     status: 'pending',
     outcome: { __typename: 'SportMarketOutcome', id, active: offer.active, odds: offer.odds, name },
-    market: { __typename: 'SportMarket', id: `${fixture.id}:${market}`, name: market, status: offer.marketStatus },
+    market: {
+      __typename: 'SportMarket',
+      id: `${fixture.id}:${market}`,
+      name: market,
+      status: offer.marketStatus,
+    },
     fixture: {
       __typename: 'SportFixture',
       id: fixture.id,

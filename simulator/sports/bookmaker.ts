@@ -103,7 +103,8 @@ export class Bookmaker {
     this.#fixtures.push(this.#fixtures.shift()!);
     for (const bet of this.placed) {
       const selection = bet.selections.find(({ fixture }) => fixture === over);
-      if (selection && bet.status === 'confirmed') this.settle(bet, this.#draw() < 0.97 / selection.later.odds);
+      if (selection && bet.status === 'confirmed')
+        this.settle(bet, this.#draw() < 0.97 / selection.later.odds);
     }
   }
 

@@ -94,7 +94,9 @@ export class CopyBooks {
       if (!next) return false;
       await writeDurably(this.#path, JSON.stringify(next)).catch((error) => {
         console.error(`[VORN SPORTS] ${this.#path}:`, error);
-        throw new Error('The copies cannot be saved on this computer, so nothing is copied. Is the disk full?');
+        throw new Error(
+          'The copies cannot be saved on this computer, so nothing is copied. Is the disk full?',
+        );
       });
       this.#store = next;
       return true;

@@ -1,12 +1,12 @@
 import { own } from '../../common/json.ts';
-import { formatAmount } from '../../common/money/wallet.ts';
 import { outcomeOf } from '../../common/outcome.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { element } from '../dom.ts';
 import type { SportBetRecord } from './bets.ts';
 import type { Standing } from './copier.ts';
 import { isSettled, type OwnBetLists, UNCONFIRMED } from './own-bets.ts';
-import { type Reason, REASONS, SPORTS } from './rules.ts';
+import { REASONS, type Reason, SPORTS } from './rules.ts';
+import { amountText } from './stake.ts';
 
 /** A bet of the feed, and where it stands by the player's rules and books. */
 export type FeedRow = SportBetRecord & { readonly standing: NonNullable<Standing> | 'eligible' };
@@ -42,6 +42,7 @@ const TABS: Readonly<Record<ActivityTab, TabTexts>> = {
 };
 
 const STANDINGS = {
+  own: ['open', 'Your bet'],
   eligible: ['eligible', 'Matches your rules'],
   next: ['next', 'Being copied'],
   copied: ['copied', 'Copied'],
@@ -62,7 +63,7 @@ interface RowContent {
   readonly createdAt: string;
   readonly odds: number | null;
   readonly amount: string;
-  readonly payout: string;
+  readonly payout: readonly [verb: string, amount: string];
 }
 
 /** The three lists of the sports window: everybody's bets, and the player's own. */
@@ -115,6 +116,7 @@ export function createActivity(onRefresh: () => void) {
   );
   refresh.addEventListener('click', onRefresh);
   const footer = element('footer', { class: 'muted' });
+  const news = element('span');
 
   function select(tab: ActivityTab): void {
     shown = tab;
@@ -134,6 +136,10 @@ export function createActivity(onRefresh: () => void) {
   function render(): void {
     for (const { tab, count } of buttons) write(count, String(lists[tab].length));
     const list = lists[shown];
+    const isHeld =
+      shown === 'monitor' && body.childElementCount > 1 && wrap.matches(':hover, :focus-visible');
+    write(news, isHeld ? 'Held while you point at it' : 'New activity appears automatically');
+    if (isHeld) return;
     const gone = new Set(rows.keys());
     for (const [place, content] of list.entries()) {
       const key = `${shown}:${content.key}`;
@@ -156,11 +162,8 @@ export function createActivity(onRefresh: () => void) {
       body.append(element('tr', { class: 'sports-empty' }, cell));
     }
     const count = `${list.length} ${list.length === 1 ? 'bet' : 'bets'}`;
-    const [left, right] =
-      shown === 'monitor'
-        ? ['Latest 50 observed bets', 'New activity appears automatically']
-        : [TABS[shown].label, count];
-    footer.replaceChildren(element('span', {}, left), element('span', {}, right));
+    if (shown === 'monitor') footer.replaceChildren('Latest 50 observed bets', news);
+    else footer.replaceChildren(TABS[shown].label, element('span', {}, count));
   }
   select('monitor');
 
@@ -187,11 +190,14 @@ export function createActivity(onRefresh: () => void) {
 function readFeedRow(bet: FeedRow): RowContent {
   return {
     ...describe(bet),
-    state: bet.standing in REASONS ? ['observed', REASONS[bet.standing as Reason]] : STANDINGS[bet.standing as keyof typeof STANDINGS],
+    state:
+      bet.standing in REASONS
+        ? ['observed', REASONS[bet.standing as Reason]]
+        : STANDINGS[bet.standing as keyof typeof STANDINGS],
     who: bet.user,
     odds: bet.odds,
     amount: bet.amount === null ? '—' : inOwnCurrency(bet.amount, bet.currency),
-    payout: '',
+    payout: ['', ''],
   };
 }
 
@@ -204,25 +210,29 @@ function readOwnRow(bet: OwnSportBet): RowContent {
     amount: inOwnCurrency(amount, currency),
   };
   if (bet.status === UNCONFIRMED) {
-    return { ...row, state: ['pending', 'Needs confirmation'], payout: 'Check account activity' };
+    return { ...row, state: ['pending', 'Needs confirmation'], payout: ['', 'Check account activity'] };
   }
   if (!isSettled(bet)) {
     const isKnown = potentialMultiplier !== null && potentialMultiplier > 0;
     return {
       ...row,
       state: ['open', KNOWN_OPEN.includes(bet.status) ? 'Open' : capitalize(bet.status)],
-      payout: isKnown ? `Potential ${inOwnCurrency(amount * potentialMultiplier, currency)}` : 'Return not known yet',
+      payout: isKnown
+        ? ['Potential', inOwnCurrency(amount * potentialMultiplier, currency)]
+        : ['', 'Not known yet'],
     };
   }
   const outcome = outcomeOf(amount, payout ?? 0);
   return {
     ...row,
-    state: [outcome, capitalize(bet.status)],
-    payout: `Returned ${inOwnCurrency(payout ?? 0, currency)}`,
+    isLive: false,
+    state: [outcome, bet.status.startsWith('settled') ? OUTCOMES[outcome] : capitalize(bet.status)],
+    payout: ['Returned', inOwnCurrency(payout ?? 0, currency)],
   };
 }
 
 /** The casino's words for a bet that simply waits for its event. */
+const OUTCOMES = { win: 'Won', loss: 'Lost', tie: 'Stake back' } as const;
 const KNOWN_OPEN: readonly string[] = ['', 'pending', 'confirmed', 'active', 'open'];
 
 function describe(bet: FeedRow | OwnSportBet) {
@@ -246,7 +256,7 @@ const LIVE: readonly string[] = ['live', 'inplay', 'in_play', 'started'];
 /** Bets of others are in the currency that they bet in. */
 function inOwnCurrency(amount: number, currency: string): string {
   const wallet = { selectedCurrency: currency, displayFiat: false, fiatCurrency: '', currencyConfig: null };
-  return formatAmount(amount, wallet);
+  return amountText(amount, wallet);
 }
 
 function capitalize(words: string): string {
@@ -267,19 +277,26 @@ function createRow(): BetRow {
   const time = element('span', { class: 'muted number' });
   const odds = element('td', { class: 'number' });
   const amount = element('span', { class: 'sports-amount' });
-  const payout = element('span', { class: 'muted' });
+  const verb = element('span', { class: 'sports-payout-verb' });
+  const payout = element('span');
   const row = element(
     'tr',
     { class: 'originals-results-row' },
     element('td', {}, event, element('span', { class: 'sports-row-extra' }, live, state, about)),
     element('td', {}, who, time),
     odds,
-    element('td', { class: 'number' }, amount, payout),
+    element(
+      'td',
+      { class: 'number' },
+      amount,
+      element('span', { class: 'muted sports-event-description' }, verb, ' ', payout),
+    ),
   );
   return {
     element: row,
     show(content) {
       const [kind, text] = content.state;
+      row.dataset.bet = content.key;
       if (row.dataset.kind !== kind) row.dataset.kind = kind;
       live.hidden = !content.isLive;
       write(event, content.event);
@@ -289,7 +306,8 @@ function createRow(): BetRow {
       write(time, timeText(content.createdAt));
       write(odds, content.odds !== null && content.odds > 0 ? content.odds.toFixed(3) : '—');
       write(amount, content.amount);
-      write(payout, content.payout);
+      write(verb, content.payout[0]);
+      write(payout, content.payout[1]);
     },
   };
 }

@@ -20,7 +20,6 @@ export interface SportBetRecord {
   readonly id: string;
   /** The public number. */
   readonly iid: string;
-  readonly type: string;
   readonly event: string;
   readonly user: string;
   readonly odds: number;
@@ -34,8 +33,6 @@ export interface SportBetRecord {
 
 export const MAX_OUTCOMES = 20;
 const LONGEST_ID = 160;
-/** The first alone can be copied. */
-const BET_TYPES: readonly string[] = ['SportBet', 'RacingBet', 'SwishBet'];
 const HIDDEN_PLAYER = 'Hidden';
 
 const ALIASES: Readonly<Record<string, string>> = {
@@ -86,13 +83,14 @@ function readOutcome(selection: unknown, verified: boolean): SportOutcome | null
   };
 }
 
-/** Null for what is no whole bet. `seen` is the bet as the feed showed it. */
+/**
+ * Null for what is no whole sports bet: the feed brings bets on races too. `seen` is the bet as the feed showed it.
+ */
 function readBet(entry: unknown, verified: boolean, seen?: SportBetRecord): SportBetRecord | null {
   if (!isRecord(entry)) return null;
   const bet = isRecord(entry.bet) ? entry.bet : entry;
-  const type = firstText(50, bet.__typename, seen?.type);
   const list = Array.isArray(bet.outcomes) ? bet.outcomes : [];
-  if (!BET_TYPES.includes(type) || list.length === 0 || list.length > MAX_OUTCOMES) return null;
+  if (bet.__typename !== 'SportBet' || list.length === 0 || list.length > MAX_OUTCOMES) return null;
   const outcomes = list.flatMap((selection) => readOutcome(selection, verified) ?? []);
   if (new Set(outcomes.map(({ id }) => id)).size !== list.length) return null;
 
@@ -105,7 +103,6 @@ function readBet(entry: unknown, verified: boolean, seen?: SportBetRecord): Spor
   return {
     id,
     iid,
-    type,
     event: eventOf(outcomes, seen?.event),
     user: firstText(80, fields(bet.user).name, seen?.user) || HIDDEN_PLAYER,
     odds,

@@ -121,12 +121,11 @@ function readList(
   return [...new Map(bets.map((bet) => [bet.id, bet])).values()];
 }
 
-function isPlaceable({ amount, currency }: Stake, { type, verified, outcomes }: SportBetRecord): boolean {
+function isPlaceable({ amount, currency }: Stake, { verified, outcomes }: SportBetRecord): boolean {
   return (
     amount > 0 &&
     Number.isFinite(amount) &&
     /^[a-z][a-z0-9]{1,14}$/.test(currency) &&
-    type === 'SportBet' &&
     verified &&
     outcomes.every(
       ({ active, marketStatus, odds, fixtureStatus }) =>

@@ -33,8 +33,11 @@ export interface SportsOptions {
 }
 
 const MOST_SEEN = 50;
-const DRAW_MS = 100;
+/** At fifty bets a second each one of its own would have everything painted again. */
+const DRAW_MS = 250;
 const POLL_MS = 10_000;
+/** Copies that follow each other closely are asked for together. */
+const AFTER_COPY_MS = 2000;
 
 /** Brings together the feed, the rules, the books and the screen of the sports window. */
 export class SportsController {
@@ -56,6 +59,7 @@ export class SportsController {
   #wasPlacing = false;
   #cancelDraw: (() => void) | null = null;
   #cancelPoll = () => {};
+  #pollAt = Number.POSITIVE_INFINITY;
 
   /** Fails when the player's books can't be read: without them nobody knows what has been copied. */
   static async open(options: SportsOptions): Promise<SportsController> {
@@ -186,7 +190,8 @@ export class SportsController {
     const { saved } = this.#books;
     const given = isRecord(saved?.settings) ? saved.settings : {};
     const isSame =
-      saved !== null && isSameUnit({ ...this.#purse, ...saved, selectedCurrency: saved.currency }, this.#purse);
+      saved !== null &&
+      isSameUnit({ ...this.#purse, ...saved, selectedCurrency: saved.currency }, this.#purse);
     const amount = isSame && Number(given.amount) > 0 ? Number(given.amount) : this.#usualAmount();
     try {
       return { ...normalizeConfig(given), amount };
@@ -253,14 +258,27 @@ export class SportsController {
 
   async #poll(): Promise<void> {
     await this.refresh();
-    if (!this.#isDisposed) this.#cancelPoll = this.#options.clock.after(POLL_MS, () => void this.#poll());
+    this.#pollIn(POLL_MS);
+  }
+
+  /** The sooner of two plans holds. */
+  #pollIn(ms: number): void {
+    const { clock } = this.#options;
+    const at = clock.now() + ms;
+    if (this.#isDisposed || at >= this.#pollAt) return;
+    this.#pollAt = at;
+    this.#cancelPoll();
+    this.#cancelPoll = clock.after(ms, () => {
+      this.#pollAt = Number.POSITIVE_INFINITY;
+      void this.#poll();
+    });
   }
 
   #showRun(): void {
     const { isRunning, isPlacing } = this.#copier;
     this.#view.setRunning(isRunning, { finishing: isPlacing && !isRunning });
     this.#options.announceRunning(isRunning || isPlacing, isRunning);
-    if (this.#wasPlacing && !isPlacing && !this.#isDisposed) void this.refresh();
+    if (this.#wasPlacing && !isPlacing) this.#pollIn(AFTER_COPY_MS);
     this.#wasPlacing = isPlacing;
     this.#drawSoon();
   }

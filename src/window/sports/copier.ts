@@ -47,7 +47,7 @@ interface Candidate {
 }
 
 /** Where a bet of the feed stands, apart from the rules. */
-export type Standing = 'next' | 'copied' | 'uncertain' | 'reserved' | Reason | null;
+export type Standing = 'own' | 'next' | 'copied' | 'uncertain' | 'reserved' | Reason | null;
 
 const MOST_WAITING = 32;
 const REMEMBERED_REFUSALS = 100;
@@ -82,9 +82,11 @@ export class Copier {
   }
 
   standingOf(bet: SportBetRecord): Standing {
+    if (this.#isOwn(bet)) return 'own';
     const source = sourceOf(bet);
     const copy = this.#options.books.copyOf(source);
-    if (copy) return copy.state === 'submitting' ? 'next' : copy.state === 'uncertain' ? 'uncertain' : 'copied';
+    if (copy)
+      return copy.state === 'submitting' ? 'next' : copy.state === 'uncertain' ? 'uncertain' : 'copied';
     const keys = reservationKeys(bet);
     if (keys.some((key) => this.#options.books.isReserved(key))) return 'reserved';
     if (this.#claimed.has(keys[0] ?? '')) return 'next';
@@ -112,11 +114,16 @@ export class Copier {
   consider(bet: SportBetRecord): void {
     const run = this.#run;
     if (!run || this.#queue.length >= MOST_WAITING || ruleAgainst(bet, run.settings)) return;
-    if (bet.user.toLowerCase() === this.#options.player.toLowerCase()) return;
+    if (this.#isOwn(bet)) return;
     const candidate: Candidate = { bet, run, keys: new Set() };
     if (!this.#claim(candidate, bet)) return;
     this.#queue.push(candidate);
     void this.#work();
+  }
+
+  /** The feed shows the player's own bets too, those that were copied among them. */
+  #isOwn({ user }: SportBetRecord): boolean {
+    return user.toLowerCase() === this.#options.player.toLowerCase();
   }
 
   #turn(run: Run | null): void {

@@ -1,6 +1,6 @@
 import { type Fate, fateOf } from '../../common/fate.ts';
-import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { type CasinoError, REFUSED } from '../../common/refusals.ts';
+import type { OwnSportBet } from '../../common/sports/copies.ts';
 
 /** The casino's texts and codes after which certainly nothing was placed. */
 const REFUSALS = new RegExp(

@@ -1,12 +1,12 @@
 import { resolveAmount } from '../../common/money/stake.ts';
-import { formatAmount, formatAmountInput, stakeContext } from '../../common/money/wallet.ts';
+import { formatAmountInput, stakeContext } from '../../common/money/wallet.ts';
 import { element } from '../dom.ts';
 import { field, type NumberOptions, numberInput } from '../games/kit/fields.ts';
 import { typedText, writeField } from '../typing.ts';
 import { displayCurrency } from '../wallet/unit.ts';
 import type { SportsSettings } from './copier.ts';
 import { SPORTS } from './rules.ts';
-import type { SportsWallet } from './stake.ts';
+import { amountText, type SportsWallet } from './stake.ts';
 
 export interface RulesPanel {
   readonly element: HTMLElement;
@@ -38,7 +38,12 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
   );
   const sports = Object.entries(SPORTS).map(([slug, name]) => {
     const checked = settings.excludedSports.includes(slug);
-    const input = element('input', { type: 'checkbox', value: slug, checked, 'aria-label': `Exclude ${name}` });
+    const input = element('input', {
+      type: 'checkbox',
+      value: slug,
+      checked,
+      'aria-label': `Exclude ${name}`,
+    });
     return { input, row: element('label', { class: 'dice-checkbox' }, input, name) };
   });
 
@@ -127,7 +132,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       unit.textContent = name;
       hint.textContent = `Each copy stakes this amount of ${name}.`;
       inputs.amount.step = wallet.displayFiat ? '0.01' : (10 ** -precision).toFixed(precision);
-      available.textContent = wallet.amount === null ? '—' : formatAmount(wallet.amount, wallet);
+      available.textContent = wallet.amount === null ? '—' : amountText(wallet.amount, wallet);
     },
     setAmount: (amount) => writeField(inputs.amount, formatAmountInput(amount)),
     lock(isLocked) {

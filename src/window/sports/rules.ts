@@ -95,10 +95,8 @@ export function normalizeConfig(settings: unknown): SportsCopySettings {
 
 /** Why a bet isn't copied, as the feed's list says it. */
 export const REASONS = {
-  not_sports: 'No sports bet',
-  odds_range: 'Odds',
-  invalid_selections: 'Unclear selections',
-  outcome_count: 'Selections',
+  odds_range: 'Outside your odds',
+  outcome_count: 'Not your number of selections',
   excluded_sport: 'Excluded sport',
   market_unavailable: 'Market closed',
   event_finished: 'Event over',
@@ -114,15 +112,9 @@ export type Reason = keyof typeof REASONS;
  * The first rule against a bet, or null. A bet as the feed shows it is judged by what its player got; a bet that
  * was looked up also by how its selections stand now.
  */
-export function ruleAgainst(bet: SportBetRecord | null, rules: SportsCopySettings): Reason | null {
-  if (bet?.type !== 'SportBet') return 'not_sports';
-  const { outcomes } = bet;
-  const isInRange = (odds: number) => odds >= rules.minOdds && odds <= rules.maxOdds;
-  if (!isInRange(bet.odds)) return 'odds_range';
-  const isSelection = outcomes.length > 0 && outcomes.length <= MAX_OUTCOMES;
-  if (!isSelection || new Set(outcomes.map(({ id }) => id)).size < outcomes.length) {
-    return 'invalid_selections';
-  }
+export function ruleAgainst(bet: SportBetRecord, rules: SportsCopySettings): Reason | null {
+  const { odds, outcomes } = bet;
+  if (odds < rules.minOdds || odds > rules.maxOdds) return bet.verified ? 'total_odds' : 'odds_range';
   const [least, most] = rules.multiOutcome ? [rules.minOutcomes, rules.maxOutcomes] : [1, 1];
   if (outcomes.length < least || outcomes.length > most) return 'outcome_count';
   if (outcomes.some(({ sport }) => rules.excludedSports.includes(sport))) return 'excluded_sport';
@@ -135,7 +127,5 @@ export function ruleAgainst(bet: SportBetRecord | null, rules: SportsCopySetting
   if (events.some((status) => FINISHED_FIXTURE_STATUSES.includes(status))) return 'event_finished';
   if (events.includes('')) return 'event_unclear';
   if (rules.liveOnly && events.some((status) => status !== 'live')) return 'not_live';
-  if (rules.excludedSports.length > 0 && outcomes.some(({ sport }) => !sport)) return 'sport_unclear';
-  const total = outcomes.reduce((product, { odds }) => product * (odds ?? Number.NaN), 1);
-  return isInRange(total) ? null : 'total_odds';
+  return rules.excludedSports.length > 0 && outcomes.some(({ sport }) => !sport) ? 'sport_unclear' : null;
 }

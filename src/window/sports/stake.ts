@@ -1,13 +1,13 @@
 import { getRateFor } from '../../common/money/currencies.ts';
-import {
-  cryptoValue,
-  fiatValue,
-  type MoneyQuote,
-  resolveAmount,
-} from '../../common/money/stake.ts';
-import { stakeContext, type Wallet, withoutNoise } from '../../common/money/wallet.ts';
+import { cryptoValue, fiatValue, type MoneyQuote, resolveAmount } from '../../common/money/stake.ts';
+import { formatAmount, stakeContext, type Wallet, withoutNoise } from '../../common/money/wallet.ts';
 import { findBalance } from '../wallet/balances.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
+
+/** An amount with its currency, short: no idle zeros after the second decimal. */
+export function amountText(amount: number, wallet: Wallet): string {
+  return formatAmount(amount, wallet).replace(/(\.\d\d\d*?)0+ /, '$1 ');
+}
 
 /** The wallet that copies are paid from. */
 export interface SportsWallet extends Wallet {

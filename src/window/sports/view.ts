@@ -1,4 +1,3 @@
-import { formatAmount } from '../../common/money/wallet.ts';
 import { element } from '../dom.ts';
 import { createActivity, type FeedRow } from './activity.ts';
 import type { SportsSettings, Tone } from './copier.ts';
@@ -6,7 +5,7 @@ import type { Connection } from './live-bets.ts';
 import { createOddsScale } from './odds-scale.ts';
 import type { OwnBetLists, SportsSessionSummary } from './own-bets.ts';
 import { createRulesPanel } from './rules-panel.ts';
-import type { SportsWallet } from './stake.ts';
+import { amountText, type SportsWallet } from './stake.ts';
 
 export interface SportsViewOptions {
   readonly root: HTMLElement;
@@ -38,6 +37,7 @@ const CONNECTIONS: Readonly<Record<Connection, string>> = {
   offline: 'Offline',
 };
 
+const FIRST_STATUS = 'Set your rules, then start copying.';
 const LONGEST_STATUS = 2048;
 
 /** The screen of the sports window. It knows no rule and no bet: it shows what it is given, and tells what is clicked. */
@@ -48,7 +48,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   let isBusy = false;
   let wallet: SportsWallet | null = null;
 
-  const status = element('div', { class: 'originals-status sports-status', role: 'status' });
+  const status = element('div', { class: 'originals-status sports-status', role: 'status' }, FIRST_STATUS);
   const setStatus = (text: string, tone: Tone) => {
     status.textContent = text.slice(0, LONGEST_STATUS);
     status.dataset.kind = tone;
@@ -92,7 +92,12 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     element(
       'header',
       {},
-      element('div', {}, element('p', { class: 'label' }, 'Live activity'), element('h2', {}, 'Copy sports bets')),
+      element(
+        'div',
+        {},
+        element('p', { class: 'label' }, 'Live activity'),
+        element('h2', {}, 'Copy sports bets'),
+      ),
       connect,
       badge,
     ),
@@ -142,7 +147,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
       scale.show(feed);
     },
     setSummary(summary) {
-      const money = (amount: number) => (wallet ? formatAmount(amount, wallet) : '—');
+      const money = (amount: number) => (wallet ? amountText(amount, wallet) : '—');
       staked.value.textContent = money(summary.staked);
       returned.value.textContent = money(summary.returned);
       profit.value.textContent = `${summary.profit > 0 ? '+' : ''}${money(summary.profit)}`;
