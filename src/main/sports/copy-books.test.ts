@@ -1,0 +1,118 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
+import { CopyBooks } from './copy-books.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'vorn-copies-'));
+test.after(() => rmSync(folder, { recursive: true }));
+let files = 0;
+const newPath = () => join(folder, String(++files), 'player.json');
+const onDisk = (path: string): SportsCopyStore => JSON.parse(readFileSync(path, 'utf8'));
+
+function copy(key: string, more: Partial<CopyRecord> = {}): CopyRecord {
+  return {
+    key,
+    id: null,
+    source: `sport:${key}`,
+    keys: [`iid:${key}`, `selections:["${key}"]`],
+    amount: 1,
+    currency: 'usdt',
+    state: 'submitting',
+    createdAt: '2026-12-30T10:00:00.000Z',
+    sessionId: 'now',
+    ...more,
+  };
+}
+
+test('a copy is on the disk when it is said to be reserved, and blocks whatever shares a key with it', async () => {
+  const path = newPath();
+  const books = await CopyBooks.open(path);
+  const first = copy('a');
+  assert.equal(await books.reserve(first), true);
+  assert.deepEqual([onDisk(path).records, onDisk(path).reservations], [[first], first.keys]);
+
+  assert.equal(await books.reserve(copy('b', { keys: ['iid:b', first.keys[1]!] })), false);
+  assert.equal(await books.reserve(copy('c', { keys: [] })), false);
+  assert.deepEqual(onDisk(path).records, [first]);
+});
+
+test('of two windows that copy the same bet at once, one gets it', async () => {
+  const books = await CopyBooks.open(newPath());
+  const answers = await Promise.all([
+    books.reserve(copy('a')),
+    books.reserve(copy('b', { keys: copy('a').keys })),
+  ]);
+  assert.deepEqual(answers, [true, false]);
+});
+
+test('what was being placed when everything ended is uncertain, and stays blocked', async () => {
+  const path = newPath();
+  const before = await CopyBooks.open(path);
+  await before.reserve(copy('lost'));
+  await before.reserve(copy('placed'));
+  await before.keep([copy('placed', { state: 'accepted', id: 'bet' })]);
+
+  const after = await CopyBooks.open(path);
+  const { records } = await after.begin();
+  assert.deepEqual(
+    records.map(({ state }) => state),
+    ['uncertain', 'accepted'],
+  );
+  assert.deepEqual(onDisk(path).records, records);
+  assert.equal(await after.reserve(copy('again', { keys: copy('lost').keys })), false);
+});
+
+test('a copy that was not placed is forgotten, and its bet can be copied again', async () => {
+  const books = await CopyBooks.open(newPath());
+  await books.reserve(copy('a'));
+  await books.reserve(copy('b'));
+  await books.release('a');
+  const { records, reservations } = await books.begin();
+  assert.deepEqual([records.length, reservations], [1, copy('b').keys]);
+  assert.equal(await books.reserve(copy('a')), true);
+});
+
+test('what cannot be written has not happened', async () => {
+  const path = newPath();
+  const books = await CopyBooks.open(path);
+  await books.reserve(copy('a'));
+  mkdirSync(`${path}.new`);
+  await assert.rejects(books.reserve(copy('b')), /cannot be saved/);
+  await assert.rejects(books.release('a'), /cannot be saved/);
+  assert.deepEqual(onDisk(path).records, [copy('a')]);
+  rmSync(`${path}.new`, { recursive: true });
+  assert.equal(await books.reserve(copy('b')), true);
+  assert.equal(onDisk(path).records.length, 2);
+});
+
+test('books that cannot be read are not written over', async () => {
+  for (const text of ['{"version":1,"rec', '{"version":2,"records":[]}', '[]']) {
+    const path = newPath();
+    mkdirSync(join(path, '..'));
+    writeFileSync(path, text);
+    await assert.rejects(CopyBooks.open(path), /cannot be read/);
+    assert.equal(readFileSync(path, 'utf8'), text);
+  }
+});
+
+test('old results go, and the bets behind them stay blocked; a full store takes no more', async () => {
+  const path = newPath();
+  const settled = Array.from({ length: 600 }, (_, place) => copy(`old${place}`, { state: 'settled' }));
+  const store = {
+    version: 1,
+    saved: null,
+    records: [copy('odd', { amount: -1 }), copy('open', { state: 'accepted' }), ...settled],
+    reservations: Array.from({ length: 18_797 }, (_, place) => `iid:${place}`),
+  };
+  mkdirSync(join(path, '..'));
+  writeFileSync(path, JSON.stringify(store));
+  const books = await CopyBooks.open(path);
+  await books.keep([]);
+  const { records } = await books.begin();
+  assert.deepEqual([records.length, records[0]?.key, records[1]?.key], [501, 'open', 'old100']);
+  assert.equal(await books.reserve(copy('again', { keys: copy('old0').keys })), false);
+  await assert.rejects(books.reserve(copy('new')), /saved copy limit/);
+});

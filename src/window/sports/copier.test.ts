@@ -1,0 +1,231 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ManualClock } from '../../common/clock.ts';
+import { stakeRequestNotSent } from '../../common/fate.ts';
+import type { MoneyQuote } from '../../common/money/stake.ts';
+import type { CopyRecord } from '../../common/sports/copies.ts';
+import type { SportBetRecord } from './bets.ts';
+import { CopyBooks } from './books.ts';
+import { SportsCasino } from './casino.ts';
+import { Copier } from './copier.ts';
+import { DEFAULTS } from './rules.ts';
+
+const RULES = { ...DEFAULTS, maxOdds: 3, amount: 1 };
+
+/** A bet of the feed; the casino below finds it again by its number. */
+function bet(selection: string, more: Partial<SportBetRecord> = {}): SportBetRecord {
+  const outcome = {
+    id: selection,
+    odds: 1.5,
+    name: '',
+    sport: 'tennis',
+    fixtureName: 'A - B',
+    fixtureStatus: 'live',
+    marketStatus: 'active',
+    active: true,
+  };
+  return {
+    id: `id-${selection}`,
+    iid: `sport:${selection}`,
+    event: 'A - B',
+    user: 'stranger',
+    odds: 1.5,
+    amount: 5,
+    currency: 'btc',
+    createdAt: '',
+    outcomes: [outcome],
+    verified: false,
+    ...more,
+  };
+}
+
+type Placing = (variables: { readonly outcomeIds: readonly string[] }) => unknown;
+
+const accept: Placing = ({ outcomeIds }) => ({
+  data: {
+    sportBet: {
+      id: `copy-${outcomeIds}`,
+      amount: 1,
+      currency: 'usdt',
+      potentialMultiplier: 1.5,
+      outcomes: outcomeIds.map((id) => ({ id, odds: 1.5 })),
+    },
+  },
+});
+
+/** Everything that happens to the books and at the casino, in its order. */
+function begin({ placing = accept, breaks = '' }: { placing?: Placing; breaks?: string } = {}) {
+  const clock = new ManualClock();
+  const steps: string[] = [];
+  const said: string[] = [];
+  const step = async (name: string) => {
+    steps.push(name);
+    if (name.startsWith(breaks) && breaks) throw new Error('The disk is full.');
+    return true;
+  };
+  const kept = {
+    begin: async () => ({ version: 1, saved: null, records: [], reservations: [] }) as const,
+    reserve: ({ source }: CopyRecord) => step(`reserve ${source}`),
+    keep: ([record]: readonly CopyRecord[]) => step(`keep ${record!.source} ${record!.state}`),
+    release: (key: string) => step(`release ${key.split(':')[1]}`),
+    saveSettings: () => step('settings'),
+  };
+  const books = new CopyBooks(kept, { version: 1, saved: null, records: [], reservations: [] });
+  const casino = new SportsCasino(async ({ operationName, variables = {} }) => {
+    if (operationName === 'VornSportsBet') {
+      steps.push(`place ${variables.outcomeIds}`);
+      const reply = await placing(variables as never);
+      return typeof reply === 'string' ? reply : JSON.stringify(reply);
+    }
+    const [, selection = ''] = String(variables.iid).split(':');
+    const { outcomes } = bet(selection);
+    const found = outcomes.map(({ fixtureStatus, marketStatus, ...outcome }) => ({
+      outcome,
+      market: { status: marketStatus },
+      fixture: { status: fixtureStatus, name: 'A - B' },
+    }));
+    return JSON.stringify({
+      data: { bet: { iid: variables.iid, bet: { __typename: 'SportBet', outcomes: found } } },
+    });
+  });
+  const copier = new Copier({
+    casino,
+    books,
+    clock,
+    player: 'Player',
+    isConnected: () => true,
+    stakeOf: () => ({ amountNumber: 1, currency: 'usdt' }) as MoneyQuote,
+    onPlaced: () => {},
+    onChange: () => {},
+    say: (text) => said.push(text),
+  });
+  copier.run(RULES);
+  return { copier, books, clock, steps, said };
+}
+
+test('a copy is in the books before its request leaves, and a bet is copied once', async () => {
+  const { copier, clock, steps } = begin();
+  copier.consider(bet('a'));
+  copier.consider(bet('a'));
+  // Another player bets on the same selection, before the first copy and after it.
+  copier.consider(bet('a', { id: 'x', iid: 'sport:x', user: 'other' }));
+  copier.consider(bet('b', { user: 'PLAYER' }));
+  await clock.pass(0);
+  copier.consider(bet('a', { id: 'y', iid: 'sport:y', user: 'third' }));
+  copier.consider(bet('c'));
+  await clock.pass(0);
+  assert.deepEqual(steps, [
+    'reserve sport:a',
+    'place a',
+    'keep sport:a accepted',
+    'reserve sport:c',
+    'place c',
+    'keep sport:c accepted',
+  ]);
+});
+
+test('what cannot be saved is not sent, and ends the copying', async () => {
+  const { copier, clock, steps, said } = begin({ breaks: 'reserve' });
+  copier.consider(bet('a'));
+  copier.consider(bet('b'));
+  await clock.pass(0);
+  assert.deepEqual([steps, said, copier.isRunning], [['reserve sport:a'], ['The disk is full.'], false]);
+  copier.assertReady();
+});
+
+test('only a copy that was certainly not placed frees its bet', async () => {
+  const refuse =
+    (message: string): Placing =>
+    () => ({ data: null, errors: [{ message }] });
+  const cases: readonly [name: string, placing: Placing, end: string, isRunning: boolean, words: RegExp][] = [
+    ['a closed market', refuse('The market is suspended'), 'release 1', true, /suspended/],
+    ['no balance', refuse('Insufficient balance'), 'release 1', false, /Insufficient balance/],
+    [
+      'an unknown error',
+      refuse('Something went wrong'),
+      'keep sport:a uncertain',
+      false,
+      /Something went wrong/,
+    ],
+    [
+      'another bet than asked',
+      () => ({ data: { sportBet: { id: 'z' } } }),
+      'keep sport:a uncertain',
+      false,
+      /another/,
+    ],
+    ['a page', () => '<html>', 'keep sport:a uncertain', false, /response was not received/],
+    [
+      'a request that never left',
+      () => {
+        throw stakeRequestNotSent('No page');
+      },
+      'release 1',
+      false,
+      /was not sent/,
+    ],
+    [
+      'a lost line',
+      () => {
+        throw new Error('Failed to fetch');
+      },
+      'keep sport:a uncertain',
+      false,
+      /response was not received/,
+    ],
+  ];
+  for (const [name, placing, end, isRunning, words] of cases) {
+    const { copier, clock, steps, said } = begin({ placing });
+    copier.consider(bet('a'));
+    await clock.pass(0);
+    assert.deepEqual([steps.at(-1), copier.isRunning], [end, isRunning], name);
+    assert.match(said.at(-1) ?? '', words, name);
+
+    copier.run(RULES);
+    copier.consider(bet('a'));
+    await clock.pass(0);
+    assert.equal(steps.filter((step) => step === 'place a').length, end.startsWith('keep') ? 1 : 2, name);
+  }
+});
+
+test('when the books cannot be told of a placed copy, nothing is copied until the window is opened anew', async () => {
+  const { copier, clock, steps } = begin({ breaks: 'keep' });
+  copier.consider(bet('a'));
+  copier.consider(bet('b'));
+  await clock.pass(0);
+  assert.deepEqual([steps.length, copier.isRunning], [3, false]);
+  assert.throws(() => copier.assertReady(), /disk is full/);
+});
+
+test('stop ends a delay and what waits, and lets the copy on its way come to its end', async () => {
+  let answer = () => {};
+  const { copier, clock, steps } = begin({
+    placing: (variables) =>
+      new Promise((resolve) => {
+        answer = () => resolve(accept(variables));
+      }),
+  });
+  copier.run({ ...RULES, delaySeconds: 5 });
+  copier.consider(bet('a'));
+  await clock.pass(4999);
+  assert.deepEqual(steps, []);
+  await copier.stop();
+  await clock.pass(10_000);
+  assert.deepEqual(steps, []);
+
+  copier.run(RULES);
+  copier.consider(bet('a'));
+  copier.consider(bet('b'));
+  await clock.pass(0);
+  let isStopped = false;
+  const stopping = copier.stop().then(() => {
+    isStopped = true;
+  });
+  await clock.pass(0);
+  assert.deepEqual([copier.isPlacing, isStopped], [true, false]);
+  assert.throws(() => copier.assertReady(), /still finishing/);
+  answer();
+  await stopping;
+  await clock.pass(0);
+  assert.deepEqual(steps, ['reserve sport:a', 'place a', 'keep sport:a accepted']);
+});
