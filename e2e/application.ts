@@ -64,7 +64,7 @@ export async function openApplication(
   casino: Whereabouts,
   profileFolder: string,
   options: Pick<PlayOptions, 'settings' | 'headless' | 'hasBlankPages'> = {},
-): Promise<Pick<Playing, 'application' | 'shell' | 'casinoPages'>> {
+): Promise<Pick<Playing, 'application' | 'shell' | 'casinoPages' | 'home'>> {
   const { settings } = readStart({ ...process.env, VORN_PROFILE: profileFolder });
   const shell = await startChromium({
     profileFolder,
@@ -92,7 +92,8 @@ export async function openApplication(
       challenges: { ...settings.challenges, ...options.settings?.challenges },
     },
   });
-  return { application, shell, casinoPages };
+  const home = await takeWheel(shell, application.windows.mainWindow);
+  return { application, shell, casinoPages, home };
 }
 
 /** Parameters as the home window sends them for an account of the simulator. */
@@ -127,7 +128,7 @@ export async function takeWheel(shell: ChromiumShell, opened: ShellWindow | unde
 export async function startPlaying(options: PlayOptions = {}): Promise<Playing> {
   const simulator = await startSimulator(options.simulator);
   const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-play-'));
-  const { application, shell, casinoPages } = await openApplication(simulator, profileFolder, {
+  const { application, shell, casinoPages, home } = await openApplication(simulator, profileFolder, {
     ...options,
     settings: {
       ...(options.challenges && { challenges: followChannel(simulator, options.challenges) }),
@@ -139,8 +140,6 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
     ...paramsFor(simulator, simulator.account, shell.userAgent, gameId),
     ...more,
   });
-
-  const home = await takeWheel(shell, application.windows.mainWindow);
 
   return {
     application,

@@ -1,0 +1,11 @@
+// An application in a process of its own, which a test can kill while it copies bets. See sports.test.ts.
+import { openApplication, paramsFor, takeWheel } from './application.ts';
+import { setRules, startCopying } from './sports-page.ts';
+
+const { casino, account, profileFolder, rules } = JSON.parse(process.argv[2]!);
+const { application, shell } = await openApplication(casino, profileFolder);
+const params = paramsFor(casino, account, shell.userAgent, 'sports');
+const page = await takeWheel(shell, application.openGame(params));
+await setRules(page, rules);
+await startCopying(page);
+console.log('copying');

@@ -1,0 +1,187 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { type Simulator, startSimulator } from '../simulator/simulator.ts';
+import type { SportBet } from '../simulator/sports/bets.ts';
+import { openApplication, paramsFor, startPlaying, takeWheel } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from './sports-page.ts';
+
+/** Ten minutes of the feed are for `bench/sports.ts`. */
+const BETS = 240;
+/** Fewer than a window lets wait. */
+const AT_ONCE = 20;
+
+async function until(holds: () => boolean, what: string): Promise<void> {
+  for (let patience = 1500; !holds(); patience--) {
+    if (!patience) throw new Error(`Waited in vain until ${what}.`);
+    await pause(20);
+  }
+}
+
+const copiesOf = ({ sports }: Simulator, player: string) =>
+  sports.placed.filter(({ user }) => user === player).map(selectionsOf);
+
+test('three players copy from one feed exactly what their rules say, and nothing twice', async () => {
+  const accounts = RULE_SETS.map(() => ({ balances: { usdt: 10_000 } }));
+  const play = await startPlaying({ simulator: { seed: 'feed', accounts } });
+  after(() => play.stop());
+  const { simulator, shell } = play;
+  await play.signIn();
+  for (const [place, account] of simulator.accounts.entries()) {
+    const page = await play.openGame('sports', paramsFor(simulator, account, shell.userAgent, 'sports'));
+    await setRules(page, RULE_SETS[place]!);
+    await startCopying(page);
+  }
+  const expected = () =>
+    simulator.accounts.map(({ name }, place) => expectedCopies(simulator, name, RULE_SETS[place]!));
+  const placed = () => simulator.accounts.map(({ name }) => copiesOf(simulator, name));
+  for (let bets = 0; bets < BETS; bets += AT_ONCE) {
+    simulator.sports.bustle(AT_ONCE);
+    await until(
+      () => placed().every((copies, place) => copies.length >= expected()[place]!.length),
+      'the copies are placed',
+    );
+  }
+  await pause(500);
+  assert.deepEqual(placed(), expected());
+  assert.ok(placed().every((copies) => copies.length > 5));
+});
+
+const RULES = { amount: '1', odds: ['1.001', '1000'], live: false } as const;
+
+test('whatever dies or fails on the way of a copy, its bet is not placed twice', async (t) => {
+  const simulator = await startSimulator({ seed: 'doom' });
+  const { port, publicKeyHash, url, host, account } = simulator;
+  const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-doom-'));
+  const { token, session, name } = account;
+  const lastBet = () => simulator.sports.placed.at(-1)!;
+  /** Strangers bet until something of it is copied. */
+  const bustle = async (seen: () => number) => {
+    const before = seen();
+    while (seen() === before) {
+      simulator.sports.bustle();
+      await pause(50);
+    }
+  };
+  const requests = () => simulator.requests.filter(({ body }) => body.includes('VornSportsBet')).length;
+
+  await t.test('the application and its browser are killed before the answer', async () => {
+    const job = {
+      casino: { port, publicKeyHash, url, host },
+      account: { token, session, name },
+      profileFolder,
+    };
+    const script = fileURLToPath(new URL('doomed.ts', import.meta.url));
+    const doomed = spawn(
+      process.execPath,
+      ['--import', 'tsx', script, JSON.stringify({ ...job, rules: RULES })],
+      // A group of its own: browser and all end with it.
+      { detached: true, stdio: ['ignore', 'pipe', 'inherit'] },
+    );
+    await once(doomed.stdout, 'data');
+    simulator.misbehave({ on: 'VornSportsBet', answer: 'nothing', booked: true });
+    await bustle(() => simulator.sports.placed.length);
+    process.kill(-doomed.pid!, 'SIGKILL');
+    await once(doomed, 'exit');
+  });
+
+  const { application, shell } = await openApplication(simulator, profileFolder);
+  t.after(async () => {
+    await application.quit();
+    await simulator.stop();
+    rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
+  });
+  const open = () =>
+    takeWheel(shell, application.openGame(paramsFor(simulator, account, shell.userAgent, 'sports')));
+  let page: PageHandle;
+  const status = (words: string) =>
+    page.waitFor((text) => document.querySelector('.sports-status')?.textContent?.includes(text), words);
+
+  await t.test(
+    'after the restart that copy is uncertain, its bet stays blocked, and the rest goes on',
+    async () => {
+      page = await open();
+      await status('One copy waits for confirmation.');
+      assert.match(await page.text('.sports-uncertain'), /^1 not confirmed$/);
+      const [lost] = simulator.sports.placed;
+      await setRules(page, RULES);
+      await startCopying(page);
+      simulator.sports.repeat({ ...lost!, amount: 5 });
+      await bustle(() => simulator.sports.placed.length);
+      await bustle(() => simulator.sports.placed.length);
+      const copies = copiesOf(simulator, name);
+      assert.equal(copies.filter((copy) => copy === selectionsOf(lost!)).length, 1);
+      assert.equal(new Set(copies).size, copies.length);
+    },
+  );
+
+  const timesPlaced = (bet: SportBet) =>
+    copiesOf(simulator, name).filter((copy) => copy === selectionsOf(bet)).length;
+
+  /** The list says that something of this bet has been copied. */
+  const leftOut = (id: string) =>
+    page.waitFor(
+      (bet) => document.querySelector(`[data-bet="${bet}"] .sports-state`)?.textContent === 'Copied before',
+      id,
+    );
+
+  await t.test('a second player with the same selection is not copied', async () => {
+    const copied = lastBet();
+    const seconds = [1, 2, 3].map(() => simulator.sports.repeat(copied).id);
+    for (const id of seconds) await leftOut(id);
+    assert.equal(timesPlaced(copied), 1);
+  });
+
+  await t.test('a store that cannot be written sends nothing', async () => {
+    const [books] = readdirSync(join(profileFolder, 'sports'));
+    const obstacle = join(profileFolder, 'sports', `${books}.new`);
+    mkdirSync(obstacle);
+    const before = requests();
+    simulator.sports.bustle(40);
+    await status('cannot be saved');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    assert.equal(requests(), before);
+    rmSync(obstacle, { recursive: true });
+  });
+
+  await t.test('without balance the copy is forgotten, and copying stops in words', async () => {
+    await startCopying(page);
+    await pause(300);
+    simulator.misbehave({
+      on: 'VornSportsBet',
+      answer: { errorType: 'insufficientBalance', message: 'Insufficient balance for this bet.' },
+    });
+    const before = simulator.sports.placed.length;
+    await bustle(requests);
+    await status('Insufficient balance for this bet.');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    assert.equal(simulator.sports.placed.length, before);
+    assert.match(await page.text('.sports-uncertain'), /^1 /);
+  });
+
+  await t.test('a lost answer stops the copying, and the copy stays reserved over a new start', async () => {
+    await startCopying(page);
+    simulator.misbehave({ on: 'VornSportsBet', answer: 'cut', booked: true });
+    await bustle(() => simulator.sports.placed.length);
+    await status('is never copied again');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    const lost = lastBet();
+
+    const closed = new Promise((resolve) => page.window.closed.listen(() => resolve(null)));
+    page.window.close();
+    await closed;
+    page = await open();
+    await status('2 copies wait for confirmation.');
+    await setRules(page, RULES);
+    await startCopying(page);
+    await leftOut(simulator.sports.repeat(lost).id);
+    assert.equal(timesPlaced(lost), 1);
+  });
+});
