@@ -41,6 +41,8 @@ export interface CopyRecord {
   readonly id: string | null;
   /** The public number of the bet that was copied, or its id. */
   readonly source: string;
+  /** What the bet is on, for the player who has to look for it. */
+  readonly event: string;
   /** Whatever has one of these is never copied again. */
   readonly keys: readonly string[];
   readonly amount: number;

@@ -17,6 +17,7 @@ function copy(key: string, more: Partial<CopyRecord> = {}): CopyRecord {
     key,
     id: null,
     source: `sport:${key}`,
+    event: 'A - B',
     keys: [`iid:${key}`, `selections:["${key}"]`],
     amount: 1,
     currency: 'usdt',

@@ -238,14 +238,12 @@ const KNOWN_OPEN: readonly string[] = ['', 'pending', 'confirmed', 'active', 'op
 function describe(bet: FeedRow | OwnSportBet) {
   const { outcomes } = bet;
   const names = outcomes.map(({ sport }) => own(SPORTS as Readonly<Record<string, string>>, sport) ?? sport);
-  const count = `${outcomes.length} ${outcomes.length === 1 ? 'selection' : 'selections'}`;
   const [only] = outcomes;
+  const selections = outcomes.length > 1 ? `${outcomes.length} selections` : (only?.name ?? '');
   return {
     key: bet.id || bet.iid || '',
     event: bet.event,
-    about: [...new Set(names), outcomes.length === 1 && only?.name ? only.name : count]
-      .filter(Boolean)
-      .join(' · '),
+    about: [...new Set(names), selections].filter(Boolean).join(' · '),
     isLive: outcomes.some(({ fixtureStatus }) => LIVE.includes(fixtureStatus)),
     createdAt: bet.createdAt,
   };

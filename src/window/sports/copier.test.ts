@@ -129,7 +129,10 @@ test('what cannot be saved is not sent, and ends the copying', async () => {
   copier.consider(bet('a'));
   copier.consider(bet('b'));
   await clock.pass(0);
-  assert.deepEqual([steps, said, copier.isRunning], [['reserve sport:a'], ['The disk is full.'], false]);
+  assert.deepEqual(
+    [steps, said, copier.isRunning],
+    [['reserve sport:a'], ['The disk is full. Copying has stopped.'], false],
+  );
   copier.assertReady();
 });
 

@@ -50,6 +50,7 @@ interface Candidate {
 export type Standing = 'own' | 'next' | 'copied' | 'uncertain' | 'reserved' | Reason | null;
 
 const MOST_WAITING = 32;
+const STOPPED = 'Copying has stopped.';
 const REMEMBERED_REFUSALS = 100;
 
 /** Copies bets of others, one at a time and none of them twice. */
@@ -189,6 +190,7 @@ export class Copier {
       key: `${this.sessionId}:${++this.#copies}`,
       id: null,
       source: sourceOf(bet),
+      event: bet.event,
       keys: [...keys],
       amount: quote.amountNumber,
       currency: quote.currency,
@@ -232,8 +234,8 @@ export class Copier {
 
   #halt(error: unknown, tone: Tone = 'error'): void {
     this.#turn(null);
-    const text = error instanceof Error && error.message;
-    this.#options.say(text || 'Sports could not prepare this selection.', tone);
+    const text = (error instanceof Error && error.message) || 'Sports could not prepare this selection.';
+    this.#options.say(text.endsWith(STOPPED) ? text : `${text} ${STOPPED}`, tone);
   }
 }
 

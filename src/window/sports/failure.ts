@@ -29,7 +29,7 @@ const REFUSAL_CODES =
   /^(notAuthenticated|notAuthorized|forbidden|insufficientBalance|insufficientFunds|bettingSuspended|GRAPHQL_VALIDATION_FAILED|BAD_USER_INPUT)$/i;
 
 /** No other bet would fare better. */
-const CONCERNS_ALL = /balance|funds|not ?authenticated|not ?authorized|forbidden/i;
+const CONCERNS_ALL = /balance|funds|not ?authenticated|not ?authorized|forbidden|minimum ?bet|amount must/i;
 
 const LONGEST_MESSAGE = 600;
 

@@ -27,6 +27,7 @@ function copy(id: string | null, more: Partial<CopyRecord> = {}): CopyRecord {
     key: `key-${id}`,
     id,
     source: `sport:${id}`,
+    event: 'A - B',
     keys: [],
     amount: 1,
     currency: 'usdt',

@@ -100,7 +100,7 @@ function confirmed(copy: CopyRecord, bet: OwnSportBet): CopyRecord {
 }
 
 /** Stands in the list for a copy of which nobody knows whether it was placed. */
-function placeholder({ id, key, amount, currency, createdAt }: CopyRecord): OwnSportBet {
+function placeholder({ id, key, event, amount, currency, createdAt }: CopyRecord): OwnSportBet {
   return {
     id: id ?? key,
     iid: null,
@@ -113,7 +113,7 @@ function placeholder({ id, key, amount, currency, createdAt }: CopyRecord): OwnS
     potentialMultiplier: null,
     createdAt,
     updatedAt: createdAt,
-    event: 'A copy without an answer',
+    event,
     outcomes: [],
   };
 }

@@ -46,6 +46,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   const ending = new AbortController();
   let run: 'idle' | 'running' | 'finishing' = 'idle';
   let isBusy = false;
+  const { title } = document;
   let wallet: SportsWallet | null = null;
 
   const status = element('div', { class: 'originals-status sports-status', role: 'status' }, FIRST_STATUS);
@@ -154,6 +155,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
       profit.value.dataset.sign =
         summary.profit > 0 ? 'positive' : summary.profit < 0 ? 'negative' : 'neutral';
       session.replaceChildren(...describeSession(summary));
+      document.title = run === 'running' ? `${profit.value.textContent} – ${title}` : title;
     },
     setWallet(next) {
       wallet = next;
@@ -172,6 +174,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     setStatus,
     dispose() {
       ending.abort();
+      document.title = title;
       layout.remove();
     },
   };
