@@ -10,11 +10,8 @@ import { Refusal } from './refusal.ts';
 import type { Rounds } from './rounds/rounds.ts';
 import { describeBet, mutations, queries } from './schema.ts';
 import { answerPage, statusPage, wallPage } from './site.ts';
-
 import { answerThumbnail, slotQueries } from './slots.ts';
-
 import type { Bookmaker } from './sports/bookmaker.ts';
-
 import { APART_MS, publishBalance, publishBet } from './telling.ts';
 
 export interface SeenRequest {
