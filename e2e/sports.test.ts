@@ -25,6 +25,16 @@ async function until(holds: () => boolean, what: string): Promise<void> {
   }
 }
 
+/** Puts a folder where a file would be written. False: just now there is one. */
+function stand(inTheWay: string): boolean {
+  try {
+    mkdirSync(inTheWay);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 const copiesOf = ({ sports }: Simulator, player: string) =>
   sports.placed.filter(({ user }) => user === player).map(selectionsOf);
 
@@ -140,9 +150,9 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   });
 
   await t.test('a store that cannot be written sends nothing', async () => {
-    const [books] = readdirSync(join(profileFolder, 'sports'));
+    const books = readdirSync(join(profileFolder, 'sports')).find((file) => file.endsWith('.json'));
     const obstacle = join(profileFolder, 'sports', `${books}.new`);
-    mkdirSync(obstacle);
+    await until(() => stand(obstacle), 'nothing is being written');
     const before = requests();
     simulator.sports.bustle(40);
     await status('cannot be saved');
