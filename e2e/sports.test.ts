@@ -120,6 +120,10 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
       page = await open();
       await status('One copy waits for confirmation.');
       assert.match(await page.text('.sports-uncertain'), /^1 not confirmed$/);
+      const highestOdds = await page.run(
+        () => document.querySelectorAll<HTMLInputElement>('.sports-rules [type="number"]')[2]?.value,
+      );
+      assert.equal(highestOdds, RULES.odds[1]);
       const [lost] = simulator.sports.placed;
       await setRules(page, RULES);
       await startCopying(page);

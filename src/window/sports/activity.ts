@@ -25,7 +25,7 @@ const TABS: Readonly<Record<ActivityTab, TabTexts>> = {
     title: 'Monitor',
     columns: ['Event', 'Player', 'Odds', 'Amount'],
     label: 'Sports activity',
-    empty: ['Nobody has bet yet', 'The bets of others appear here as they are placed.'],
+    empty: ['Waiting for bets', 'The bets of others appear here as they are placed.'],
   },
   active: {
     title: 'Open',

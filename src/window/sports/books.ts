@@ -56,12 +56,13 @@ export class CopyBooks {
   }
 
   async keep(records: readonly CopyRecord[]): Promise<void> {
-    await this.#kept.keep(records);
+    await this.#kept.keep(records).catch((error) => this.#leaveOpen(records, error));
     for (const record of records) this.#enter(record);
   }
 
-  async release({ key, keys, source }: CopyRecord): Promise<void> {
-    await this.#kept.release(key);
+  async release(record: CopyRecord): Promise<void> {
+    const { key, keys, source } = record;
+    await this.#kept.release(key).catch((error) => this.#leaveOpen([record], error));
     for (const reserved of keys) this.#reserved.delete(reserved);
     this.#records.delete(key);
     this.#bySource.delete(source);
@@ -69,6 +70,15 @@ export class CopyBooks {
 
   async saveSettings(saved: SavedSettings): Promise<void> {
     await this.#kept.saveSettings(saved);
+  }
+
+  /** The disk still says that these are on their way: after a new start nobody knows more. */
+  #leaveOpen(records: readonly CopyRecord[], error: unknown): never {
+    for (const { key } of records) {
+      const record = this.#records.get(key);
+      if (record?.state === 'submitting') this.#enter({ ...record, state: 'uncertain' });
+    }
+    throw error;
   }
 
   #enter(record: CopyRecord): void {

@@ -23,7 +23,7 @@ import { createSportsView, type SportsView } from './view.ts';
 
 export interface SportsOptions {
   readonly root: HTMLElement;
-  readonly params: Pick<GameParams, 'userName' | 'accessToken'>;
+  readonly params: Pick<GameParams, 'apiUrl' | 'userName' | 'accessToken'>;
   readonly wallet: PlayerWallet;
   readonly books: KeptBooks;
   readonly ask: Ask;
@@ -99,6 +99,7 @@ export class SportsController {
     });
     this.#view = createSportsView({
       root,
+      apiUrl: params.apiUrl,
       settings: this.#settings,
       onStart: (settings) => this.start(settings),
       onStop: () => this.stop(),

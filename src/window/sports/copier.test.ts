@@ -131,7 +131,7 @@ test('what cannot be saved is not sent, and ends the copying', async () => {
   await clock.pass(0);
   assert.deepEqual(
     [steps, said, copier.isRunning],
-    [['reserve sport:a'], ['The disk is full. Copying has stopped.'], false],
+    [['reserve sport:a'], ['Copying has stopped. The disk is full.'], false],
   );
   copier.assertReady();
 });

@@ -2,6 +2,7 @@ import type { Clock } from '../../common/clock.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
 import { RecentMap } from '../../common/recent.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
+import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { reservationKeys, type SportBetRecord } from './bets.ts';
 import type { CopyBooks } from './books.ts';
 import type { SportsCasino } from './casino.ts';
@@ -152,16 +153,15 @@ export class Copier {
   async #work(): Promise<void> {
     if (this.#isWorking) return;
     this.#isWorking = true;
-    for (let candidate = this.#queue.shift(); candidate; candidate = this.#queue.shift()) {
-      try {
-        await this.#copy(candidate);
-      } catch (error) {
-        if (candidate.run === this.#run) this.#report(error);
-      } finally {
-        this.#free(candidate);
+    try {
+      for (let candidate = this.#queue.shift(); candidate; candidate = this.#queue.shift()) {
+        await this.#copy(candidate)
+          .catch((error) => candidate.run === this.#run && this.#report(error))
+          .finally(() => this.#free(candidate));
       }
+    } finally {
+      this.#isWorking = false;
     }
-    this.#isWorking = false;
   }
 
   /** The way of one copy. It ends at the first no; only the last step sends a bet. */
@@ -221,7 +221,7 @@ export class Copier {
       say('Bet copied. Its result will update when the event settles.', 'success');
     } else if (end.fate === 'uncertain') {
       this.#turn(null);
-      say(`${end.failure.message} Copying has stopped, and this bet is never copied again.`, 'error');
+      say(`${STOPPED} ${end.failure.message} This bet is never copied again.`, 'error');
     } else if (end.failure) this.#report(end.failure);
   }
 
@@ -234,8 +234,9 @@ export class Copier {
 
   #halt(error: unknown, tone: Tone = 'error'): void {
     this.#turn(null);
-    const text = (error instanceof Error && error.message) || 'Sports could not prepare this selection.';
-    this.#options.say(text.endsWith(STOPPED) ? text : `${text} ${STOPPED}`, tone);
+    const said = (error instanceof Error && error.message) || 'Sports could not prepare this selection.';
+    const text = wantsPerson(error) ? CHECK_ADVICE : said;
+    this.#options.say(text.includes(STOPPED) ? text : `${STOPPED} ${text}`, tone);
   }
 }
 

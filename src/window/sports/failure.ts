@@ -1,6 +1,7 @@
 import { type Fate, fateOf } from '../../common/fate.ts';
 import { type CasinoError, REFUSED } from '../../common/refusals.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
+import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 
 /** The casino's texts and codes after which certainly nothing was placed. */
 const REFUSALS = new RegExp(
@@ -77,5 +78,6 @@ const PLACING = {
 /** The request that places a bet has brought no answer that can be read. */
 export function placingFailure(cause: unknown): SportsFailure {
   const fate = fateOf(cause, REFUSED.sports);
-  return new SportsFailure(fate, PLACING[fate], { concernsAll: true, cause });
+  const message = fate === 'refused' && wantsPerson(cause) ? CHECK_ADVICE : PLACING[fate];
+  return new SportsFailure(fate, message, { concernsAll: true, cause });
 }

@@ -1,3 +1,5 @@
+import { CHECK_ADVICE } from '../casino/check-page.ts';
+import { createSiteButton } from '../casino/open-site.ts';
 import { element } from '../dom.ts';
 import { createActivity, type FeedRow } from './activity.ts';
 import type { SportsSettings, Tone } from './copier.ts';
@@ -9,6 +11,7 @@ import { amountText, type SportsWallet } from './stake.ts';
 
 export interface SportsViewOptions {
   readonly root: HTMLElement;
+  readonly apiUrl: string;
   readonly settings: SportsSettings;
   /** What fails is said in the status line. */
   readonly onStart: (settings: SportsSettings) => Promise<void>;
@@ -50,8 +53,11 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   let wallet: SportsWallet | null = null;
 
   const status = element('div', { class: 'originals-status sports-status', role: 'status' }, FIRST_STATUS);
+  const site = createSiteButton(options.apiUrl);
+  site.hidden = true;
   const setStatus = (text: string, tone: Tone) => {
     status.textContent = text.slice(0, LONGEST_STATUS);
+    site.hidden = !text.endsWith(CHECK_ADVICE);
     status.dataset.kind = tone;
   };
   const attempt = async (act: () => Promise<void>) => {
@@ -112,7 +118,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     element('div', { class: 'originals-left' }, live, activity.element),
     element('div', { class: 'originals-right' }, rules.element),
   );
-  activity.element.prepend(status);
+  activity.element.prepend(element('div', { class: 'sports-status-line' }, status, site));
   root.append(layout);
 
   const refreshControls = () => {
