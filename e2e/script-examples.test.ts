@@ -1,9 +1,14 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { GAMES } from '../src/common/games.ts';
+import type { Json } from '../src/common/json.ts';
 import { type Playing, startPlaying } from './application.ts';
 
 const AT_ONCE = 4;
+
+declare global {
+  var requestPairs: Json[][];
+}
 
 let play: Playing;
 before(async () => {
@@ -31,6 +36,18 @@ test('every game that can be opened takes what its example sets, and plays', {
 async function tryExample(id: string): Promise<void> {
   const page = await play.openGame(id, { betIntervalMs: 20 });
   await page.click('.originals-tab:nth-child(3)');
+  // What the game itself asks for, as its controls stand, and what goes out in its place.
+  await page.run(() => {
+    globalThis.requestPairs = [];
+    const code = VornGameCode!;
+    const { beforeRequest } = code;
+    code.beforeRequest = async (url, init) => {
+      const ticket = await beforeRequest(url, init);
+      if (ticket.token)
+        requestPairs.push([init.body, ticket.options.body].map((body) => JSON.parse(body ?? '')));
+      return ticket;
+    };
+  });
   await page.click('.vorn-code-primary');
   await page.waitFor(() => document.querySelector('.originals-results-row'));
   // Its goal may be far away.
@@ -40,6 +57,7 @@ async function tryExample(id: string): Promise<void> {
     return /^(Running|Finishing)/.test(text) ? '' : text;
   });
   assert.equal(said, 'Stopped.');
+  for (const [shown, sent] of await page.run(() => requestPairs)) assert.deepEqual(sent, shown);
   const booked = play.simulator.ledger.bets.filter(({ game }) => game === id).length;
   await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length === count, booked);
   assert.deepEqual(page.problems, []);
