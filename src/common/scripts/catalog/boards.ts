@@ -58,7 +58,6 @@ export const moles = entry({
   starter: { moles: 2, picks: [1, 2] },
   resultFields: ['state.picks', 'state.rounds'],
   publicState: withLabels({ picks: 6 }, { pick: 6, molePositions: 6 }),
-  controls: ({ moles, picks }) => ({ moles, picks: fromLabels(picks) }),
   request: ({ moles, picks }, body) => ({ ...body, molesCount: moles, picks: fromLabels(picks) }),
 });
 

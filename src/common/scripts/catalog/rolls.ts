@@ -162,6 +162,5 @@ export const drill = entry({
   },
   starter: { pick: 3, multiplier: 2 },
   resultFields: ['state.drillResults', 'payoutMultiplier'],
-  controls: ({ pick, multiplier }) => ({ pick, target: multiplier }),
   request: ({ pick, multiplier }, body) => ({ ...body, pick, target: multiplier }),
 });
