@@ -31,7 +31,7 @@ export function createGameCode(game: Game, current: () => ScriptRun | null): Gam
       if (!run || request?.game !== game) return { options: init, token: null };
       if (/^(?:next|cashout)$/.test(request.operation)) return run.bets.goOn(init);
       run.release();
-      return run.bets.place(init, request);
+      return run.bets.place(init);
     },
     isSubmissionAllowed(token) {
       const isOpening = token !== null && (token as BetToken).isOpening;

@@ -1,5 +1,5 @@
 import { stakeRequestNotSent } from '../../common/fate.ts';
-import { type Fields, isRecord } from '../../common/json.ts';
+import type { Fields } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
 import {
   asksToSlowDown,
@@ -14,7 +14,7 @@ import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { CodePlan } from '../../common/scripts/records.ts';
 import type { ScriptSession } from '../../common/scripts/session-types.ts';
-import { type BetRequest, readBody } from '../../common/statistics/bet-request.ts';
+import { readBody } from '../../common/statistics/bet-request.ts';
 import type {
   CodeRequestTicket,
   ReplyObservation,
@@ -70,19 +70,20 @@ export class RunBets {
   }
 
   /** Writes the waiting plan into the request that opens a bet. What fails in here was not sent. */
-  place(init: StakeRequestInit, { variables }: BetRequest): CodeRequestTicket {
+  place(init: StakeRequestInit): CodeRequestTicket {
     const { session, game, planNext } = this.#options;
     if (!session.isRunning()) {
       throw stakeRequestNotSent(new DOMException('The script has stopped.', 'AbortError'));
     }
+    const isBatch = game.game.id === 'slide';
     const bets = session.getPlan()?.settings.bets;
-    const size = game.game.id === 'slide' && Array.isArray(bets) ? bets.length : 1;
+    const size = isBatch && Array.isArray(bets) ? bets.length : 1;
     const submissions = Array.from({ length: size }, () => String(++this.#count));
     const token: BetToken = { bets: this, isOpening: true, submissions, isAnswered: false };
     try {
       const plan = session.submitBatch(submissions);
       for (const [i, submission] of submissions.entries()) {
-        const slot = size > 1 || this.#live ? { slotId: `code-slot-${i + 1}`, slotIndex: i + 1 } : {};
+        const slot = isBatch ? { slotId: `code-slot-${i + 1}`, slotIndex: i + 1 } : {};
         this.#open.set(submission, { plan, slot });
       }
       const body = projectDecision({
@@ -93,8 +94,7 @@ export class RunBets {
         currency: plan.quote.currency,
         precision: plan.quote.precision,
       });
-      const sent = this.#live && isRecord(body.variables) ? body.variables : variables;
-      this.#live?.place(token, sent, plan.quote.currency);
+      this.#live?.place(token, body.variables as Fields, plan.quote.currency);
       if (!game.isSequential && plan.mode === 'fast') queueMicrotask(planNext);
       return { options: { ...init, body: JSON.stringify(body) }, token };
     } catch (error) {

@@ -1,0 +1,70 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { ManualClock } from '../../common/clock.ts';
+import type { Fate } from '../../common/fate.ts';
+import { getGame } from '../../common/games.ts';
+import { Emitter } from '../../common/signal.ts';
+import type { HouseBet } from '../games/kit/desk.ts';
+import { BetIdPosts } from './posts.ts';
+import { PublicIds } from './public-ids.ts';
+
+function sit(game: string) {
+  const houseBets = new Emitter<HouseBet>();
+  const clock = new ManualClock();
+  const ids = new PublicIds(getGame(game)!, houseBets, clock);
+  const tell = (betId: string, number: string) =>
+    houseBets.emit({ betId, internalId: `house:${number}`, betIdNumber: number });
+  return { ids, clock, tell };
+}
+
+test('the public number of a bet is known before, after or never', async () => {
+  const { ids, clock, tell } = sit('dice');
+  tell('early', '11');
+  assert.equal(await ids.wait('early'), 'casino:11');
+  const late = ids.wait('late');
+  tell('late', '12');
+  assert.equal(await late, 'casino:12');
+
+  const never = assert.rejects(ids.wait('never'), /has not come/);
+  await clock.pass(15_000);
+  await never;
+  for (let bet = 0; bet < 128; bet++) ids.wait(`open ${bet}`).catch(() => {});
+  await assert.rejects(ids.wait('one more'), /^ScriptError: Too many bets are waiting/);
+
+  const round = sit('crash');
+  round.tell('bet', '13');
+  assert.equal(round.ids.find('bet'), 'house:13');
+});
+
+test('a bet is posted once a room, and only one of the script itself', async () => {
+  const said: string[] = [];
+  const told: unknown[] = [];
+  let fate: Fate = 'answered';
+  const posts = new BetIdPosts({
+    labelOf: async (betId) => `casino:${betId}`,
+    isCompleted: (betId) => betId !== 'strange',
+    async say(_, message) {
+      said.push(message);
+      return fate;
+    },
+    log: ({ args }) => told.push(args?.[0]),
+  });
+  const done = () => new Promise((resolve) => setImmediate(resolve));
+  for (const channel of ['Challenges', 'CHALLENGES', 'English', 'Nowhere']) posts.post('1', channel);
+  posts.post('strange', 'English');
+  await done();
+  assert.deepEqual(said, ['casino:1', 'casino:1']);
+  assert.deepEqual(told, [
+    'Nothing was posted: the bet or the chat room "Nowhere" is not known.',
+    'Nothing was posted: the bet or the chat room "English" is not known.',
+    'Posted casino:1 to Challenges.',
+    'Posted casino:1 to English.',
+  ]);
+
+  fate = 'uncertain';
+  for (let bet = 2; bet < 35; bet++) posts.post(String(bet), 'English');
+  assert.equal(told.at(-1), 'Too many Bet IDs are waiting to be posted.');
+  await done();
+  assert.equal(said.length, 34);
+  assert.match(String(told.at(-1)), /^Bet ID post failed: nobody knows/);
+});
