@@ -106,7 +106,10 @@ const PLANNED: Readonly<Record<string, ScriptedGame>> = {
 
 let play: Playing;
 before(async () => {
-  play = await startPlaying({ settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } } });
+  play = await startPlaying({
+    simulator: { pace: 20 },
+    settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
+  });
   await play.signIn();
 });
 after(() => play.stop());
@@ -165,6 +168,36 @@ for (const [id, { plan, body, onRound }] of Object.entries(PLANNED)) {
     page.window.close();
   });
 }
+
+test('slide: ten rounds of five bets each, as the script has planned them', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('slide', { betIntervalMs: 20 });
+  // Equal bets among them, and amounts that floating point writes with a tail.
+  const source = `gameName = 'slide';
+    const next = (round) => {
+      bets = [0.1, 0.1, 0.3, 0.1 + 0.2, 0.01 * (round + 1)].map((amount, i) => ({ amount, multiplier: 1.5 + (i >> 1) }));
+    };
+    next(0);
+    bot.onBet(() => betNumber === 50 ? bot.stop() : next(Math.floor(betNumber / 5)));`;
+  const books = await playRun(page, simulator, {
+    bets: 50,
+    amount: '3',
+    currency: 'usdt',
+    begin: (shown) => write(shown, source),
+    start,
+    tell: () => {},
+  });
+  t.diagnostic(summarize(books));
+  assert.equal(await page.text('.vorn-code-status'), 'Stopped.');
+  assert.ok(isRight(books) && books.casino.bets === 50, summarize(books));
+  const booked = simulator.ledger.bets.filter(({ game }) => game === 'slide');
+  const told = booked.map(({ amount, state }) => `${amount}@${state.cashoutAt}`);
+  for (let round = 0; round < 10; round++) {
+    const planned = ['0.1@1.5', '0.1@1.5', '0.3@2.5', '0.3@2.5', `${amountOf(0) * (round + 1)}@3.5`];
+    assert.deepEqual(told.slice(round * 5, round * 5 + 5).sort(), planned.sort());
+  }
+  page.window.close();
+});
 
 test('in fast mode bets overlap, and each is still booked and heard of once', async (t) => {
   const { simulator } = play;
