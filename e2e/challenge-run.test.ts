@@ -116,6 +116,19 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   assert.equal(simulator.ledger.bets.length, count);
 });
 
+test('what was won before the bet count was used up is sent in', async () => {
+  const { simulator } = play;
+  const said = simulator.casino.chat.length;
+  simulator.misbehave({ houseBet: 2000, times: Number.POSITIVE_INFINITY });
+  announce('Dice', 'Win the bet\nYour Bet ID must end with 0, 1, 2, 3, 4, 5, 6, 7, 8 or 9');
+  const game = await letPlay();
+  await game.waitFor(() => document.querySelector('#betLimitInput'));
+  await game.type('#betLimitInput', '3');
+  await doing('Your bet for this game was sent in.');
+  assert.match(await game.text('.originals-status'), /Bet count used up/);
+  assert.equal(simulator.casino.chat.length, said + 1);
+});
+
 test('a game that the player has prepared waits for his Start, and looks after the rules all the same', async () => {
   const { simulator, home } = play;
   const said = simulator.casino.chat.length;
