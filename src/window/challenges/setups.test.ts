@@ -83,7 +83,8 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Cases', 'Get 3x or higher, play on medium difficulty', { difficulty: 'medium' }],
   ['Cases', 'Get 9999x or higher', { difficulty: 'expert' }],
   ['Cases', 'Get 9999x or higher on easy difficulty', null],
-  ['Tarot', 'Hit at least 25x', { difficulty: 'expert' }],
+  ['Tarot', 'Hit at least 2x', { difficulty: 'easy' }],
+  ['Tarot', 'Hit at least 25x', { difficulty: 'hard' }],
   ['Tarot', 'Hit a card multiplier of exactly 24x', { difficulty: 'hard' }],
   ['Tarot', 'Hit a card multiplier of exactly 24x on the left side', null],
   [

@@ -12,11 +12,14 @@ export const prepareChallenge = challengeSetup(
     if (wanted.length === 0 || (rule.side && !goal)) return null;
     const hits = (cards: readonly number[]) =>
       !goal || wanted.some((position) => meetsMultiplier(goal, cards[positions.indexOf(position)]!));
-    // The casino doesn't tell how often each card comes, so all count alike.
-    const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) => {
-      const spreads = allSpreads(level);
-      return spreads.filter((cards) => hits(cards) && pays(cards.reduce((a, b) => a * b))).length;
-    });
+    // The casino doesn't tell how often each card comes. The more it pays, the rarer it is.
+    const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) =>
+      allSpreads(level)
+        .filter(hits)
+        .map((cards) => cards.reduce((total, card) => total * card))
+        .filter(pays)
+        .reduce((sum, total) => sum + 1 / total, 0),
+    );
     return (
       difficulty && {
         settings: { difficulty },
