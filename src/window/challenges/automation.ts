@@ -102,6 +102,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const target = isEnabled ? getAutomationTarget(state, now, { isPlaying: run !== null }) : null;
     if (run) return guide(run, target);
     if (!isEnabled) return say('paused');
+    if (state.error) return say('waiting', 'no-feed');
     if (!target || !state.sessionId) return say(state.phase === 'review' ? 'review' : 'watching');
 
     const key = `${state.sessionId}:${target.index}`;

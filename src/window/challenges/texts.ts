@@ -42,6 +42,7 @@ const ENDS: Readonly<Record<string, string>> = {
   'launch-retry': 'Trying again in a moment.',
   'challenge-changed': 'The challenge has changed. Open bets are settled first.',
   'feed-lost': 'The channel cannot be reached. Open bets are settled first.',
+  'no-feed': 'The channel cannot be reached. Nothing is bet until it answers.',
   paused: 'Open bets are settled first.',
   'manual-stop': 'You have stopped this game. Turn the switch off and on to play it again.',
   'native-stop': 'The game has stopped, and no bet was sent in. Look at its window.',
