@@ -112,11 +112,11 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Bars', 'Choose 3 bars and hit at least 20x', { difficulty: 'medium', tiles: [0, 1, 2] }],
   ['Bars', 'Select numbers: 3, 17. Hit at least 2x', { difficulty: 'easy', tiles: [2, 16] }],
   ['Bars', 'Choose 3 bars and hit at least 20x on easy difficulty', null],
-  ['Moles', 'Hit 4 moles in a row with 5 moles', { moles: 5, picks: [0, 0, 0, 0] }],
-  ['Moles', 'Hit at least 10x with 3 moles', { moles: 3, picks: [0, 0, 0] }],
+  ['Moles', 'Hit 4 moles in a row with 5 moles', { moles: 5, picks: [1, 1, 1, 1] }],
+  ['Moles', 'Hit at least 10x with 3 moles', { moles: 3, picks: [1, 1, 1] }],
   ['Moles', 'Hit 9 moles in a row', null],
-  ['Drill', 'Choose the yellow circle and hit at least 5x', { pick: 2, target: 5 }],
-  ['Drill', 'Set the target to 1x and hit between 3x and 4x on the result', { pick: 1, target: 1 }],
+  ['Drill', 'Choose the yellow circle and hit at least 5x', { pick: 2, multiplier: 5 }],
+  ['Drill', 'Set the target to 1x and hit between 3x and 4x on the result', { pick: 1, multiplier: 1 }],
   ['Drill', 'Select numbers: 1, 2. Hit 2x', null],
 ];
 

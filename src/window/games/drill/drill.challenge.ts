@@ -14,7 +14,7 @@ export const prepareChallenge = challengeSetup(
     const target = rule.betTarget ?? Math.max(LEAST_TARGET, leastOf(multiplier));
     if (!drill || numbers.length !== 1 || (multiplier && !pays(target))) return null;
     return {
-      settings: { pick: drill.number, target },
+      settings: { pick: drill.number, multiplier: target },
       canWin: target > 1 && highestOf(resultMultiplier) >= target,
       fulfils: ({ drillResults }) =>
         !resultMultiplier ||

@@ -9,6 +9,6 @@ export const prepareChallenge = challengeSetup(
     const counts = allowed(allowed(COUNTS, rule.moles), rule.stop.moles);
     const lawns = counts.map((moles) => ({ way: moles, payouts: payouts(moles) }));
     const lawn = easiestRounds(lawns, rule, pays);
-    return lawn && { settings: { moles: lawn.way, picks: Array<number>(lawn.count).fill(0) } };
+    return lawn && { settings: { moles: lawn.way, picks: Array<number>(lawn.count).fill(1) } };
   },
 );
