@@ -102,7 +102,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await once(doomed, 'exit');
   });
 
-  const { application, shell } = await openApplication(simulator, profileFolder);
+  const { application, shell, home } = await openApplication(simulator, profileFolder);
   t.after(async () => {
     await application.quit();
     await simulator.stop();
@@ -178,6 +178,20 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));
     assert.equal(simulator.sports.placed.length, before);
     assert.match(await page.text('.sports-uncertain'), /^1 /);
+  });
+
+  await t.test('another currency ends the copying, and offers a dollar of the new one', async () => {
+    const amount = () =>
+      page.run(() => Number(document.querySelector<HTMLInputElement>('.sports-rules input')?.value));
+    const choose = (currency: string) =>
+      home.run((code) => localStorage.setItem('vornBalanceCurrency', code), currency);
+    await startCopying(page);
+    await choose('btc');
+    await status('Wallet changed. Review the Bet Amount, then press Start.');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    assert.equal(await amount(), 0.00001563);
+    await choose('usdt');
+    await page.waitFor(() => document.querySelector<HTMLInputElement>('.sports-rules input')?.value === '1');
   });
 
   await t.test('a lost answer stops the copying, and the copy stays reserved over a new start', async () => {

@@ -1,15 +1,15 @@
 import { own } from '../../common/json.ts';
-import { outcomeOf } from '../../common/outcome.ts';
-import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { element } from '../dom.ts';
-import type { SportBetRecord } from './bets.ts';
-import type { Standing } from './copier.ts';
-import { isSettled, type OwnBetLists, UNCONFIRMED } from './own-bets.ts';
-import { REASONS, type Reason, SPORTS } from './rules.ts';
-import { amountText } from './stake.ts';
-
-/** A bet of the feed, and where it stands by the player's rules and books. */
-export type FeedRow = SportBetRecord & { readonly standing: NonNullable<Standing> | 'eligible' };
+import {
+  type BetRow,
+  createRow,
+  type FeedRow,
+  type RowContent,
+  readFeedRow,
+  readOwnRow,
+  write,
+} from './bet-row.ts';
+import type { OwnBetLists } from './own-bets.ts';
 
 type ActivityTab = 'monitor' | 'active' | 'history';
 
@@ -41,30 +41,7 @@ const TABS: Readonly<Record<ActivityTab, TabTexts>> = {
   },
 };
 
-const STANDINGS = {
-  own: ['open', 'Your bet'],
-  eligible: ['eligible', 'Matches your rules'],
-  next: ['next', 'Being copied'],
-  copied: ['copied', 'Copied'],
-  uncertain: ['pending', 'Not confirmed'],
-  reserved: ['observed', 'Copied before'],
-} as const;
-
 const MOST_OWN_BETS = 200;
-
-/** What a row of the table says. */
-interface RowContent {
-  readonly key: string;
-  readonly event: string;
-  readonly about: string;
-  readonly isLive: boolean;
-  readonly state: readonly [kind: string, text: string];
-  readonly who: string;
-  readonly createdAt: string;
-  readonly odds: number | null;
-  readonly amount: string;
-  readonly payout: readonly [verb: string, amount: string];
-}
 
 /** The three lists of the sports window: everybody's bets, and the player's own. */
 export function createActivity(onRefresh: () => void) {
@@ -72,6 +49,8 @@ export function createActivity(onRefresh: () => void) {
   let lists: Readonly<Record<ActivityTab, readonly RowContent[]>> = { monitor: [], active: [], history: [] };
   const rows = new Map<string, BetRow>();
   let shown: ActivityTab = 'monitor';
+  /** Whose rows stand in the table; null: nobody's. */
+  let drawn: ActivityTab | null = null;
 
   const buttons = tabs.map((tab) => {
     const count = element('span', { class: 'sports-tab-count number' }, '0');
@@ -136,10 +115,11 @@ export function createActivity(onRefresh: () => void) {
   function render(): void {
     for (const { tab, count } of buttons) write(count, String(lists[tab].length));
     const list = lists[shown];
-    const isHeld =
-      shown === 'monitor' && body.childElementCount > 1 && wrap.matches(':hover, :focus-visible');
+    // Nobody can read a list that runs away.
+    const isHeld = shown === 'monitor' && drawn === shown && wrap.matches(':hover, :focus-visible');
     write(news, isHeld ? 'Held while you point at it' : 'New activity appears automatically');
     if (isHeld) return;
+    drawn = list.length > 0 ? shown : null;
     const gone = new Set(rows.keys());
     for (const [place, content] of list.entries()) {
       const key = `${shown}:${content.key}`;
@@ -185,139 +165,4 @@ export function createActivity(onRefresh: () => void) {
       render();
     },
   };
-}
-
-function readFeedRow(bet: FeedRow): RowContent {
-  return {
-    ...describe(bet),
-    state:
-      bet.standing in REASONS
-        ? ['observed', REASONS[bet.standing as Reason]]
-        : STANDINGS[bet.standing as keyof typeof STANDINGS],
-    who: bet.user,
-    odds: bet.odds,
-    amount: bet.amount === null ? '—' : inOwnCurrency(bet.amount, bet.currency),
-    payout: ['', ''],
-  };
-}
-
-function readOwnRow(bet: OwnSportBet): RowContent {
-  const { amount, currency, payout, potentialMultiplier, payoutMultiplier } = bet;
-  const row = {
-    ...describe(bet),
-    who: '',
-    odds: potentialMultiplier ?? payoutMultiplier,
-    amount: inOwnCurrency(amount, currency),
-  };
-  if (bet.status === UNCONFIRMED) {
-    return { ...row, state: ['pending', 'Needs confirmation'], payout: ['', 'Check account activity'] };
-  }
-  if (!isSettled(bet)) {
-    const isKnown = potentialMultiplier !== null && potentialMultiplier > 0;
-    return {
-      ...row,
-      state: ['open', KNOWN_OPEN.includes(bet.status) ? 'Open' : capitalize(bet.status)],
-      payout: isKnown
-        ? ['Potential', inOwnCurrency(amount * potentialMultiplier, currency)]
-        : ['', 'Not known yet'],
-    };
-  }
-  const outcome = outcomeOf(amount, payout ?? 0);
-  return {
-    ...row,
-    isLive: false,
-    state: [outcome, bet.status.startsWith('settled') ? OUTCOMES[outcome] : capitalize(bet.status)],
-    payout: ['Returned', inOwnCurrency(payout ?? 0, currency)],
-  };
-}
-
-/** The casino's words for a bet that simply waits for its event. */
-const OUTCOMES = { win: 'Won', loss: 'Lost', tie: 'Stake back' } as const;
-const KNOWN_OPEN: readonly string[] = ['', 'pending', 'confirmed', 'active', 'open'];
-
-function describe(bet: FeedRow | OwnSportBet) {
-  const { outcomes } = bet;
-  const names = outcomes.map(({ sport }) => own(SPORTS as Readonly<Record<string, string>>, sport) ?? sport);
-  const [only] = outcomes;
-  const selections = outcomes.length > 1 ? `${outcomes.length} selections` : (only?.name ?? '');
-  return {
-    key: bet.id || bet.iid || '',
-    event: bet.event,
-    about: [...new Set(names), selections].filter(Boolean).join(' · '),
-    isLive: outcomes.some(({ fixtureStatus }) => LIVE.includes(fixtureStatus)),
-    createdAt: bet.createdAt,
-  };
-}
-
-const LIVE: readonly string[] = ['live', 'inplay', 'in_play', 'started'];
-
-/** Bets of others are in the currency that they bet in. */
-function inOwnCurrency(amount: number, currency: string): string {
-  const wallet = { selectedCurrency: currency, displayFiat: false, fiatCurrency: '', currencyConfig: null };
-  return amountText(amount, wallet);
-}
-
-function capitalize(words: string): string {
-  return words.replace(/(^|\s)\S/g, (first) => first.toUpperCase());
-}
-
-interface BetRow {
-  readonly element: HTMLElement;
-  show(content: RowContent): void;
-}
-
-function createRow(): BetRow {
-  const event = element('b', { class: 'sports-event' });
-  const about = element('span', { class: 'muted' });
-  const live = element('span', { class: 'sports-live-badge' }, 'Live');
-  const state = element('span', { class: 'sports-state' });
-  const who = element('span', { class: 'sports-user' });
-  const time = element('span', { class: 'muted number' });
-  const odds = element('td', { class: 'number' });
-  const amount = element('span', { class: 'sports-amount' });
-  const verb = element('span', { class: 'sports-payout-verb' });
-  const payout = element('span');
-  const row = element(
-    'tr',
-    { class: 'originals-results-row' },
-    element('td', {}, event, element('span', { class: 'sports-row-extra' }, live, state, about)),
-    element('td', {}, who, time),
-    odds,
-    element(
-      'td',
-      { class: 'number' },
-      amount,
-      element('span', { class: 'muted sports-event-description' }, verb, ' ', payout),
-    ),
-  );
-  return {
-    element: row,
-    show(content) {
-      const [kind, text] = content.state;
-      row.dataset.bet = content.key;
-      if (row.dataset.kind !== kind) row.dataset.kind = kind;
-      live.hidden = !content.isLive;
-      write(event, content.event);
-      write(about, content.about);
-      write(state, text);
-      write(who, content.who);
-      write(time, timeText(content.createdAt));
-      write(odds, content.odds !== null && content.odds > 0 ? content.odds.toFixed(3) : '—');
-      write(amount, content.amount);
-      write(verb, content.payout[0]);
-      write(payout, content.payout[1]);
-    },
-  };
-}
-
-const clockFace = new Intl.DateTimeFormat('en-GB', { timeStyle: 'medium' });
-
-function timeText(date: string): string {
-  const time = Date.parse(date);
-  return Number.isNaN(time) ? '—' : clockFace.format(time);
-}
-
-/** A text that stays is not written: the page would lay the list out anew. */
-function write(node: HTMLElement, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
 }

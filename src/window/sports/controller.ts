@@ -51,6 +51,8 @@ export class SportsController {
   #settings: SportsSettings;
   /** What copies are paid from. It counts each stake at once; only the casino's word fills it up again. */
   #purse: SportsWallet;
+  /** What was in it before the copy that is being placed. */
+  #balanceBefore: number | null = null;
   #balances: PlayerWallet['balances'];
   /** The latest first. */
   #seen: readonly SportBetRecord[] = [];
@@ -92,7 +94,10 @@ export class SportsController {
       clock,
       player: params.userName,
       isConnected: () => this.#live.connection === 'connected',
-      stakeOf: (typed) => resolveSportsStake(typed, this.#purse),
+      stakeOf: (typed) => {
+        this.#balanceBefore = this.#purse.amount;
+        return resolveSportsStake(typed, this.#purse);
+      },
       onChange: () => this.#showRun(),
       onPlaced: (copy) => this.#count(copy),
       say: (text, tone) => this.#say(text, tone),
@@ -149,14 +154,15 @@ export class SportsController {
   /** Rules that can't be taken end the copying: nobody knows what the player meant. */
   async changeSettings(typed: unknown): Promise<void> {
     if (this.#isDisposed) return;
+    const { isRunning } = this.#copier;
     try {
       const settings = readSettings(typed);
       if (JSON.stringify(settings) === JSON.stringify(this.#settings)) return;
-      if (this.#copier.isRunning) this.#copier.run(settings);
+      if (isRunning) this.#copier.run(settings);
       await this.#save(settings);
     } catch (error) {
       void this.#copier.stop();
-      throw error;
+      throw isRunning ? new Error(`Copying has stopped. ${messageOf(error)}`) : error;
     } finally {
       this.#drawSoon();
     }
@@ -228,10 +234,10 @@ export class SportsController {
   }
 
   #count({ amount, currency }: CopyRecord): void {
-    const { selectedCurrency, amount: balance } = this.#purse;
-    if (currency === selectedCurrency && balance !== null) {
-      this.#purse = { ...this.#purse, amount: Math.max(0, balance - amount) };
-    }
+    if (currency !== this.#purse.selectedCurrency || this.#balanceBefore === null) return;
+    // The casino may have told the new balance already.
+    const left = Math.max(0, this.#balanceBefore - amount);
+    this.#purse = { ...this.#purse, amount: lesser(this.#purse.amount, left) };
   }
 
   #followWallet(): void {

@@ -1,5 +1,5 @@
 import { element } from '../dom.ts';
-import type { FeedRow } from './activity.ts';
+import type { FeedRow } from './bet-row.ts';
 
 /** Equal steps for 1.001, 1.01, 1.1, 2, 11 and 101: what lies above 1 is what can be won. */
 const TICKS = [1.001, 1.01, 1.1, 2, 11, 101];

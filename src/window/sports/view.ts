@@ -1,7 +1,8 @@
 import { CHECK_ADVICE } from '../casino/check-page.ts';
 import { createSiteButton } from '../casino/open-site.ts';
 import { element } from '../dom.ts';
-import { createActivity, type FeedRow } from './activity.ts';
+import { createActivity } from './activity.ts';
+import type { FeedRow } from './bet-row.ts';
 import type { SportsSettings, Tone } from './copier.ts';
 import type { Connection } from './live-bets.ts';
 import { createOddsScale } from './odds-scale.ts';
@@ -60,11 +61,15 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     site.hidden = !text.endsWith(CHECK_ADVICE);
     status.dataset.kind = tone;
   };
+  let complaint = '';
   const attempt = async (act: () => Promise<void>) => {
     try {
       await act();
+      // The player has mended it.
+      if (complaint && status.textContent === complaint) setStatus(FIRST_STATUS, 'info');
     } catch (error) {
-      setStatus(error instanceof Error ? error.message : String(error), 'error');
+      complaint = error instanceof Error ? error.message : String(error);
+      setStatus(complaint, 'error');
     }
   };
 
