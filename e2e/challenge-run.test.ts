@@ -35,11 +35,16 @@ function announce(game: string, rules: string): void {
 
 async function openBy(selector: string): Promise<PageHandle> {
   await play.home.click(selector);
-  for (let patience = 400; play.shell.windows.length < 2; patience--) {
+  await windowsAre(2);
+  return drive(play.shell.windows[1]!);
+}
+
+/** The home window is one of them. */
+async function windowsAre(count: number): Promise<void> {
+  for (let patience = 400; play.shell.windows.length !== count; patience--) {
     if (!patience) throw new Error(await play.home.text('.challenges-doing'));
     await pause(25);
   }
-  return drive(play.shell.windows[1]!);
 }
 
 const letPlay = () => openBy('.challenges-auto-option input');
@@ -70,6 +75,37 @@ test('from the announcement to the chat: one bet that fulfils the rules, once', 
   await pause(1500);
   assert.equal(simulator.ledger.bets.length, count);
   assert.deepEqual([...game.problems, ...play.home.problems], []);
+});
+
+test('from game to game: each is played once, and its window goes when all have won it', async () => {
+  const { simulator, home } = play;
+  const { channel, casino, ledger } = simulator;
+  const said = casino.chat.length;
+  const write = (active: number) =>
+    `Let the Vizirivar Challenge begin!\n${['Limbo', 'Dice', 'Wheel']
+      .map((title, place) => {
+        const head = `Game ${place + 1}: ${place > active ? 'To be revealed' : title}`;
+        return place > active ? head : `${head}\nHit at least 1.2x\nWinners (${place < active ? 5 : 1}/5)`;
+      })
+      .join('\n\n')}`;
+  channel.publish('Stake Vizirivar Challenge begins in 1 minute! Min bet $0.10', 1);
+  const id = channel.publish(write(0));
+  await home.click('.challenges-auto-option input');
+  for (const active of [0, 1, 2]) {
+    channel.edit(id, write(active));
+    await home.waitFor(
+      (index) => document.querySelector('.challenge-card.active')?.getAttribute('data-index') === index,
+      String(active + 1),
+    );
+    await doing('Your bet for this game was sent in.');
+    await windowsAre(2);
+  }
+  channel.edit(id, write(3));
+  await home.waitFor(() => document.querySelector('.challenges-history-day'));
+  await windowsAre(1);
+  const sent = casino.chat.slice(said).map(({ message }) => message.replace('casino:', 'house:'));
+  const games = sent.map((iid) => ledger.bets.find((bet) => bet.iid === iid)?.game);
+  assert.deepEqual(games, ['limbo', 'dice', 'wheel']);
 });
 
 test('a lost answer ends in the review of the player, with no further bet', async () => {
