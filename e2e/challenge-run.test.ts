@@ -171,6 +171,7 @@ test('a game that the player has prepared waits for his Start, and looks after t
   announce('Plinko', 'Hit at least 0.2x');
   await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('0.2x'));
   const game = await openBy('.challenge-prepare');
+  assert.equal(await home.text('.challenge-prepare'), 'Prepared');
   await game.waitFor(() =>
     document.querySelector('#challengeRunNotice')?.textContent?.includes('Press Start'),
   );

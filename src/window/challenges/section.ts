@@ -77,11 +77,12 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
   });
   draw();
 
-  function openPrepared(game: ChallengeGame): void {
+  function openPrepared(game: ChallengeGame): boolean {
     const plan = monitor.prepare(game.index);
-    if (!plan || automation.status.runId) return;
+    if (!plan || automation.status.runId) return false;
     const card = cardFor({ ...plan, postBetIdChat: isPosting });
     vornMessages.notify('open-originals-game-window', getParams(card));
+    return true;
   }
 
   return {

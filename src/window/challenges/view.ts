@@ -10,8 +10,8 @@ import { describeAutomation, describeConditions, describeReasons } from './texts
 export interface ViewActions {
   readonly onAutoChange: (isOn: boolean) => void;
   readonly onPostIdChange: (isOn: boolean) => void;
-  /** Opens a window that is set to the game's rules; the player starts it himself. */
-  readonly onPrepare: (game: ChallengeGame) => void;
+  /** Opens a window that is set to the game's rules; the player starts it himself. False: not now. */
+  readonly onPrepare: (game: ChallengeGame) => boolean;
 }
 
 export interface ChallengesView {
@@ -73,16 +73,26 @@ export function createChallengesView(actions: ViewActions, isPosting: boolean): 
   post.addEventListener('change', () => actions.onPostIdChange(post.checked));
 
   const openDays = new Map<number, boolean>();
-  const drawGames = whenChanged((state: MonitorState, canPrepare: boolean) => {
+  /** Games as they were when the player has prepared them: with other rules they are to be prepared anew. */
+  const prepared = new Set<string>();
+  const drawGames = whenChanged((state: MonitorState, canPrepare: boolean, redraw: () => void) => {
+    const nameOf = ({ index, config }: ChallengeGame) => JSON.stringify([state.sessionId, index, config]);
+    const prepare = (game: ChallengeGame) => {
+      if (!actions.onPrepare(game)) return;
+      prepared.add(nameOf(game));
+      redraw();
+    };
     games.replaceChildren(
-      ...currentGames(state).map((game) => drawCard(game, state, canPrepare, actions.onPrepare)),
+      ...currentGames(state).map((game) =>
+        drawCard(game, state, { canPrepare, isPrepared: prepared.has(nameOf(game)), prepare }),
+      ),
     );
   });
   const drawDays = whenChanged((past: ReturnType<typeof pastDays>, today: number) => {
     days.replaceChildren(...drawHistory(past, today, openDays));
   });
 
-  return {
+  const view: ChallengesView = {
     element: root,
     render(state, automation, now) {
       const { phase, error, isLoading, activeGame, historyStatus } = state;
@@ -111,9 +121,10 @@ export function createChallengesView(actions: ViewActions, isPosting: boolean): 
       empty.hidden = shown.length > 0 || phase === 'countdown';
       const { games: known, activeGameIndex, sessionId } = state;
       drawGames(
-        [sessionId, known, activeGameIndex, phase, error, automation.runId],
+        [sessionId, known, activeGameIndex, phase, error, automation.runId, prepared.size],
         state,
         !error && !automation.runId,
+        () => view.render(state, automation, now),
       );
 
       const past = pastDays(state, now);
@@ -129,6 +140,7 @@ export function createChallengesView(actions: ViewActions, isPosting: boolean): 
             : '';
     },
   };
+  return view;
 }
 
 /** A challenge that is over moves to the last ones. */
@@ -136,11 +148,16 @@ function currentGames({ phase, games }: MonitorState): readonly ChallengeGame[] 
   return phase === 'ended' ? [] : games;
 }
 
+interface Preparation {
+  readonly canPrepare: boolean;
+  readonly isPrepared: boolean;
+  readonly prepare: (game: ChallengeGame) => void;
+}
+
 function drawCard(
   game: ChallengeGame,
   { phase, activeGameIndex }: MonitorState,
-  canPrepare: boolean,
-  onPrepare: ViewActions['onPrepare'],
+  { canPrepare, isPrepared, prepare }: Preparation,
 ): HTMLElement {
   const isNext = game.index === activeGameIndex && !game.pending;
   const isActive = isNext && phase === 'active';
@@ -153,7 +170,7 @@ function drawCard(
         ? 'review'
         : 'upcoming';
   const isReady = isActive && canPrepare && game.config !== null && game.reviewReasons.length === 0;
-  const prepare = element(
+  const button = element(
     'button',
     {
       type: 'button',
@@ -161,10 +178,10 @@ function drawCard(
       disabled: !isReady,
       title: 'Opens the game, set to these rules. You start it yourself.',
     },
-    'Prepare',
+    isPrepared ? 'Prepared' : 'Prepare',
   );
-  prepare.addEventListener('click', () => onPrepare(game));
-  return drawGameCard(game, state, ...(game.finished || game.pending ? [] : [prepare]));
+  button.addEventListener('click', () => prepare(game));
+  return drawGameCard(game, state, ...(game.finished || game.pending ? [] : [button]));
 }
 
 /** Calls `draw` only when `key` says something new: a card that is drawn anew would lose the player's focus. */
