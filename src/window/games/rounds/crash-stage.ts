@@ -80,7 +80,9 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
     line.setAttribute('d', linePath(end));
     area.setAttribute('d', areaPath(end));
     put(tip, end);
-    multiplier.textContent = formatTimes(now);
+    const text = formatTimes(now);
+    // The same text again would have the page laid out anew, sixty times a second.
+    if (multiplier.textContent !== text) multiplier.textContent = text;
     markExit();
   });
   const clear = () => {

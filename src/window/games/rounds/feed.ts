@@ -129,10 +129,12 @@ export function followRounds(
       .slice(0, REMEMBERED_ROUNDS);
   }
 
+  /** Hundreds of strangers bet in every round. */
   function tellBets(values: readonly unknown[]): void {
     for (const value of values) {
-      const bet = player && readLiveBet(value, game);
-      if (bet && bet.user.id === player) ownBets.emit(bet);
+      if (!isRecord(value) || !isRecord(value.user) || !player || value.user.id !== player) continue;
+      const bet = readLiveBet(value, game);
+      if (bet) ownBets.emit(bet);
     }
   }
 

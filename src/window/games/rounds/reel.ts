@@ -8,8 +8,6 @@ import { rankOf } from './header.ts';
 const SHOWN = 9;
 const MIDDLE = 4;
 const LANDING_MS = 900;
-/** How many tiles pass the pointer while the reel comes to rest. */
-const RUN_OUT = 12;
 /** Until the casino tells a reel, these turn. */
 const IDLE = [1.4, 2.1, 1.05, 12.5, 1.8, 3.2, 1.2, 5.6, 1];
 
@@ -53,12 +51,16 @@ export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
     if (result === null) {
       // Twice the same, so that it can turn without a seam.
       track.replaceChildren(...[...numbers, ...numbers].map(createTile));
+      track.style.translate = '';
       return;
     }
+    const passing = [...numbers, ...numbers];
     numbers[MIDDLE] = result;
-    track.replaceChildren(...numbers.map(createTile));
-    track.children[MIDDLE]!.classList.add('selected');
-    arrive(track, { translate: [`calc(var(--tile) * ${RUN_OUT})`, '0'] }, LANDING_MS);
+    track.replaceChildren(...[...passing, ...numbers].map(createTile));
+    track.children[passing.length + MIDDLE]!.classList.add('selected');
+    track.style.translate = `calc(var(--tile) * ${-passing.length})`;
+    arrive(track, { translate: ['0'] }, LANDING_MS);
+    arrive(readout, { opacity: [0, 0, 1], offset: [0, 0.8, 1] }, LANDING_MS);
   };
   feed.changed.listen(show);
   show();

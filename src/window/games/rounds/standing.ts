@@ -28,7 +28,7 @@ export function createStandingNote({ id, feed, betting, unit, advice }: Standing
   const say = (): Said => {
     const { slots, standing } = betting;
     const isOne = slots.length === 1;
-    const bets = isOne ? 'Your bet' : `Your ${slots.length} bets`;
+    const bets = isOne ? 'Your bet is' : `Your ${slots.length} bets are`;
     const targets = isOne ? `, out at ${formatTimes(slots[0]!.cashoutAt)}` : '';
     switch (standing) {
       case 'sending':
