@@ -77,19 +77,35 @@ const SETTINGS: readonly (readonly [game: string, wanted: Settings, refused: Set
     { bets: [{ amount: 0.1, multiplier: 1 }] },
   ],
 ];
+/** The game alone, without a casino. */
+const openAlone = (game: string) =>
+  openPage({
+    script: `
+      import { game } from './src/window/games/rounds/${game}.game.ts';
+      import { sit } from './src/window/games/kit/test-table.ts';
+      const { desk } = sit();
+      const params = { ...desk.params, apiUrl: 'https://casino.test/_api/graphql' };
+      globalThis.driver = game.mount(document.body, { ...desk, params });
+    `,
+  });
+
 for (const [game, wanted, refused] of SETTINGS) {
   test(`${game}: a driver sets the game and reads it back`, async () => {
-    const page = await openPage({
-      script: `
-        import { game } from './src/window/games/rounds/${game}.game.ts';
-        import { sit } from './src/window/games/kit/test-table.ts';
-        const { desk } = sit();
-        const params = { ...desk.params, apiUrl: 'https://casino.test/_api/graphql' };
-        globalThis.driver = game.mount(document.body, { ...desk, params });
-      `,
-    });
+    const page = await openAlone(game);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
     assert.deepEqual(page.problems, []);
   });
 }
+
+test('slide starts with up to 100 bets a round', async () => {
+  const page = await openAlone('slide');
+  const start = async (count: number) => {
+    const bets = Array.from({ length: count }, () => ({ amount: 0.1, multiplier: 2 }));
+    await page.run((settings) => driver.apply(settings), { bets });
+    return page.run(() => driver.start());
+  };
+  assert.equal(await start(101), false);
+  assert.equal(await page.text('.originals-status'), 'Use between 1 and 100 bets per Slide batch.');
+  assert.equal(await start(100), true);
+});

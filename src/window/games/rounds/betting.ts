@@ -7,14 +7,9 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import type { Desk } from '../kit/desk.ts';
 import { NoResult } from '../kit/reply.ts';
 import type { RoundFeed } from './feed.ts';
+import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
 import { type LiveGame, PAGE } from './live-game.ts';
 import { isUnclear, type LiveBet, readLiveBet } from './records.ts';
-
-/** One bet as the player wants it, in the bet currency. */
-export interface Wager {
-  readonly amount: number;
-  readonly cashoutAt: number;
-}
 
 /** The bets that leave in one request. */
 export interface Batch {
@@ -22,11 +17,6 @@ export interface Batch {
   readonly wagers: readonly Wager[];
   /** The body of the request. */
   readonly body: object;
-}
-
-/** A wager, and the casino's bet for it once that is known. */
-export interface Slot extends Wager {
-  readonly bet: LiveBet | null;
 }
 
 /** Where the player stands; `elsewhere`: in the round with a bet that this window has not placed. */
@@ -44,19 +34,8 @@ export interface Betting {
    * once it is known. A bet that the casino has no record of after the round that came next stays without one.
    */
   place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
-}
-
-/** A batch on its way. */
-interface Flight {
-  readonly roundId: string;
-  readonly currency: string;
-  slots: (Wager & { betId: string })[];
-  /** Before the answer nobody can say which of the player's bets are those of this request. */
-  isAnswered: boolean;
-  land(): void;
-  doubt(why: string): void;
-  /** What `doubt` has heard last. */
-  doubted: string;
+  /** Asks after nothing any more. */
+  close(): void;
 }
 
 const SOON_MS = 250;
@@ -71,7 +50,7 @@ export function createBetting(
   feed: RoundFeed,
   { clock, send }: Pick<Desk, 'clock' | 'send'>,
 ): Betting {
-  const { id, title, unit, phases, closesMs } = game;
+  const { id, title, phases, closesMs } = game;
   const changed = new Emitter<void>();
   /** The player's own bets as they were last told, wherever he has placed them. */
   const bets = new RecentMap<string, LiveBet>(REMEMBERED_BETS);
@@ -80,6 +59,7 @@ export function createBetting(
   let flight: Flight | null = null;
   let slots: readonly Slot[] = [];
   let question: { readonly at: number; readonly cancel: () => void } | null = null;
+  let isClosed = false;
 
   // One that ended in unknown words is over all the same.
   const openBets = () => [...bets.values()].filter((bet) => bet.active && !isUnclear(bet));
@@ -129,7 +109,7 @@ export function createBetting(
       await sendBatch(mine, body);
     } catch (error) {
       // The feed may have told of a bet whose answer was lost, or said otherwise.
-      claim(mine, isNear);
+      claimBets(mine, bets.values(), isNear);
       const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED[id]);
       if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
       if (mine.slots.length === 0) {
@@ -159,21 +139,11 @@ export function createBetting(
     const answered = [data[getGame(id)!.bet.resultKey]].flat();
     const placed = answered.flatMap((one) => readLiveBet(one, game) ?? []);
     for (const bet of placed) if (!bets.has(bet.id)) note(bet);
-    claim(mine, (bet) => placed.some((one) => one.id === bet.id));
+    claimBets(mine, bets.values(), (bet) => placed.some((one) => one.id === bet.id));
     if (placed.length > 0) return;
     const fate = isRefused(body, status, REFUSED[id]) ? 'refused' : 'uncertain';
     const said = lacksBalance(body) ? NO_BALANCE : replyErrors(body)[0]?.message;
     throw new NoResult(fate, said || `The casino answered with status ${status}.`, body, status);
-  }
-
-  /** Gives bets to the slots that have none yet. Equal slots are interchangeable. */
-  function claim(mine: Flight, isCandidate: (bet: LiveBet, mine: Flight) => boolean): void {
-    const taken = new Set(mine.slots.map(({ betId }) => betId));
-    for (const bet of bets.values()) {
-      if (taken.has(bet.id) || !isCandidate(bet, mine)) continue;
-      const slot = mine.slots.find((one) => !one.betId && fits(bet, one, mine.currency));
-      if (slot) slot.betId = bet.id;
-    }
   }
 
   /** The casino puts what comes late into the next round, of which nobody may have told yet. */
@@ -186,23 +156,12 @@ export function createBetting(
 
   function review(mine: Flight): void {
     if (!mine.isAnswered) return;
-    claim(mine, isNear);
+    claimBets(mine, bets.values(), isNear);
     showSlots(mine);
-    const why = doubtOf(slots);
+    const why = doubtOf(game, slots);
     if (why !== mine.doubted) mine.doubt(why);
     mine.doubted = why;
     if (slots.every(({ bet }) => bet?.active === false)) mine.land();
-  }
-
-  function doubtOf(bets: readonly Slot[]): string {
-    const unclear = bets.find(({ bet }) => bet && isUnclear(bet))?.bet;
-    if (unclear)
-      return `The casino says "${unclear.result}" of the last bet, which can't be understood here.`;
-    const missing = bets.filter(({ bet }) => !bet).length;
-    if (missing === 0) return '';
-    return missing === bets.length
-      ? `${title} could not confirm the ${unit}. Checking the submitted round before allowing another ${unit}.`
-      : `${title} confirmed only part of the ${unit}. Checking every submitted bet before allowing another ${unit}.`;
   }
 
   function showSlots(mine: Flight): void {
@@ -221,7 +180,7 @@ export function createBetting(
   /** In so many ms, unless that is planned sooner. */
   function askIfNeeded(ms: number): void {
     const at = clock.now() + ms;
-    if (!isAskingNeeded() || (question && question.at <= at)) return;
+    if (isClosed || !isAskingNeeded() || (question && question.at <= at)) return;
     question?.cancel();
     question = { at, cancel: clock.after(ms, () => void ask()) };
   }
@@ -253,6 +212,10 @@ export function createBetting(
     changed,
     isOpen,
     place,
+    close() {
+      isClosed = true;
+      question?.cancel();
+    },
     get slots() {
       return slots;
     },
@@ -264,11 +227,4 @@ export function createBetting(
       return isHere ? 'in the round' : 'in the next round';
     },
   };
-}
-
-const isNearly = (a: number, b: number) =>
-  Math.abs(a - b) <= 4 * Number.EPSILON * Math.max(1, Math.abs(a), Math.abs(b));
-
-function fits({ currency, amount, cashoutAt }: LiveBet, wager: Wager, expected: string): boolean {
-  return currency === expected && isNearly(amount, wager.amount) && isNearly(cashoutAt, wager.cashoutAt);
 }

@@ -7,8 +7,9 @@ import type { Desk, HouseBet } from '../kit/desk.ts';
 import type { Cell, Outcome, Stake } from '../kit/game.ts';
 import { type HandPlay, Unconfirmed } from '../kit/hand.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { type Betting, createBetting, type Slot, type Wager } from './betting.ts';
+import { type Betting, createBetting } from './betting.ts';
 import { followRounds, type RoundFeed } from './feed.ts';
+import type { Slot, Wager } from './flight.ts';
 import type { LiveGame } from './live-game.ts';
 import type { LiveBet } from './records.ts';
 
@@ -58,7 +59,10 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
     );
   const feed = followRounds(game, desk, openSocket);
   const betting = createBetting(game, feed, desk);
-  desk.unloading.listen(feed.close);
+  desk.unloading.listen(() => {
+    feed.close();
+    betting.close();
+  });
   let loss = '';
 
   const request = (choices: Choices, stake: Stake) => ({

@@ -1,8 +1,9 @@
 import { drawing, element } from '../../dom.ts';
 import { arrive } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import type { Betting, Slot } from './betting.ts';
+import type { Betting } from './betting.ts';
 import type { RoundFeed } from './feed.ts';
+import type { Slot } from './flight.ts';
 import { rankOf } from './header.ts';
 
 const SHOWN = 9;

@@ -1,6 +1,6 @@
 import type { Json } from '../../../common/json.ts';
 import { handGame } from '../kit/mount.ts';
-import type { Slot, Wager } from './betting.ts';
+import type { Slot, Wager } from './flight.ts';
 import { createRoundHeader } from './header.ts';
 import { SLIDE } from './live-game.ts';
 import { playRounds, type RoundResult, sentLabel } from './play.ts';

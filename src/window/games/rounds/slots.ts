@@ -11,7 +11,7 @@ import { readWhole } from '../kit/numbers.ts';
 import type { Screen } from '../kit/screen.ts';
 import { keepWorth, profitStop, type Stakes, strictAmounts, toExactStake } from '../kit/stakes.ts';
 import { nextStake } from '../kit/stop-rules.ts';
-import type { Wager } from './betting.ts';
+import type { Wager } from './flight.ts';
 
 /** The bets that one round places, each with an amount and a target of its own. */
 export interface Slots {
@@ -24,7 +24,7 @@ export interface Slots {
   lock(isLocked: boolean): void;
 }
 
-interface Slot {
+interface SlotRow {
   readonly element: HTMLElement;
   readonly amount: AmountField;
   readonly target: HTMLInputElement;
@@ -53,15 +53,15 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
   const count = element('span', { class: 'label' });
   const total = element('output', { id: 'slideTotal', class: 'number' }, '0');
   const held = heldControls(element('div', {}, head, list), add);
-  let slots: Slot[] = [];
+  let slots: SlotRow[] = [];
   let made = 0;
   /** The Advanced rules governed the last round when it was placed. */
   let isAdvanced = false;
 
-  const read = (slot: Slot) => readWhole(slot.amount.text);
-  const targetOf = ({ target }: Slot) => readWhole(typedText(target));
+  const read = (slot: SlotRow) => readWhole(slot.amount.text);
+  const targetOf = ({ target }: SlotRow) => readWhole(typedText(target));
 
-  function createSlot(typed: number, target: number): Slot {
+  function createSlot(typed: number, target: number): SlotRow {
     made += 1;
     const name = `slideBet${made}`;
     const amount = amountField(unit, { id: `${name}Amount`, value: typed, sign: '~', isBet: true });
@@ -78,7 +78,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
       amount.notes[1]!,
     );
     amount.write(typed);
-    const slot: Slot = { element: row, amount, target: aim, remove, base: typed, exact: null };
+    const slot: SlotRow = { element: row, amount, target: aim, remove, base: typed, exact: null };
     remove.addEventListener('click', () => {
       if (slots.length > 1) replace(slots.filter((one) => one !== slot));
     });
@@ -90,7 +90,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
     return slot;
   }
 
-  function replace(next: Slot[]): void {
+  function replace(next: SlotRow[]): void {
     slots = next;
     list.replaceChildren(...slots.map((slot) => slot.element));
     for (const [i, { element: row, amount, target, remove }] of slots.entries()) {
@@ -123,7 +123,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
     return all;
   }
 
-  const write = (slot: Slot, typed: number) => {
+  const write = (slot: SlotRow, typed: number) => {
     slot.exact = null;
     slot.amount.write(typed);
   };

@@ -1,8 +1,9 @@
 import { element } from '../../dom.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import type { Betting, Slot } from './betting.ts';
+import type { Betting } from './betting.ts';
 import type { RoundFeed } from './feed.ts';
+import type { Slot } from './flight.ts';
 
 export interface StandingNote {
   readonly element: HTMLElement;

@@ -3,8 +3,9 @@ import { ManualClock } from '../../../common/clock.ts';
 import type { SocketLike } from '../../../common/graphql-ws.ts';
 import type { GameParams } from '../../../common/session.ts';
 import type { CasinoAnswer } from '../kit/reply.ts';
-import { type Batch, createBetting, type Slot } from './betting.ts';
+import { type Batch, createBetting } from './betting.ts';
 import { followRounds } from './feed.ts';
+import type { Slot } from './flight.ts';
 import type { LiveGame } from './live-game.ts';
 
 type News = { readonly [name: string]: unknown };
