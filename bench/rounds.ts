@@ -18,7 +18,7 @@ for (const game of ['crash', 'slide'] as const) {
   console.log(
     `${game}: ${ROUNDS} requests, ${booked} bets at the casino, ${rows} rows, ${counted} counted; ${doubled} rounds bet in twice`,
   );
-  if (doubled > 0 || rows !== booked) process.exitCode = 1;
+  if (doubled > 0 || rows !== booked || counted !== booked) process.exitCode = 1;
   page.window.close();
 }
 await playing.stop();

@@ -42,6 +42,13 @@ export async function playThroughTrouble(
   const mutation = game === 'crash' ? 'MultiplayerCrashBet' : 'SlideBets';
   const lastSent = () => simulator.requests.findLast(({ body }) => body.includes(`"${mutation}"`));
   const booked = () => simulator.ledger.bets.filter((bet) => bet.game === game);
+  const countBets = async () => {
+    const { totals } = await page.run(() =>
+      vornMessages.request('vorn-stats-command', { action: 'snapshot' }),
+    );
+    return totals.bets;
+  };
+  const countedBefore = await countBets();
   await page.run(() => {
     globalThis.practiceRows = [];
     new MutationObserver((changes) => {
@@ -72,11 +79,10 @@ export async function playThroughTrouble(
   for (const { id, identifier, state } of booked()) {
     entries.set(state.gameId, (entries.get(state.gameId) ?? new Set()).add(identifier ?? id));
   }
-  const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
   return {
     doubled: [...entries.values()].filter((batches) => batches.size > 1).length,
     booked: booked().length,
-    rows: await page.run(() => new Set(practiceRows.map((row) => (row as HTMLElement).dataset.betId)).size),
-    counted: totals.bets,
+    rows: await page.run(() => practiceRows.length),
+    counted: (await countBets()) - countedBefore,
   };
 }

@@ -37,6 +37,8 @@ export interface AmountStyle {
   readonly hint?: '~' | '≈';
   /** Hints below "Stop on Win" and "Stop on Loss" too, with this sign. */
   readonly stopHints?: '~' | '≈';
+  /** What "Stop on Win" and "Stop on Loss" look at, where several bets count as one. */
+  readonly limitsPer?: 'round';
 }
 
 export interface Play<Choices, Result extends Outcome> {

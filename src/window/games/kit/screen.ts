@@ -269,7 +269,7 @@ function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
         caption,
         amount.input,
         ...amount.notes,
-        element('div', { class: 'dice-advanced-hint' }, 'in one bet'),
+        element('div', { class: 'dice-advanced-hint' }, `in one ${style.limitsPer ?? 'bet'}`),
       ),
     );
     return { amount, row: line };

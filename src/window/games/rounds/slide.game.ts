@@ -17,6 +17,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
   columns: ['Bet ID', 'Bet', 'Amount', 'Slide', 'Target', 'Multiplier', 'Payout'],
   gridClass: 'slide-results-grid',
   maxRows: 100,
+  amount: { limitsPer: 'round' },
   plainStake: 'unchanged',
   label: sentLabel,
   texts: { noToken: 'API key unavailable.', input: 'Check the Slide bet amounts and target multipliers.' },
