@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { type Playing, startPlaying } from './application.ts';
+import type { Playing } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
+import { startScripting, writeScript } from './scripted.ts';
 
 let play: Playing;
 before(async () => {
-  play = await startPlaying({ settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } } });
-  await play.signIn();
+  play = await startScripting();
 });
 after(() => play.stop());
 
@@ -19,8 +19,7 @@ async function openCode(game = 'dice'): Promise<PageHandle> {
 }
 
 async function run(page: PageHandle, source: string): Promise<void> {
-  await page.click('.vorn-code-tab');
-  await page.type('.vorn-code-source', source);
+  await writeScript(page, source);
   await page.click(START);
 }
 

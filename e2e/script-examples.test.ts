@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { GAMES } from '../src/common/games.ts';
 import type { Json } from '../src/common/json.ts';
-import { type Playing, startPlaying } from './application.ts';
+import type { Playing } from './application.ts';
+import { startScripting } from './scripted.ts';
 
 const AT_ONCE = 4;
 
@@ -12,11 +13,7 @@ declare global {
 
 let play: Playing;
 before(async () => {
-  play = await startPlaying({
-    simulator: { pace: 20 },
-    settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
-  });
-  await play.signIn();
+  play = await startScripting();
 });
 after(() => play.stop());
 

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { stakeRequestNotSent } from '../../../common/fate.ts';
 import { isRecord } from '../../../common/json.ts';
 import type { Outcome } from './game.ts';
 import { type HandGame, type HandPlay, runHandGame } from './hand.ts';
@@ -208,5 +209,25 @@ test('of a hand that nobody can play on, the player may say that it is settled',
   settled!();
   assert.deepEqual([table.state, settled], ['idle', null]);
   start();
+  assert.equal(await tick(), 'bet');
+});
+
+test('a round that closes before the bet has left is no failure: the next one takes it', async () => {
+  let isOpen = true;
+  let isMissed = true;
+  const { table, start, tick } = counting({
+    isOpen: () => isOpen,
+    async exchange(_opened, _step, send) {
+      if (!isMissed) return send();
+      isOpen = false;
+      throw stakeRequestNotSent('Too late.');
+    },
+  });
+  start();
+  assert.equal(await tick(), 'nothing');
+  assert.match(table.message, /Too late/);
+  assert.equal(await tick(), 'nothing');
+  isOpen = true;
+  isMissed = false;
   assert.equal(await tick(), 'bet');
 });

@@ -325,6 +325,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   async function openingFailed(error: unknown): Promise<void> {
     const { fate, text, body } = readFailure(error);
+    // A round has closed before the bet could leave. The next one takes it.
+    if (fate === 'not sent' && play.isOpen?.() === false) return screen.say(text, 'error');
     if (fate === 'uncertain') {
       console.error(`${game.id} request failed:`, error);
       run.countUnknown();

@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import type { Playing } from './application.ts';
+import { playPlan, playScript, type ScriptedGame, startScripting } from './scripted.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startScripting();
+});
+after(() => play.stop());
+
+const HILO: ScriptedGame = {
+  plan: (bet) => ({ startCard: { rank: ['2', 'J', 'A', 'K'][bet % 4], suit: 'H' } }),
+  body: (plan) => plan,
+  // One guess, and out.
+  onRound: `({ state: { rounds, startCard } }) =>
+    rounds.length ? HILO_CASHOUT : startCard.rank === 'K' || startCard.rank === 'J' ? HILO_BET_LOW : HILO_BET_HIGH`,
+};
+
+test('hilo: each of 50 hands is the one that the script has planned', (t) => playPlan(play, 'hilo', HILO, t));
+
+test('slide: ten rounds of five bets each, as the script has planned them', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('slide', { betIntervalMs: 20 });
+  // Equal bets among them, and amounts that floating point writes with a tail.
+  const source = `gameName = 'slide';
+    const next = (round) => {
+      bets = [0.1, 0.1, 0.3, 0.1 + 0.2, 0.01 * (round + 1)].map((amount, i) => ({ amount, multiplier: 1.5 + (i >> 1) }));
+    };
+    next(0);
+    bot.onBet(() => betNumber === 50 ? bot.stop() : next(Math.floor(betNumber / 5)));`;
+  const books = await playScript(play, page, { source, bets: 50, game: 'slide', t });
+  assert.equal(books.casino.bets, 50);
+  const booked = simulator.ledger.bets.filter(({ game }) => game === 'slide');
+  const told = booked.map(({ amount, state }) => `${amount}@${state.cashoutAt}`);
+  for (let round = 0; round < 10; round++) {
+    const planned = ['0.1@1.5', '0.1@1.5', '0.3@2.5', '0.3@2.5', `${0.01 * (round + 1)}@3.5`];
+    assert.deepEqual(told.slice(round * 5, round * 5 + 5).sort(), planned.sort());
+  }
+  page.window.close();
+});
+
+test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  // Nobody else plays like this: he stands from 14 on, doubles on 9, and splits nothing.
+  const source = `
+    gameName = 'blackjack';
+    amount = 0.01;
+    const row = (code) => Array(10).fill(code);
+    const table = (doubled) => Object.fromEntries([...Array(18)].map((_, i) => i + 4)
+      .map((total) => [total, row(total === doubled ? 'D' : total < 14 ? 'H' : 'S')]));
+    const matrix = { hard: table(9), soft: table(), splits: {} };
+    bot.onRound((bet, hand) => blackJackBetMatrixNextAction(bet, hand, matrix));
+    bot.onBet(() => { if (betNumber === 200) bot.stop(); });`;
+  const books = await playScript(play, page, { source, bets: 200, game: 'blackjack', t });
+  assert.equal(books.casino.bets, 200);
+
+  const worthOf = ({ rank }: { rank: string }) => (rank === 'A' ? 1 : Number(rank) || 10);
+  const totalOf = (cards: readonly { rank: string }[]) => {
+    const low = cards.reduce((sum, card) => sum + worthOf(card), 0);
+    return { total: low <= 11 && cards.some(({ rank }) => rank === 'A') ? low + 10 : low, low };
+  };
+  const rounds = simulator.ledger.bets.filter(({ game }) => game === 'blackjack');
+  for (const { state } of rounds) {
+    const [hand, ...others] = state.player as { actions: string[]; cards: { rank: string }[] }[];
+    assert.equal(others.length, 0);
+    const asked = hand!.actions.filter((action) => /^(hit|stand|double|split)$/.test(action));
+    for (const [i, action] of asked.entries()) {
+      const { total, low } = totalOf(hand!.cards.slice(0, 2 + i));
+      const isHardNine = total === 9 && low === 9 && i === 0;
+      assert.equal(action, isHardNine ? 'double' : total < 14 ? 'hit' : 'stand');
+    }
+  }
+  page.window.close();
+});

@@ -1,0 +1,95 @@
+import assert from 'node:assert/strict';
+import type { TestContext } from 'node:test';
+import { findGame } from '../simulator/games.ts';
+import { type Books, isRight, playRun, summarize } from '../simulator/play-run.ts';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { typeAmount } from './sample.ts';
+import { SAMPLES } from './samples.ts';
+
+/** The application with the Code tab turned on, at a casino whose rounds are short. */
+export async function startScripting(): Promise<Playing> {
+  const play = await startPlaying({
+    simulator: { pace: 20 },
+    settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
+  });
+  await play.signIn();
+  return play;
+}
+
+/** Opens the Code tab and writes a script there. */
+export async function writeScript(page: PageHandle, source: string): Promise<void> {
+  await page.click('.originals-tab:nth-child(3)');
+  await page.click('.vorn-code-tab');
+  await page.type('.vorn-code-source', source);
+}
+
+/** Plays a script to its end. Rows, statistics and balance then have to be the casino's own. */
+export async function playScript(
+  { simulator }: Playing,
+  page: PageHandle,
+  { source, bets, game, t }: { source: string; bets: number; game: string; t: TestContext },
+): Promise<Books> {
+  const books = await playRun(page, simulator, {
+    bets,
+    amount: '3',
+    currency: 'usdt',
+    // The page shows something else before.
+    begin: async (shown, amount) => {
+      await (SAMPLES.get(game)?.begin ?? typeAmount)(shown, amount);
+      await writeScript(shown, source);
+    },
+    start: (shown) => shown.click('.vorn-code-primary'),
+    tell: () => {},
+  });
+  t.diagnostic(summarize(books));
+  assert.equal(await page.text('.vorn-code-status'), 'Stopped.');
+  assert.ok(isRight(books), summarize(books));
+  assert.deepEqual(page.problems, []);
+  return books;
+}
+
+export type Values = Readonly<Record<string, unknown>>;
+
+export interface ScriptedGame {
+  /** What the script sets for the bet with this number; runs in its engine too, and knows nothing but its argument. */
+  readonly plan: (bet: number) => Values;
+  /** What the casino then gets beside amount, currency and identifier. */
+  readonly body: (plan: never) => Values;
+  readonly onRound?: string;
+}
+
+const BETS = 50;
+
+/** A script that changes stake and settings after each bet: the casino gets every bet as it was planned. */
+export async function playPlan(
+  play: Playing,
+  id: string,
+  scripted: ScriptedGame,
+  t: TestContext,
+): Promise<void> {
+  const { plan, body, onRound } = scripted;
+  const page = await play.openGame(id, { betIntervalMs: 20 });
+  const source = `
+    gameName = '${id}';
+    const plan = ${plan};
+    const next = (bet) => Object.assign(globalThis, plan(bet), { amount: 0.01 * (1 + bet % 7) });
+    next(0);
+    ${onRound ? `bot.onRound(${onRound});` : ''}
+    bot.onBet(() => betNumber === ${BETS} ? bot.stop() : next(betNumber));`;
+  const books = await playScript(play, page, { source, bets: BETS, game: id, t });
+  assert.equal(books.casino.bets, BETS);
+
+  const path = `/_api/casino/${findGame(id).path}`;
+  const sent = play.simulator.requests
+    .filter((request) => request.path === path)
+    .map((request) => JSON.parse(request.body))
+    .map(({ identifier: _, ...rest }) => rest);
+  const planned = Array.from({ length: BETS }, (_, bet) => ({
+    amount: Number((0.01 * (1 + (bet % 7))).toFixed(2)),
+    currency: 'usdt',
+    ...body(plan(bet) as never),
+  }));
+  assert.deepEqual(sent, JSON.parse(JSON.stringify(planned)));
+  page.window.close();
+}
