@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { GameParams } from '../common/session.ts';
 import { ShellDouble } from '../shell/double.ts';
 import { startApplication } from './application.ts';
 import { readStart } from './settings.ts';
@@ -25,4 +26,18 @@ test('cookies that cannot be read are null', async (t) => {
   const shell = new ShellDouble();
   startApplication(shell, readStart({ VORN_PROFILE: '/nowhere' }));
   assert.equal(await shell.windows[0]!.request('get-webview-cookies', 'nonsense'), null);
+});
+
+test('a game window shows the pages about scripts that the settings name, and no other', () => {
+  const shell = new ShellDouble();
+  const start = readStart({ VORN_PROFILE: '/nowhere' });
+  const scripts = { enabled: true, docsUrl: 'https://docs.test/code', communityUrl: 'file:///etc/passwd' };
+  const { openGame } = startApplication(shell, { ...start, settings: { ...start.settings, scripts } });
+  openGame({ gameId: 'dice' } as GameParams);
+  const game = shell.windows.at(-1)!;
+  for (const page of ['docs', 'community', 'constructor']) {
+    game.notify('open-scripts-page', { page, gameId: 'dice' });
+  }
+  game.notify('open-scripts-page', { page: 'docs', gameId: '../../' });
+  assert.deepEqual(shell.openedFiles, ['https://docs.test/code#game-dice']);
 });
