@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { bestExpectedHold } from '../src/window/games/videopoker/planner.ts';
 import type { Playing } from './application.ts';
 import { playPlan, playScript, type ScriptedGame, startScripting } from './scripted.ts';
 
@@ -36,6 +37,22 @@ test('slide: ten rounds of five bets each, as the script has planned them', asyn
   for (let round = 0; round < 10; round++) {
     const planned = ['0.1@1.5', '0.1@1.5', '0.3@2.5', '0.3@2.5', `${0.01 * (round + 1)}@3.5`];
     assert.deepEqual(told.slice(round * 5, round * 5 + 5).sort(), planned.sort());
+  }
+  page.window.close();
+});
+
+test('video poker: a script keeps the cards that pay most on average', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('videopoker', { betIntervalMs: 20 });
+  const source = `gameName = 'videopoker'; amount = 0.01;
+    bot.onRound((bet) => videoPokerGetOptimalHold(bet.state.initialHand));
+    bot.onBet(() => { if (betNumber === 10) bot.stop(); });`;
+  await playScript(play, page, { source, bets: 10, game: 'videopoker', t });
+  const hands = simulator.ledger.bets.filter(({ game }) => game === 'videopoker');
+  const draws = simulator.requests.filter(({ path }) => path.endsWith('/video-poker/next'));
+  assert.equal(draws.length, 10);
+  for (const [i, { state }] of hands.entries()) {
+    assert.deepEqual(JSON.parse(draws[i]!.body).held, bestExpectedHold(state.initialHand).held);
   }
   page.window.close();
 });

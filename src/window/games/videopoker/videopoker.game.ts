@@ -11,7 +11,7 @@ import { readFailure } from '../kit/reply.ts';
 import { createAccountLock } from './account-lock.ts';
 import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
 import { createHandShelf, readPlaces } from './hand-record.ts';
-import { videoPokerStrategy } from './planner.ts';
+import { bestExpectedHold, videoPokerStrategy } from './planner.ts';
 import { createPlanner } from './planner-client.ts';
 import { readDeal, readDraw, type VideoPokerHand } from './round.ts';
 import { createVideoPokerStage } from './stage.ts';
@@ -239,6 +239,8 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
           cards: initial,
           initialHand: initial,
           state: { initialHand: initial, playerHand: initial },
+          // What `videoPokerGetOptimalHold` answers with.
+          optimalHold: { initialHand: initial, heldIndices: bestExpectedHold(initial).heldIndices },
           availableActions: ['draw'],
         }),
         // Scripts count places from 1.
