@@ -172,13 +172,15 @@ export class ScriptRun {
     const { game, driver, getContext } = this.#options;
     const { amount, precision } = quote;
     const usdRate = getContext().usdRate ?? 0;
-    const wanted = game.controls?.(settings as never, { amount, precision, usdRate }) ?? settings;
-    const refused = driver.apply(wanted as Parameters<GameDriver['apply']>[0]);
-    if (!refused) return true;
-    this.#session.fail(
-      new ScriptError('invalid-decision', `The game did not take the setting "${refused}".`),
-    );
-    return false;
+    try {
+      const wanted = game.controls?.(settings as never, { amount, precision, usdRate }) ?? settings;
+      const refused = driver.apply(wanted as Parameters<GameDriver['apply']>[0]);
+      if (!refused) return true;
+      throw new ScriptError('invalid-decision', `The game did not take the setting "${refused}".`);
+    } catch (error) {
+      this.#session.fail(error);
+      return false;
+    }
   }
 
   /** The script's next action in an open round; without one the game's own. */

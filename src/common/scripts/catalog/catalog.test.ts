@@ -201,3 +201,25 @@ test('a bet is found in its reply, and its places are counted as on the board', 
   ];
   for (const [game, state, expected] of cases) assert.deepEqual(toPublicState(game, state), expected, game);
 });
+
+test('the chips of a script are worth what its stake comes to, as far as a table can hold them', () => {
+  const chipsOf = (amount: string, usdRate: number, ...weights: number[]) => {
+    const bets = weights.map((weight, i) => ({ group: 'numbers', value: `number${i}`, weight }));
+    return getScriptGame('roulette')!.controls!({ bets } as never, { amount, precision: 8, usdRate }).chips;
+  };
+  assert.deepEqual(chipsOf('0.3', 64_000, 1, 2), [
+    { group: 'numbers', value: 'number0', usd: 6400 },
+    { group: 'numbers', value: 'number1', usd: 12_800 },
+  ]);
+  assert.ok(chipsOf('0.00011', 1, 1));
+  assert.ok(chipsOf('10000000', 1, 1));
+  const refused: [amount: string, usdRate: number, weights: number[], why: RegExp][] = [
+    ['1', 0, [1], /No USD rate/],
+    ['0.000109', 1, [1], /0.00011 USD or more/],
+    ['10000001', 1, [1], /A script placement exceeds/],
+    ['12000000', 1, [1, 1], /The total script stake exceeds/],
+  ];
+  for (const [amount, usdRate, weights, why] of refused) {
+    assert.throws(() => chipsOf(amount, usdRate, ...weights), why);
+  }
+});

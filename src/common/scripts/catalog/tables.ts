@@ -14,16 +14,25 @@ function findRepeated(bets: readonly { readonly group?: string; readonly value: 
   return places.size < bets.length ? ['Table placements cannot be duplicated.'] : [];
 }
 
+/** What the slip of a table can hold, in dollars. */
+const SMALLEST_CHIP = 0.00011;
+const MOST_ON_TABLE = 10_000_000;
+
 /** A table's own slip counts in dollars. */
 function layChips<P extends { readonly weight?: number }>(
   bets: readonly P[],
   { amount, precision, usdRate }: ControlStake,
 ) {
-  const shares = allocate(amount, bets, precision);
-  return bets.map(({ weight: _, ...place }, i) => ({
-    ...place,
-    usd: Number((shares[i]! * usdRate).toFixed(8)),
-  }));
+  const refuse = (why: string) => {
+    throw new ScriptError('invalid-stake', why);
+  };
+  if (!(usdRate > 0)) refuse('No USD rate tells what the chips are worth.');
+  const chips = allocate(amount, bets, precision).map((share) => Number((share * usdRate).toFixed(8)));
+  if (Math.min(...chips) < SMALLEST_CHIP) refuse(`A placement must be worth ${SMALLEST_CHIP} USD or more.`);
+  if (Math.max(...chips) > MOST_ON_TABLE) refuse('A script placement exceeds the supported USD amount.');
+  const total = chips.reduce((sum, usd) => sum + usd, 0);
+  if (total > MOST_ON_TABLE) refuse('The total script stake exceeds the supported USD amount.');
+  return bets.map(({ weight: _, ...place }, i) => ({ ...place, usd: chips[i]! }));
 }
 
 const GROUPS = Object.keys(ROULETTE_CHOICES) as RouletteGroup[];
