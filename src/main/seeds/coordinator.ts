@@ -26,6 +26,7 @@ import {
   failLease,
   findLease,
   knownTicket,
+  openLeases,
   takeBack,
   takeLease,
 } from './leases.ts';
@@ -222,6 +223,15 @@ function create(options: SeedCoordinatorOptions) {
       if (!held) return;
       failLease(held, fate);
       await seeds.notifySeedChange(held.account);
+    },
+
+    /** A step of an open bet has brought no answer: the window's open bets of the game may be over by now. */
+    async loseSight(owner: string, game: string): Promise<void> {
+      seeds.assertAlive();
+      for (const held of openLeases(accounts, owner, game)) {
+        failLease(held, 'uncertain');
+        await seeds.notifySeedChange(held.account);
+      }
     },
 
     async reset(owner: string): Promise<SeedSnapshot> {

@@ -153,17 +153,27 @@ test('the reply to a bet decides what becomes of its lease, without a further me
   }
 });
 
-test('an open hand waits for its window, but not for one that has crashed', async () => {
-  const { host, open } = setUp();
-  const page = open();
-  const beside = open();
-  for (const window of [page, beside]) await host.bindAuth(window, binding('one'));
-  const hand = JSON.stringify({ blackjackBet: { id: 'b1', active: true } });
-  const reply = { ok: true, status: 200, statusText: '', url: '', headers: {}, body: hand };
-  await host.hold(page, { requestId: 'r1', game: 'blackjack' }, async () => reply);
-  page.crashed.emit();
-  // The casino lists no open bet any more.
-  assert.equal((await host.service.reset(`window:${beside.id}`)).active, 0);
+test('a new seed waits for an open hand, but not for one that no window can end any more', async () => {
+  const isOver: [string, (page: WindowDouble, step: () => Promise<unknown>) => unknown][] = [
+    ['its window has crashed', (page) => page.crashed.emit()],
+    ['the answer to its last step was lost', (_, step) => assert.rejects(step)],
+  ];
+  for (const [why, lose] of isOver) {
+    const { host, open } = setUp();
+    const page = open();
+    const beside = open();
+    for (const window of [page, beside]) await host.bindAuth(window, binding('one'));
+    const hand = JSON.stringify({ blackjackBet: { id: 'b1', active: true } });
+    const reply = { ok: true, status: 200, statusText: '', url: '', headers: {}, body: hand };
+    await host.hold(page, { requestId: 'r1', game: 'blackjack' }, async () => reply);
+    const state = () => host.service.get(`window:${page.id}`);
+    assert.deepEqual([state().pending, state().active], [0, 1]);
+    const step = { requestId: 'r2', game: 'blackjack', goesOn: true };
+    await lose(page, () => host.hold(page, step, () => Promise.reject(new Error('Lost.'))));
+    // The casino lists no open bet any more.
+    const { active, pending } = await host.service.reset(`window:${beside.id}`);
+    assert.deepEqual([active, pending], [0, 0], why);
+  }
 });
 
 test('a bet that fails on its way leaves a lease only when it may have arrived', async () => {

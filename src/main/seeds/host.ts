@@ -142,24 +142,23 @@ export function installSeedStateHost({
   ): Promise<BridgeReply> {
     const owner = ownerKey(page);
     const leaseId = goesOn ? null : await takeLease(owner, { requestId, game });
+    // It ends at once. The windows hear of it later, and the bet waits for none of them.
+    const end = (outcome: SeedOutcome) => void tellEnd(outcome).catch(() => {});
+    const tellEnd = async (outcome: SeedOutcome) => {
+      if (typeof outcome === 'object') await service.complete(owner, leaseId, outcome);
+      else if (leaseId !== null) await service.fail(owner, leaseId, outcome);
+      // A step that was refused, or never left, leaves the open bet as it was.
+      else if (outcome === 'uncertain') await service.loseSight(owner, game);
+    };
     try {
       const reply = await send();
-      endLease(owner, leaseId, readOutcome(reply, game));
+      end(readOutcome(reply, game));
       return reply;
     } catch (error) {
       const neverLeft = isRecord(error) && error.code === REQUEST_NOT_SENT;
-      endLease(owner, leaseId, neverLeft ? 'not sent' : 'uncertain');
+      end(neverLeft ? 'not sent' : 'uncertain');
       throw error;
     }
-  }
-
-  /** It ends at once. The windows hear of it later, and the bet waits for none of them. */
-  function endLease(owner: string, leaseId: string | null, outcome: SeedOutcome): void {
-    const told =
-      typeof outcome === 'object'
-        ? service.complete(owner, leaseId, outcome)
-        : service.fail(owner, leaseId ?? '', outcome);
-    told.catch(() => {});
   }
 
   async function takeLease(owner: string, request: SeedReservation): Promise<string> {

@@ -89,6 +89,15 @@ export function findLease(
   return undefined;
 }
 
+/** The bets of a game that a window has to play on. */
+export function openLeases(accounts: Accounts, owner: string, game: string): HeldLease[] {
+  return allAccounts(accounts).flatMap((account) =>
+    [...account.leases.values()]
+      .filter((lease) => lease.phase === 'active' && lease.owner === owner && lease.game === game)
+      .map((lease) => ({ account, lease })),
+  );
+}
+
 export function completeLease({ account, lease }: HeldLease, info: SeedBetInfo): void {
   lease.id = info.id ?? lease.id;
   if (info.settled) {
