@@ -68,6 +68,25 @@ test('a strategy without a progression follows the Advanced rules, and only wher
   assert.equal(play(-1), 1.5);
 });
 
+test('a stake is one that the casino can repeat to the last digit', () => {
+  const { table, player, stakes, play } = stake('0.01');
+  player.isAdvanced = true;
+  table.steps.loss = { action: 'increase', percent: '10' };
+  stakes.begin();
+  assert.deepEqual(
+    [1, 2, 3, 4].map(() => play(-1)),
+    [0.011, 0.0121, 0.01331, 0.014641],
+  );
+  assert.deepEqual(
+    [5, 6, 7].map(() => play(-1)),
+    [0.0161051, 0.01771561, 0.01948717],
+  );
+  player.progression = '1326';
+  table.amount.text = '0.1';
+  stakes.begin();
+  assert.equal(play(1), 0.3);
+});
+
 test('a stake that no number holds exactly is refused in words', () => {
   const { player, stakes, play } = stake('50000000');
   player.progression = '1326';

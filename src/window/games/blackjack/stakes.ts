@@ -7,6 +7,12 @@ import { FAILURES } from './texts.ts';
 /** The most that fits into a number to the last hundred-millionth. */
 const MOST = Number.MAX_SAFE_INTEGER / 1e8;
 
+/**
+ * The casino keeps a stake to the hundred-millionth, and each of its answers must be to the very stake that was sent.
+ * A smaller one is left for the casino to judge.
+ */
+const toLastPlace = (stake: number) => Number(stake.toFixed(8)) || stake;
+
 export interface UnitStakesOptions {
   /** What the player has typed, under the Advanced rules. */
   readonly own: Stakes;
@@ -26,8 +32,8 @@ export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOpt
   const next = () => {
     const stake = own.next();
     if (typeof stake !== 'number') return stake;
-    unitStake = stake;
-    const raised = stake * (state?.stakeUnits ?? 1);
+    unitStake = toLastPlace(stake);
+    const raised = toLastPlace(unitStake * (state?.stakeUnits ?? 1));
     return raised <= MOST ? raised : { why: FAILURES.tooHigh };
   };
 
