@@ -122,8 +122,9 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     // The end of a run calls off the bets that haven't left yet.
     if (!run.isOn && fate === 'not sent') return;
     console.error(`${game.id} request failed:`, error);
-    if (flight.run !== run.number) return;
-    run.end(`${game.texts.request} ${text}`, 'error');
+    if (flight.run === run.number && run.isOn) run.end(`${game.texts.request} ${text}`, 'error');
+    // The player must hear of a bet that may have been placed, however late.
+    else if (fate === 'uncertain') screen.say(text, 'error');
   }
 
   function handleBetResult(result: Result, choices: Choices, flight: Flight): void {

@@ -133,8 +133,10 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     // The end of a run calls off the bets that haven't left yet.
     if (!run.isOn && fate === 'not sent') return;
     console.error(`${game.id} request failed:`, error);
-    if (ofRun !== run.number) return;
-    if (run.isOn) screen.say(text, 'error');
+    const isOfThisRun = ofRun === run.number;
+    // The player must hear of a bet that may have been placed, however late.
+    if (fate === 'uncertain' || (isOfThisRun && run.isOn)) screen.say(text, 'error');
+    if (!isOfThisRun) return;
     if (fate === 'uncertain') run.countUnknown(text);
     // Only the player can pass that check; further bets would just press against it.
     if (needsPlayer) run.end(text, 'error');

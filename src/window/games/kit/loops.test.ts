@@ -161,6 +161,21 @@ test('a failed or refused bet leaves the gate and costs an interval run nothing 
   assert.match(table.message, /No funds/);
 });
 
+test('the player hears of a bet that may have been placed, also when its run is over', async () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    start();
+    for (let i = 0; i < 2; i++) table.tick();
+    start();
+    await table.bets[0]!.fail();
+    assert.match(table.message, /^Nobody knows whether the last bet was placed/);
+    start();
+    assert.equal(table.message, '');
+    await table.bets[1]!.fail();
+    assert.match(table.message, /^Nobody knows whether the last bet was placed/);
+    assert.equal(table.state, 'running');
+  }
+});
+
 test('an interval run ends when the casino wants to see a person', async () => {
   const { table, start } = atInterval();
   start();
