@@ -1,3 +1,4 @@
+import type { EventEmitter } from 'node:events';
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
@@ -8,8 +9,13 @@ import { Refusal } from './refusal.ts';
 export type Feed =
   'houseBets' | 'availableBalances' | 'chatMessages' | 'crash' | 'crashMultiplier' | 'slide' | 'allSportBets';
 
+/** What the casino needs of a socket. */
+export type Peer = Pick<WebSocket, 'protocol' | 'send' | 'close' | 'terminate'> & Pick<EventEmitter, 'on'>;
+
 export interface LiveSocket {
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+  /** Serves a socket that is open, however it has come. */
+  serve(peer: Peer): void;
   /** Tells every subscriber; of one account or one chat only when named. */
   publish(feed: Feed, value: unknown, only?: { account?: Account; chatId?: string }): void;
   readonly connections: number;
@@ -20,7 +26,7 @@ export interface LiveSocket {
 }
 
 interface Connection {
-  readonly socket: WebSocket;
+  readonly socket: Peer;
   account: Account | null;
   readonly subscriptions: Map<string, Operation>;
 }
@@ -108,33 +114,31 @@ export function createLiveSocket(
     return operation;
   }
 
+  function serve(peer: Peer): void {
+    if (peer.protocol !== PROTOCOL) return peer.close(4406, 'Subprotocol not acceptable');
+    const connection: Connection = { socket: peer, account: null, subscriptions: new Map() };
+    connections.add(connection);
+    const timer = setTimeout(() => {
+      if (!connection.account) peer.close(4408, 'Connection initialisation timeout');
+    }, INIT_TIMEOUT_MS);
+    peer.on('message', (data) => {
+      try {
+        receive(connection, String(data));
+      } catch (error) {
+        if (!(error instanceof Closing)) throw error;
+        peer.close(error.code, error.message);
+      }
+    });
+    peer.on('error', () => peer.terminate());
+    peer.on('close', () => {
+      clearTimeout(timer);
+      connections.delete(connection);
+    });
+  }
+
   return {
-    accept(request, socket, head) {
-      server.handleUpgrade(request, socket, head, (webSocket) => {
-        if (webSocket.protocol !== PROTOCOL) {
-          webSocket.close(4406, 'Subprotocol not acceptable');
-          return;
-        }
-        const connection: Connection = { socket: webSocket, account: null, subscriptions: new Map() };
-        connections.add(connection);
-        const timer = setTimeout(() => {
-          if (!connection.account) webSocket.close(4408, 'Connection initialisation timeout');
-        }, INIT_TIMEOUT_MS);
-        webSocket.on('message', (data) => {
-          try {
-            receive(connection, String(data));
-          } catch (error) {
-            if (!(error instanceof Closing)) throw error;
-            webSocket.close(error.code, error.message);
-          }
-        });
-        webSocket.on('error', () => webSocket.terminate());
-        webSocket.on('close', () => {
-          clearTimeout(timer);
-          connections.delete(connection);
-        });
-      });
-    },
+    serve,
+    accept: (request, socket, head) => server.handleUpgrade(request, socket, head, serve),
     publish(feed, value, { account, chatId } = {}) {
       for (const connection of connections) {
         if (account && connection.account !== account) continue;

@@ -21,12 +21,12 @@ import type { IncomingMessage } from 'node:http';
 import { constants, createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from 'node:http2';
 import type { AddressInfo, Socket } from 'node:net';
 import type { Account, AccountOptions } from './accounts.ts';
-import { type Answer, answerRequest, type SeenRequest } from './answers.ts';
+import { type Answer, answerRequest, type SeenRequest, type Silence } from './answers.ts';
 import { type Casino, openCasino } from './casino.ts';
 import { readCertificate } from './certificate.ts';
 import { type Channel, openChannel } from './channel.ts';
 import type { Ledger } from './ledger.ts';
-import { createLiveSocket, type Feed } from './live.ts';
+import { createLiveSocket, type Feed, type Peer } from './live.ts';
 import { createMoods, type Misbehaviour, reverseOrder } from './misbehaviour.ts';
 import { openRounds, type Rounds } from './rounds/rounds.ts';
 import { feedExamples } from './schema.ts';
@@ -70,6 +70,10 @@ export interface Simulator {
   /** How many live subscriptions a feed has: house bets are told to nobody else. */
   listeners(feed: Feed): number;
 
+  /** For clients in this process: a request, or a live socket, that takes no way over the network. */
+  answer(request: SeenRequest): Promise<Answer | Silence>;
+  serve(peer: Peer): void;
+
   /** The next requests are treated as told; gives the function that ends it. */
   misbehave(misbehaviour: Misbehaviour): () => void;
   /** Decides the next results of a game in the place of chance. */
@@ -96,6 +100,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
   });
   const rounds = openRounds(casino, live, options.pace ?? 1);
   const sports = new Bookmaker(live, options.seed ?? randomUUID());
+  const desk = { casino, moods, live, rounds, sports };
   const channel = openChannel();
   const requests: SeenRequest[] = [];
   const sockets = new Set<Socket>();
@@ -115,7 +120,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
       const seen = { ...describeRequest(request), body: await readBody(request) };
       remember(seen);
       if (channel.answer(seen.path, response)) return;
-      const answer = await answerRequest({ casino, moods, live, rounds, sports }, seen);
+      const answer = await answerRequest(desk, seen);
       if (answer === 'cut') cutLine(request);
       else if (answer === 'disconnected') disconnect(request);
       else if (answer !== 'nothing') send(response, answer);
@@ -154,6 +159,8 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
       return live.connections;
     },
     listeners: live.listeners,
+    answer: (request) => answerRequest(desk, request),
+    serve: live.serve,
     misbehave: moods.add,
     fix: (game, drawn, times = 1) => moods.add({ on: game, drawn, times }),
     answerInReverse: (count, on) => moods.add({ on, times: count, wait: reverseOrder(count) }),

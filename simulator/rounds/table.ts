@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { setTimeout as pause } from 'node:timers/promises';
 import type { Account } from '../accounts.ts';
 import { multiply, toText, type Units } from '../amount.ts';
 import type { Casino, PlacedBet } from '../casino.ts';
@@ -52,7 +51,7 @@ export class RoundTable {
   readonly #crier: Crier;
   readonly #draw: Draw;
   readonly #decided: number[] = [];
-  readonly #closing = new AbortController();
+  #pause: NodeJS.Timeout | undefined;
   #next: Round = this.round;
 
   constructor(game: string, casino: Casino, pace: number, crier: Crier) {
@@ -69,21 +68,18 @@ export class RoundTable {
   }
 
   async run(play: (result: number) => Promise<void>): Promise<void> {
-    try {
-      while (true) {
-        this.round = this.#next;
-        this.#next = openRound();
-        await play(this.#decided.shift() ?? Math.max(1, Math.floor(99 / (1 - this.#draw())) / 100));
-        this.history.unshift(this.round);
-        this.history.splice(REMEMBERED_ROUNDS);
-      }
-    } catch (error) {
-      if (!this.#closing.signal.aborted) throw error;
+    while (true) {
+      this.round = this.#next;
+      this.#next = openRound();
+      await play(this.#decided.shift() ?? Math.max(1, Math.floor(99 / (1 - this.#draw())) / 100));
+      this.history.unshift(this.round);
+      this.history.splice(REMEMBERED_ROUNDS);
     }
   }
 
+  /** The round that is on stands still for good. */
   stop(): void {
-    this.#closing.abort();
+    clearTimeout(this.#pause);
   }
 
   /** Tells everybody how the round stands, and waits for as long as that lasts. */
@@ -96,7 +92,9 @@ export class RoundTable {
   }
 
   wait(ms: number): Promise<void> {
-    return pause(ms, undefined, { signal: this.#closing.signal, ref: false });
+    return new Promise((resolve) => {
+      this.#pause = setTimeout(resolve, ms).unref();
+    });
   }
 
   /** Takes bets into this round; those that come late, into the next. A wrong one among them refuses all. */
