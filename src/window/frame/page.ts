@@ -1,10 +1,5 @@
-import type { GraphqlBody } from '../../common/bridge.ts';
-import { systemClock } from '../../common/clock.ts';
 import type { GameParams } from '../../common/session.ts';
 import { Emitter } from '../../common/signal.ts';
-import { HouseBetWatch } from '../casino/house-bet-watch.ts';
-import { HttpService } from '../casino/http-service.ts';
-import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ScriptHost } from '../code/host.ts';
@@ -16,23 +11,18 @@ import { publishSeedActivity, publishSeedState } from '../seeds/publish.ts';
 import { mount as mountLiveStats, unmount as unmountLiveStats } from '../statistics/client.ts';
 import { publishLiveStats } from '../statistics/publish.ts';
 import { createBalancePicker, GAME_PICKER } from '../wallet/balance-picker.ts';
-import { displayUnit } from '../wallet/display-unit.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { createBetFlow } from './bet-flow.ts';
 import { startChallenge } from './challenge.ts';
+import { announceRunning, gameFrame, hearHouseBets } from './game-frame.ts';
 import { loadGameScript } from './loader.ts';
-import { hasOpenBet } from './open-bets.ts';
 import { resolveGameParams } from './params.ts';
 import { publishGameServices, publishWallet } from './publish.ts';
 import { followCasinoFeeds } from './relay.ts';
 import { followRuns } from './running.ts';
 import { openScripts } from './scripts.ts';
-import { betSender } from './send-bet.ts';
 import { mountSports } from './sports.ts';
 import { openWallet } from './wallet.ts';
-
-/** The public number of a bet comes within a second or two, or was lost. */
-const HOUSE_BET_PATIENCE_MS = 30_000;
 
 const byId = (id: string) => document.getElementById(id)!;
 const content = byId('gameContent');
@@ -41,11 +31,7 @@ const header = document.querySelector<HTMLElement>('.game-shell-header')!;
 const turbo = createTurbo(() => content);
 const flow = createBetFlow({ isTurbo: () => turbo.isEnabled(), script: () => scripts?.code });
 let scripts: ScriptHost | null = null;
-const houseBets = new Emitter<HouseBetDetail>();
-const missingHouseBets = new Emitter<string>();
-const houseBetWatch = new HouseBetWatch(systemClock, HOUSE_BET_PATIENCE_MS, (betId) =>
-  missingHouseBets.emit(betId),
-);
+const feed = hearHouseBets();
 const unloading = new Emitter();
 
 publishPageBridge();
@@ -55,9 +41,6 @@ publishSeedActivity();
 publishLiveStats();
 publishGameServices(flow, turbo);
 
-addEventListener('vorn-house-bet', ({ detail }) => {
-  if (houseBetWatch.hear(detail.betId)) houseBets.emit(detail);
-});
 addEventListener('pagehide', () => unloading.emit());
 
 // The main process sends them after every load of the page. Should they come again, the window is built anew.
@@ -100,35 +83,20 @@ function loadGame(params: GameParams): () => void {
   };
 }
 
-function announceRunning(running: boolean, acceptingNewBets = running): void {
-  dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running, acceptingNewBets } }));
-}
-
 async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void> {
   const { casinoUrl } = await windowSettings();
+  const { houseBets } = feed;
   scripts = await openScripts({ params, wallet, content, turbo, houseBets, unloading });
-  const { accessToken, cookieHeader, userAgent, apiUrl } = params;
-  const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
-  const query = (body: GraphqlBody) => service.sendGraphQLRequestAsync(apiUrl, body);
-  const loaded = await loadGameScript(content, params.gameId, {
+  const frame = gameFrame({
+    ...feed,
     params,
+    wallet,
+    casinoUrl,
     flow,
-    unit: displayUnit(wallet),
-    houseBets,
-    missingHouseBets,
-    expectHouseBet: (betId) => houseBetWatch.expect(betId),
-    unloading,
     code: scripts?.code ?? NO_SCRIPT,
-    send: betSender(params, new URL(casinoUrl).origin),
-    query,
-    hasOpenBet: (gameId) => hasOpenBet(gameId, query),
-    clock: systemClock,
-    every(periodMs, tick) {
-      const timer = setInterval(tick, periodMs);
-      return () => clearInterval(timer);
-    },
-    announceRunning,
+    unloading,
   });
+  const loaded = await loadGameScript(content, params.gameId, frame);
   if (loaded.ok) scripts?.open(loaded.driver);
   turbo.install(params);
   mountSidebar(content);
