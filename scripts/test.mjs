@@ -37,7 +37,7 @@ for (const part of wanted) {
     run('npx', 'biome', 'check', '--error-on-warnings', '.');
     run(process.execPath, 'scripts/arrows.mjs');
   } else if (part === 'unit') {
-    runTests(['src', 'simulator']);
+    runTests(['src', 'simulator', 'bench']);
   } else {
     await prepareBuild();
     await prepareBrowser();

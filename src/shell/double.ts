@@ -188,6 +188,8 @@ export class HiddenPageDouble implements HiddenPage {
   readonly #onNavigate: (url: string) => void;
   readonly #interrupted = new Emitter<Error>();
   #document = createContext({});
+  /** What the present document has been asked to run, by its source. */
+  readonly #functions = new Map<string, (...args: Json[]) => unknown>();
 
   constructor(options: HiddenPageOptions, site: Site, onNavigate: (url: string) => void) {
     this.#options = options;
@@ -219,6 +221,7 @@ export class HiddenPageDouble implements HiddenPage {
     }
     this.url = url;
     this.isLoading = true;
+    this.#functions.clear();
     const notice = (record: unknown) => this.notices.emit(copy(record));
     this.#document = createContext({
       URL,
@@ -249,7 +252,8 @@ export class HiddenPageDouble implements HiddenPage {
 
   async run<T>(functionSource: string, ...args: Json[]): Promise<T> {
     if (this.isClosed) throw new Error('The page has closed.');
-    const call = runInContext(`(${functionSource})`, this.#document) as (...args: Json[]) => unknown;
+    const call = this.#functions.get(functionSource) ?? runInContext(`(${functionSource})`, this.#document);
+    this.#functions.set(functionSource, call);
     let leave = () => {};
     const interruption = new Promise<never>((_, reject) => {
       leave = this.#interrupted.listen(reject);

@@ -10,7 +10,7 @@ type Delivery =
   | { readonly channel: string; readonly payload?: unknown };
 
 const POST = 'vornPost';
-const DELIVERY_EVENT = 'vorn-delivery';
+export const DELIVERY_EVENT = 'vorn-delivery';
 
 /** Publishes `vornMessages` in our own pages, and takes the bare binding away from every page. */
 const PAGE_SCRIPT = `(() => {

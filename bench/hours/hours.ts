@@ -1,0 +1,138 @@
+/*
+ * Hours of play in minutes: the main process, game windows and the practice casino in one process, on a clock that is
+ * handed in. All that the casino can do wrong happens at random, from a seed that repeats it.
+ */
+import crypto from 'node:crypto';
+import { syncBuiltinESMExports } from 'node:module';
+import { mock } from 'node:test';
+import { type Draw, secretChain } from '../../simulator/fair.ts';
+import { findGame } from '../../simulator/games.ts';
+import { startSimulator } from '../../simulator/simulator.ts';
+import type { GameParams } from '../../src/common/session.ts';
+import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
+import { startApplication } from '../../src/main/application.ts';
+import { readStart } from '../../src/main/settings.ts';
+import { ShellDouble, type WindowDouble } from '../../src/shell/double.ts';
+import { Books } from './books.ts';
+import { moveNextDoor } from './casino.ts';
+import { bundleWindow, showPage } from './page.ts';
+import { TABLES } from './tables.ts';
+import { makeTrouble } from './trouble.ts';
+
+export interface Hours {
+  readonly minutes: number;
+  /** The same text gives the same hours again. */
+  readonly seed: string;
+  /** One window each; all that are known here unless given. */
+  readonly games?: readonly string[];
+  /** Hears how far it has come, every ten minutes. */
+  readonly tell?: (minutes: number, bets: number) => void;
+}
+
+export interface Told {
+  readonly rows: number;
+  /** Bets that were placed without an answer. */
+  readonly lost: number;
+  /** What does not agree, each in a sentence. */
+  readonly faults: readonly string[];
+}
+
+const STEP_MS = 5;
+const MINUTE = 60_000;
+
+export async function playHours(hours: Hours): Promise<Told> {
+  const script = await bundleWindow();
+  const secret = secretChain(hours.seed);
+  const chance = () => Number.parseInt(secret().slice(0, 8), 16) / 2 ** 32;
+  const giveBack = takeOver(chance);
+  try {
+    return await play(hours, script, chance);
+  } finally {
+    giveBack();
+  }
+}
+
+/** Time and chance are ours from here on, for everybody in this process. */
+function takeOver(chance: Draw): () => void {
+  mock.timers.enable({ apis: ['setTimeout', 'setInterval', 'Date'], now: Date.now() });
+  const { randomBytes, randomUUID } = crypto;
+  const draw = (size: number) => Buffer.from(Array.from({ length: size }, () => chance() * 256));
+  Object.assign(crypto, { randomBytes: draw, randomUUID: () => draw(16).toString('hex') });
+  syncBuiltinESMExports();
+  return () => {
+    mock.timers.reset();
+    Object.assign(crypto, { randomBytes, randomUUID });
+    syncBuiltinESMExports();
+  };
+}
+
+async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
+  const { minutes, seed, games = Object.keys(TABLES), tell } = hours;
+  const books = new Books();
+  const simulator = await startSimulator({ seed, accounts: [{ balances: { usdt: 1e9 } }] });
+  const { account, url: casinoUrl, host } = simulator;
+  const { site, finishByHand } = moveNextDoor(simulator, chance, books);
+  const shell = new ShellDouble(site);
+  const start = readStart({ VORN_PROFILE: '/nowhere' });
+  const application = startApplication(shell, {
+    ...start,
+    settings: { ...start.settings, casinoUrl, mirrors: [host] },
+  });
+
+  const params = (gameId: string): GameParams => ({
+    apiUrl: `${casinoUrl}/_api/graphql`,
+    accessToken: account.token,
+    cookieHeader: '',
+    userAgent: shell.userAgent,
+    userName: account.name,
+    gameId,
+    gameName: gameId,
+    selectedCurrency: 'usdt',
+    betIntervalMs: 100 + Math.floor(chance() * 900),
+  });
+  const home = shell.windows[0]!;
+  const seat = { chance, books, lookAtSite: finishByHand };
+  showPage(home, script, { ...seat, fields: {} }).page.openHome(params(''));
+  const statistics = (action: 'init' | 'snapshot') =>
+    home.request('vorn-stats-command', { action, currency: 'usdt' }) as Promise<LiveStatsSnapshot>;
+  await statistics('init');
+  const pages = games.map((id) => {
+    const window = application.openGame(params(id)) as WindowDouble;
+    const page = showPage(window, script, { ...seat, fields: findGame(id).example });
+    window.loaded.emit();
+    return page;
+  });
+  const players = () => pages.map(({ vornPlayer }) => vornPlayer!);
+
+  const endTrouble = makeTrouble(simulator, chance);
+  for (let minute = 0; minute < minutes; minute++) {
+    if (minute % 10 === 0) tell?.(minute, books.rows);
+    await pass(MINUTE);
+  }
+  endTrouble();
+  for (const player of players()) player.leave();
+  const isOver = () => players().every((player) => player.isIdle());
+  for (let patience = 300; patience && !isOver(); patience--) await pass(1000);
+  if (!isOver()) books.faults.push('A run has not come to its end.');
+  // The windows ask for their balances once a minute.
+  await pass(MINUTE);
+  tell?.(minutes, books.rows);
+
+  const lost = books.close((await statistics('snapshot')).totals);
+  const balance = Number(account.balanceText('usdt'));
+  for (const shown of players().map((player) => player.balance())) {
+    if (Math.abs(shown - balance) > 1e-6)
+      books.faults.push(`A window shows ${shown} in place of ${balance}.`);
+  }
+  await application.quit();
+  await simulator.stop();
+  return { rows: books.rows, lost, faults: books.faults };
+}
+
+/** What falls due happens in its order, and promises go on in between. */
+async function pass(ms: number): Promise<void> {
+  for (let passed = 0; passed < ms; passed += STEP_MS) {
+    mock.timers.tick(STEP_MS);
+    await new Promise(setImmediate);
+  }
+}

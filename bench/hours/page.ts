@@ -1,0 +1,86 @@
+import { fileURLToPath } from 'node:url';
+import { createContext, runInContext } from 'node:vm';
+import { build } from 'esbuild';
+import type { GameParams } from '../../src/common/session.ts';
+import { DELIVERY_EVENT, PAGE_BINDING } from '../../src/shell/chromium/page-messages.ts';
+import type { WindowDouble } from '../../src/shell/double.ts';
+import type { Player, Seat } from './window.ts';
+
+/** What the bench finds in the realm of a page. */
+export interface Page {
+  /** Once a game is open. */
+  readonly vornPlayer?: Player;
+  readonly page: { openHome(params: GameParams): void };
+}
+
+export async function bundleWindow(): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [fileURLToPath(new URL('./window.ts', import.meta.url))],
+    bundle: true,
+    write: false,
+    format: 'iife',
+    globalName: 'page',
+    target: 'es2022',
+  });
+  return outputFiles[0]!.text;
+}
+
+/** Errors are of the page's own kind, and chance is the bench's. */
+const PRELUDE = `
+  globalThis.window = globalThis.top = globalThis;
+  globalThis.DOMException = class extends Error {
+    constructor(text, name) {
+      super(text);
+      this.name = name;
+    }
+  };
+  Math.random = vornSeat.chance;
+`;
+
+/** Loads our page into a window of the desktop in memory: a realm with what the browser gives to a page. */
+export function showPage(window: WindowDouble, script: string, vornSeat: Seat): Page {
+  const events = new EventTarget();
+  const stored = new Map<string, string>();
+  const hear = (...deliveries: readonly object[]) =>
+    events.dispatchEvent(new CustomEvent(DELIVERY_EVENT, { detail: JSON.stringify(deliveries) }));
+  const { chance } = vornSeat;
+  const realm = createContext({
+    vornSeat,
+    location: new URL(window.url),
+    addEventListener: events.addEventListener.bind(events),
+    removeEventListener: events.removeEventListener.bind(events),
+    dispatchEvent: events.dispatchEvent.bind(events),
+    localStorage: {
+      getItem: (name: string) => stored.get(name) ?? null,
+      setItem: (name: string, text: string) => stored.set(name, text),
+    },
+    crypto: {
+      getRandomValues(bytes: Uint8Array) {
+        for (const place of bytes.keys()) bytes[place] = chance() * 256;
+        return bytes;
+      },
+      randomUUID: () => chance().toString(36).slice(2),
+    },
+    // What goes wrong here is meant to, and the player reads it.
+    console: { log() {}, warn() {}, error() {} },
+    ...{ CustomEvent, Event, URL, Headers, AbortController, structuredClone },
+    ...{ Date, setTimeout, clearTimeout, setInterval, clearInterval },
+    reportError(error: unknown) {
+      throw error;
+    },
+    async vornPost(text: string) {
+      const { id, channel, payload } = JSON.parse(text);
+      if (id === undefined) return window.notify(channel, payload);
+      const reply = await window.request(channel, payload).then(
+        (value) => ({ id, value }),
+        ({ message, code }) => ({ id, error: { message, code } }),
+      );
+      hear(reply);
+    },
+  });
+  window.send = (channel, ...payloads) => {
+    hear(...payloads.map((payload) => ({ channel, payload })));
+  };
+  for (const part of [PRELUDE, PAGE_BINDING.script, script]) runInContext(part, realm);
+  return realm as unknown as Page;
+}

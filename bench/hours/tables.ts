@@ -1,0 +1,128 @@
+import { getGame } from '../../src/common/games.ts';
+import { deriveLegalActions } from '../../src/window/games/blackjack/legal-actions.ts';
+import {
+  type BlackjackAction,
+  type BlackjackRound,
+  readRound,
+} from '../../src/window/games/blackjack/round.ts';
+import { unitStakes } from '../../src/window/games/blackjack/stakes.ts';
+import { checkOpening, checkTransition } from '../../src/window/games/blackjack/transition.ts';
+import { followHand } from '../../src/window/games/hilo/follow.ts';
+import { type HiloHand, type HiloPlan, nextGuess, openedPlan } from '../../src/window/games/hilo/plans.ts';
+import { cashOut, guessing } from '../../src/window/games/hilo/script.ts';
+import type { Desk } from '../../src/window/games/kit/desk.ts';
+import type { Engine } from '../../src/window/games/kit/driver.ts';
+import type { Basics, Outcome, Play } from '../../src/window/games/kit/game.ts';
+import { runGenerationGame } from '../../src/window/games/kit/generation.ts';
+import { type HandPlay, runHandGame } from '../../src/window/games/kit/hand.ts';
+import { secureIdentifier } from '../../src/window/games/kit/identifier.ts';
+import { runIntervalGame } from '../../src/window/games/kit/interval.ts';
+import type { RunScreen } from '../../src/window/games/kit/run-screen.ts';
+import { amountStakes, strictAmounts } from '../../src/window/games/kit/stakes.ts';
+
+/** Which loop plays which game. */
+export const TABLES: Readonly<Record<string, 'interval' | 'generation' | 'hand'>> = {
+  dice: 'interval',
+  limbo: 'interval',
+  flip: 'interval',
+  plinko: 'interval',
+  wheel: 'generation',
+  primedice: 'generation',
+  cases: 'generation',
+  snake: 'generation',
+  hilo: 'hand',
+  blackjack: 'hand',
+};
+
+const texts = { noToken: 'No token.', input: 'Check the input.', request: 'Stopped.' };
+const outcome = (basics: Basics): Outcome => ({
+  ...basics,
+  side: basics.payout > basics.amount ? 'win' : 'loss',
+});
+const shown = {
+  row: ({ amount, payout }: Outcome) => ({ cells: [String(amount), String(payout)] }),
+  draw: () => {},
+};
+
+export function seatAt(
+  id: string,
+  fields: object,
+  chance: () => number,
+  screen: RunScreen,
+  desk: Desk,
+): Engine {
+  if (TABLES[id] === 'hand') {
+    const sitDown = <C, S>(play: HandPlay<C, S, Outcome>) =>
+      runHandGame({ id, columns: [], plainStake: 'base', texts, build: () => play }, play, screen, desk);
+    return id === 'hilo' ? sitDown(hilo(chance)) : sitDown(blackjack(screen, desk));
+  }
+  const play: Play<object, Outcome> = {
+    ...shown,
+    choices: () => fields,
+    request: (_, stake) => requestOf(id, { ...fields, ...stake }),
+    read: (_, basics) => outcome(basics),
+  };
+  const build = () => play;
+  const game = { id, columns: [], texts, build };
+  return TABLES[id] === 'interval'
+    ? runIntervalGame({ ...game, identifierPieces: 2, missingPayout: 'zero' }, play, screen, desk)
+    : runGenerationGame({ ...game, plainStake: 'unchanged', checksAtStart: true }, play, screen, desk);
+}
+
+function requestOf(id: string, variables: object): object {
+  const { kind, operationName, resultKey } = getGame(id)!.bet;
+  if (kind === 'rest') return variables;
+  const names = Object.keys(variables);
+  const declared = names.map((name) => `$${name}: Any!`).join();
+  const given = names.map((name) => `${name}: $${name}`).join();
+  const bet = 'id active amount payout payoutMultiplier currency';
+  return {
+    operationName,
+    variables,
+    query: `mutation ${operationName}(${declared}) { ${resultKey}(${given}) { ${bet} } }`,
+  };
+}
+
+const hilo = (chance: () => number): HandPlay<HiloPlan, HiloHand, Outcome> => ({
+  ...shown,
+  choices: () => openedPlan({ mode: 'atLeast', count: 3, color: '' }, { rank: '7', suit: 'S' }, chance),
+  request: ({ startCard }, stake) => ({ startCard, ...stake }),
+  follow: (bet, { choices }, before, step) => followHand(bet, choices.startCard, before, step),
+  decide({ state, choices, stake }, isLast) {
+    const guess = nextGuess(choices, state, 0, isLast);
+    return guess ? guessing(guess) : cashOut(stake.identifier);
+  },
+  refused: () => 'retry',
+  settle: outcome,
+  show: () => {},
+});
+
+const blackjack = (screen: RunScreen, desk: Desk): HandPlay<object, BlackjackRound, Outcome> => ({
+  ...shown,
+  stakes: unitStakes({
+    own: amountStakes(desk, screen, strictAmounts),
+    unit: desk.unit,
+    progression: () => null,
+    isAdvanced: () => screen.advanced.isOpen(),
+  }),
+  choices: () => ({}),
+  request: (_, stake) => stake,
+  follow(bet, { stake }, before, step) {
+    const round = readRound(bet);
+    if (!round) return null;
+    const { action } = (step?.body ?? {}) as { readonly action?: BlackjackAction };
+    const fault =
+      before && action
+        ? checkTransition(round, before, action, stake.amount)
+        : checkOpening(round, stake.amount);
+    return fault ? null : round;
+  },
+  decide({ state }) {
+    const legal = deriveLegalActions(state);
+    const action = (['noInsurance', 'split', 'double', 'stand'] as const).find((one) => legal.includes(one));
+    return { verb: 'next', body: { action, identifier: secureIdentifier() } };
+  },
+  refused: () => 'retry',
+  settle: outcome,
+  show: () => {},
+});

@@ -1,0 +1,174 @@
+// Runs in a realm of its own, as a page does. Around the game everything is the application's: only what a player
+// sees and presses is played.
+import { type Fields, isRecord, type Json } from '../../src/common/json.ts';
+import type { GameParams, WssRelayMessage } from '../../src/common/session.ts';
+import { Emitter } from '../../src/common/signal.ts';
+import { CHECK_ADVICE } from '../../src/window/casino/check-page.ts';
+import { SocketSupervisor } from '../../src/window/casino/socket-supervisor.ts';
+import { WebSocketService } from '../../src/window/casino/web-socket-service.ts';
+import { NO_SCRIPT } from '../../src/window/code/neutral.ts';
+import { createBetFlow } from '../../src/window/frame/bet-flow.ts';
+import { gameFrame, hearHouseBets } from '../../src/window/frame/game-frame.ts';
+import { followCasinoFeeds } from '../../src/window/frame/relay.ts';
+import { followRuns } from '../../src/window/frame/running.ts';
+import { openWallet } from '../../src/window/frame/wallet.ts';
+import type { Desk, Frame } from '../../src/window/games/kit/desk.ts';
+import { findBet, readFailure } from '../../src/window/games/kit/reply.ts';
+import type { RunScreen } from '../../src/window/games/kit/run-screen.ts';
+import { sit } from '../../src/window/games/kit/test-table.ts';
+import { publishSeedActivity, publishSeedState } from '../../src/window/seeds/publish.ts';
+import type { Books } from './books.ts';
+import { seatAt } from './tables.ts';
+
+/** What the bench has put into the realm. */
+export interface Seat {
+  /** The game's own fields of a bet. */
+  readonly fields: object;
+  readonly chance: () => number;
+  /** What the player sees is written down here. */
+  readonly books: Pick<Books, 'row' | 'lose' | 'tell'>;
+  /** A hand of which nobody knows how it stands is the player's to finish on the casino's site. */
+  readonly lookAtSite: (gameId: string) => void;
+}
+
+/** How the bench speaks with the window. */
+export interface Player {
+  /** Plays no further run. */
+  leave(): void;
+  isIdle(): boolean;
+  balance(): number;
+}
+
+declare global {
+  var vornSeat: Seat;
+  var vornPlayer: Player | undefined;
+}
+
+const LONGEST_THOUGHT_MS = 20_000;
+
+publishSeedState();
+publishSeedActivity();
+vornMessages.listen('originals-game-params', (params) => void openGame(params));
+
+/** The home window's part: the one live connection of the application. */
+export function openHome(params: GameParams): void {
+  const { accessToken, cookieHeader, userAgent, apiUrl, userName: player } = params;
+  const relay = (type: WssRelayMessage['type']) => (payload: Json) =>
+    vornMessages.notify('originals-wss-event', { type, player, payload });
+  new SocketSupervisor({
+    createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
+    onHouseBet: relay('houseBet'),
+    onBalance: relay('availableBalance'),
+  });
+}
+
+async function openGame(params: GameParams): Promise<void> {
+  const { fields, chance, books, lookAtSite } = vornSeat;
+  const { table, desk: panels, screen: plain } = sit();
+  const wallet = openWallet(params);
+  const feed = hearHouseBets();
+  let isTurbo = true;
+  let isLeaving = false;
+
+  const page = {
+    querySelector: () => ({ textContent: table.isAdvanced ? 'Advanced' : 'Manual' }),
+    getElementById: (id: string) => ({ value: table.isAdvanced && id === 'lossAction' ? 'increase' : '' }),
+  };
+  const flow = createBetFlow({
+    page: page as unknown as Document,
+    isTurbo: () => isTurbo,
+    script: () => undefined,
+  });
+  const { casinoUrl } = await vornMessages.request('get-window-settings');
+  const frame = gameFrame({
+    ...feed,
+    params,
+    wallet,
+    casinoUrl,
+    flow,
+    code: NO_SCRIPT,
+    unloading: new Emitter(),
+  });
+  followRuns(params.gameId, () => {});
+  followCasinoFeeds(params, {
+    onHouseBet: (detail) => dispatchEvent(new CustomEvent('vorn-house-bet', { detail })),
+    onBalance: (update) => wallet.applyBalanceUpdate(update),
+  });
+  await globalThis.VornSeedState?.bind(params);
+
+  const desk: Desk = { ...panels, ...frame, send: markLost(frame.send, books) };
+  const screen: RunScreen = {
+    ...plain,
+    say(text, tone) {
+      plain.say(text, tone);
+      books.tell(text);
+    },
+    addRow({ betId, cells }) {
+      const [amount, payout] = cells.map(Number);
+      books.row(betId, amount!, payout!);
+      return { element: {} as HTMLElement, label: betId, markStop: () => {} };
+    },
+  };
+  const engine = seatAt(params.gameId, fields, chance, screen, desk);
+
+  /** Does what comes into the head of somebody who can't make up his mind. */
+  function act(): void {
+    if (table.state === 'locked') lookAtSite(params.gameId);
+    else if (table.state === 'paused') engine.start();
+    else if (table.state === 'running') {
+      if (isLeaving || chance() < 0.3) engine.stop();
+      else if (chance() < 0.02) globalThis.VornSeedState?.reset().catch(() => {});
+    } else if (table.state === 'idle' && !isLeaving) {
+      isTurbo = chance() < 0.8;
+      table.isAdvanced = chance() < 0.3;
+      table.steps.loss = { action: 'increase', percent: '10' };
+      table.betId = { ...table.betId, enabledAny: chance() < 0.1 };
+      table.limit = [0, 0, 7, 100][Math.floor(chance() * 4)]!;
+      table.amount.text = '0.01';
+      engine.start();
+    }
+  }
+  const think = () => {
+    act();
+    setTimeout(think, isLeaving ? 1000 : 500 + chance() * LONGEST_THOUGHT_MS);
+  };
+  think();
+
+  globalThis.vornPlayer = {
+    leave() {
+      isLeaving = true;
+    },
+    isIdle: () => table.state === 'idle',
+    balance() {
+      const { balances } = wallet.snapshot();
+      return balances.find(({ available }) => available.currency === 'usdt')?.available.amount ?? 0;
+    },
+  };
+}
+
+/** Puts the name of a bet that was lost into the words that its player reads. */
+function markLost(send: Frame['send'], books: Seat['books']): Frame['send'] {
+  let opened = '';
+  return async (gameId, body, verb = 'bet') => {
+    const { identifier, variables } = body as Fields;
+    if (verb === 'bet') opened = String(isRecord(variables) ? variables.identifier : identifier);
+    const bet = opened;
+    const mark = (error: unknown) => {
+      const { fate, needsPlayer } = readFailure(error);
+      if (fate !== 'uncertain') return false;
+      books.lose(bet, needsPlayer ? CHECK_ADVICE : bet);
+      if (!needsPlayer) (error as Error).message += ` ${bet}`;
+      return true;
+    };
+    const answer = await send(gameId, body, verb).catch((error) => {
+      mark(error);
+      throw error;
+    });
+    try {
+      findBet(gameId, answer);
+    } catch (error) {
+      if (mark(error)) throw error;
+    }
+    return answer;
+  };
+}
