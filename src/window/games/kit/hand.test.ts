@@ -86,6 +86,24 @@ test('Stop plays the open hand to its end first, and its result moves no stake',
   assert.equal(await tick(), 'nothing');
 });
 
+test('a last hand that was stopped, or is a hit, leaves the window ready for the next run', async () => {
+  for (const isHit of [false, true]) {
+    const { table, start, answer, tick } = counting({
+      localRule: () => ({ enabled: isHit, matched: isHit }),
+    });
+    table.limit = 1;
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    if (!isHit) start();
+    await answer('hiloNext', 1, 3);
+    assert.equal(table.state, 'idle');
+    start();
+    assert.equal(await tick(), 'bet');
+  }
+});
+
 test('a refused step leaves the hand as it was: it is tried again, or the run offers to resume', async () => {
   for (const [mayRetry, state, then] of [
     [true, 'running', 'next'],

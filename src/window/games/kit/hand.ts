@@ -206,7 +206,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       else await open();
     } finally {
       isBusy = false;
-      if (isFinishing && !hand && !isInDoubt) end(whyFinishing);
+      if (run.isOn && isFinishing && !hand && !isInDoubt) end(whyFinishing);
       else showState();
     }
   }
