@@ -6,6 +6,8 @@ import type { Playing } from './application.ts';
 import { startScripting } from './scripted.ts';
 
 const AT_ONCE = 4;
+/** A window lists no more. */
+const SHOWN_ROWS = 50;
 
 declare global {
   var requestPairs: Json[][];
@@ -31,7 +33,7 @@ test('every game that can be opened takes what its example sets, and plays', {
 });
 
 async function tryExample(id: string): Promise<void> {
-  const page = await play.openGame(id, { betIntervalMs: 20 });
+  const page = await play.openGame(id, { betIntervalMs: 100 });
   await page.click('.originals-tab:nth-child(3)');
   // What the game itself asks for, as its controls stand, and what goes out in its place.
   await page.run(() => {
@@ -56,7 +58,8 @@ async function tryExample(id: string): Promise<void> {
   assert.equal(said, 'Stopped.');
   for (const [shown, sent] of await page.run(() => requestPairs)) assert.deepEqual(sent, shown);
   const booked = play.simulator.ledger.bets.filter(({ game }) => game === id).length;
-  await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length === count, booked);
+  const rows = Math.min(booked, SHOWN_ROWS);
+  await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length === count, rows);
   assert.deepEqual(page.problems, []);
   page.window.close();
 }
