@@ -106,7 +106,7 @@ test('packs: rules are locked during a run alone, and a late pack still joins th
   await page.run(() => driver.stop());
   assert.equal(await isLocked(), false, 'after Stop');
   await open(20);
-  assert.equal(await page.text('.pack-collection'), 'Collection 15/240');
+  assert.equal(await page.text('#packsSummary'), 'Collection 15/240');
   await page.run(() => table.clock.pass(1000));
   assert.equal(await page.text('.pack-card-id'), '#10');
 

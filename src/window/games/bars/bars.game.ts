@@ -54,7 +54,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
       ids: { target: 'barsTarget', exact: 'barsStopTarget', minimum: 'barsStopAtLeast' },
       captions: { exact: 'Stop on a picked tile', minimum: 'Stop on a total or higher' },
     });
-    const stage = createBarsStage(stop);
+    const stage = createBarsStage(stop, screen.summary);
     screen.stage.classList.add('bars-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(difficulty.row, element('div', { class: 'bars-actions' }, again, clear));

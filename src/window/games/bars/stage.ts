@@ -21,7 +21,7 @@ export interface BarsStage {
 }
 
 /** Thirty bars of metal; what they are made of is seen when they have been turned over. */
-export function createBarsStage(stop: MultiplierStop): BarsStage {
+export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): BarsStage {
   const clicked = new Emitter<number>();
   const bars = Array.from({ length: TILES }, (_, index) => {
     const text = element('span', { class: 'bars-cell-value number' });
@@ -32,7 +32,6 @@ export function createBarsStage(stop: MultiplierStop): BarsStage {
     );
     return { tile, text };
   });
-  const summary = element('div', { class: 'bars-summary muted' });
   const total = createTotal();
   const board = createButtonBoard({
     id: 'barsBoard',
@@ -64,7 +63,7 @@ export function createBarsStage(stop: MultiplierStop): BarsStage {
   };
 
   return {
-    elements: [summary, total.element, board, chips.element],
+    elements: [total.element, board, chips.element],
     clicked,
     rest(level, picks) {
       show(level, picks);

@@ -1,7 +1,5 @@
 import { drawing, element } from '../../dom.ts';
 import { type CardHand, createCardHand, createPayoutSign } from '../kit/cards/table.ts';
-import { formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { getActiveHandIndex } from './legal-actions.ts';
 import { handOutcome } from './outcome.ts';
 import type { BlackjackRound } from './round.ts';
@@ -17,7 +15,6 @@ export interface BlackjackStage {
 const NO_HAND = { cards: [null, null], value: null };
 
 export function createBlackjackStage(): BlackjackStage {
-  const history = createRollHistory();
   const dealer = createCardHand('Dealer', { id: 'blackjackDealerHand' });
   const hands = element('div', { id: 'blackjackPlayerHands', class: 'blackjack-player-hands' });
   const payout = createPayoutSign('blackjackMultiplier');
@@ -59,12 +56,9 @@ export function createBlackjackStage(): BlackjackStage {
   show(null);
 
   return {
-    elements: [history.element, table],
+    elements: [table],
     show,
-    settle(multiplier, paid) {
-      payout.show(multiplier, paid);
-      history.add(formatTimes(multiplier), multiplier === 1 ? null : multiplier > 1);
-    },
+    settle: payout.show,
   };
 }
 

@@ -38,7 +38,7 @@ export const game = generationGame<CasesChoices, CasesResult>({
     const stop = createMultiplierStop({
       ids: { target: 'casesTarget', exact: 'casesStopExact', minimum: 'casesStopTarget' },
     });
-    const stage = createCasesStage(stop);
+    const stage = createCasesStage(stop, screen.summary);
     screen.stage.classList.add('cases-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(difficulty.row);

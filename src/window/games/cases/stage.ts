@@ -3,7 +3,6 @@ import { element } from '../../dom.ts';
 import { levelName } from '../kit/levels.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatShort, formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { createTotal } from '../kit/total.ts';
 import { createCaseBelt } from './belt.ts';
 import { lookOf, ODDS, palette } from './model.ts';
@@ -15,11 +14,8 @@ export interface CasesStage {
   open(level: Level, multiplier: number): void;
 }
 
-/** The belt of cases between the last results and the chances. */
-export function createCasesStage(stop: MultiplierStop): CasesStage {
-  const history = createRollHistory();
-  history.element.id = 'casesRollHistory';
-  const summary = element('div', { id: 'casesSummary', class: 'muted' });
+/** The belt of cases above the chances. */
+export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): CasesStage {
   const total = createTotal('casesTotal');
   const belt = createCaseBelt();
   const board = element(
@@ -36,7 +32,7 @@ export function createCasesStage(stop: MultiplierStop): CasesStage {
   });
 
   return {
-    elements: [history.element, summary, board, chips.element],
+    elements: [board, chips.element],
     rest(level) {
       summary.textContent = levelName(level);
       chips.show(
@@ -57,9 +53,6 @@ export function createCasesStage(stop: MultiplierStop): CasesStage {
       summary.textContent = levelName(level);
       total.show(multiplier, belt.open(look));
       board.setAttribute('aria-label', `Cases, ${levelName(level)}, ${text}`);
-      const pill = history.addMultiplier(multiplier);
-      pill.classList.add('cases-roll-pill');
-      pill.style.setProperty('--case-color', palette[look.color]);
     },
   };
 }

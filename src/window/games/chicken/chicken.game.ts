@@ -29,7 +29,7 @@ export const game = intervalGame<WayChoice, ChickenResult>({
       difficulty: 'expert',
       caption: (round) => `Round ${round}`,
     });
-    const stage = createChickenStage(way);
+    const stage = createChickenStage(way, screen.summary);
     screen.stage.classList.add('chicken-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(...way.rows);

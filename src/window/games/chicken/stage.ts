@@ -22,9 +22,8 @@ export interface ChickenStage {
 }
 
 /** A road with a lane for each round. The chicken crosses from the left. */
-export function createChickenStage(way: DifficultyRounds): ChickenStage {
-  const summary = element('div', { class: 'chicken-line muted' });
-  const info = element('div', { id: 'chickenInfo', class: 'chicken-line muted' });
+export function createChickenStage(way: DifficultyRounds, summary: HTMLElement): ChickenStage {
+  const info = element('div', { id: 'chickenInfo', class: 'muted' });
   const track = createRoundButtons(way, {
     id: 'chickenTrack',
     class: 'chicken-track',
@@ -70,7 +69,7 @@ export function createChickenStage(way: DifficultyRounds): ChickenStage {
   }
 
   draw();
-  return { elements: [summary, road, info], draw };
+  return { elements: [road, info], draw };
 }
 
 function describe({ deathPoint, reached, worth }: Crossing): string {

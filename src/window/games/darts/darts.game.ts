@@ -52,7 +52,6 @@ export const game = generationGame<DartsChoices, DartsResult>({
       captions: { target: 'Stop Multiplier', exact: 'Stop on exact multiplier' },
       control: target,
     });
-    const summary = element('div', { class: 'dart-summary muted' });
     const picture = createDartsDrawing();
     const board = element(
       'div',
@@ -62,14 +61,14 @@ export const game = generationGame<DartsChoices, DartsResult>({
     const total = createTotal('dartResult');
     const chips = createMultiplierChips(stop, { label: 'Stop multiplier', chipClass: 'dart-multiplier' });
     screen.stage.classList.add('dart-stage');
-    screen.stage.append(summary, board, total.element, chips.element);
+    screen.stage.append(board, total.element, chips.element);
     screen.addControl(difficulty.row);
     screen.addStopRule(...stop.rows);
 
     const pace = createPace();
     let shown: Level | null = null;
     const show = (level: Level) => {
-      summary.textContent = levelName(level);
+      screen.summary.textContent = levelName(level);
       if (level !== shown) picture.show(level);
       shown = level;
     };

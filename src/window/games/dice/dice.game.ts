@@ -8,7 +8,6 @@ import { checkBox, field, heldControls, numberInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { allRules } from '../kit/stop-rules.ts';
 import {
   beats,
@@ -29,7 +28,7 @@ interface DiceResult extends Outcome {
 
 export const game = intervalGame<DiceChoices, DiceResult>({
   id: 'dice',
-  columns: ['Bet ID', 'Bet Size', 'Roll', 'Multiplier', 'Payout'],
+  columns: ['BetId', 'Bet Size', 'Roll', 'Multiplier', 'Payout'],
   gridClass: 'dice-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
   identifierPieces: 1,
@@ -39,9 +38,8 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   texts: { noToken: 'API Key no disponible.' },
 
   build(screen, { unit }) {
-    const history = createRollHistory();
     const slider = createDiceSlider();
-    screen.stage.append(history.element, slider.element);
+    screen.stage.append(slider.element);
 
     const multiplier = numberInput({
       step: 0.0001,
@@ -125,10 +123,8 @@ export const game = intervalGame<DiceChoices, DiceResult>({
           { enabled: stopOnTarget.input.checked, matched: side === 'win' && paysAtLeast(paid, choices) },
           { enabled: exact.isOn(), matched: exact.results.matches(roll) },
         ),
-      draw({ roll, side }) {
-        history.add(roll.toFixed(2), side === 'win');
-        slider.showRoll(roll, side === 'win');
-      },
+      draw: ({ roll, side }) => slider.showRoll(roll, side === 'win'),
+      pill: ({ roll, side }) => ({ text: roll.toFixed(2), side }),
       running(isRunning) {
         held.disabled = isRunning;
         slider.lock(isRunning);

@@ -1,5 +1,4 @@
 import { isRecord } from '../../../common/json.ts';
-import { element } from '../../dom.ts';
 import { createDifficultyRounds } from '../kit/difficulty-rounds.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -53,6 +52,7 @@ export const game = intervalGame<TowerChoices, TowerResult>({
     const choose = (climb: Climb) => {
       eggs = climb;
       way.show(eggs.length);
+      screen.summary.textContent = way.summary();
       tower.show(eggs);
     };
     const build = () => {
@@ -67,10 +67,7 @@ export const game = intervalGame<TowerChoices, TowerResult>({
     build();
 
     screen.stage.classList.add('dragon-stage');
-    screen.stage.append(
-      element('div', { class: 'dragon-header-row' }, element('strong', {}, 'Dragon Tower')),
-      tower.element,
-    );
+    screen.stage.append(tower.element);
     screen.addControl(...way.rows);
     screen.addStopRule(way.stopRow);
 

@@ -47,7 +47,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
     });
     // Only the arrows of the field end here: the casino decides on a target below 1.
     target.min = '1';
-    const stopOnHit = checkBox('drillStopOnHit', 'Stop on hit');
+    const stopOnHit = checkBox('drillStopOnHit', 'Stop on target hit');
     const resultRule = createResultRule('drill');
     const ground = createGround();
     const readout = element('span', { id: 'drillHit', class: 'number' }, '-');
@@ -64,7 +64,8 @@ export const game = intervalGame<DrillChoices, DrillResult>({
     show();
 
     screen.stage.classList.add('drill-stage');
-    screen.stage.append(ground.element, element('div', { class: 'drill-readout' }, 'Your drill: ', readout));
+    screen.stage.append(ground.element);
+    screen.summary.append('Your drill: ', readout);
     screen.addControl(field('Target x', target));
     screen.addStopRule(stopOnHit.row, resultRule.element);
 

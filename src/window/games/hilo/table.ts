@@ -2,7 +2,6 @@ import { element } from '../../dom.ts';
 import type { PlayingCard } from '../kit/cards/card.ts';
 import { drawCard } from '../kit/cards/drawing.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { moveSymbol } from './guesses.ts';
 import type { HiloHand } from './plans.ts';
 
@@ -22,7 +21,6 @@ const MOVES = {
 } as const;
 
 export function createHiloTable(): HiloTable {
-  const history = createRollHistory();
   const multiplier = element('output', { id: 'hiloMultiplier', class: 'number' }, formatTimes(0));
   const count = element('span', { id: 'hiloOpenedCount', class: 'number' }, '0');
   const verdict = element('span', { class: 'hilo-verdict' });
@@ -48,7 +46,6 @@ export function createHiloTable(): HiloTable {
 
   return {
     elements: [
-      history.element,
       element(
         'div',
         { class: 'hilo-worth' },
@@ -66,10 +63,8 @@ export function createHiloTable(): HiloTable {
       say('', '');
     },
     end(hand) {
-      const isPaid = hand.multiplier > 0;
-      if (isPaid) say('Cashed out', 'won');
+      if (hand.multiplier > 0) say('Cashed out', 'won');
       else say('Wrong guess', 'lost');
-      history.add(hand.multiplier.toFixed(2), isPaid);
     },
   };
 }

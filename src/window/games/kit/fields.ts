@@ -58,6 +58,9 @@ export function selectInput(
   return element('select', { id, class: 'select' }, ...children);
 }
 
+/** "easy" as its option reads: "Easy". */
+export const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1);
+
 export interface CheckBox {
   readonly row: HTMLLabelElement;
   readonly input: HTMLInputElement;

@@ -2,6 +2,7 @@ import type { Fields } from '../../../common/json.ts';
 import type { Outcome as Side } from '../../../common/outcome.ts';
 import type { Desk } from './desk.ts';
 import type { Setting } from './driver.ts';
+import type { Pill } from './roll-history.ts';
 import type { Screen } from './screen.ts';
 import type { Stakes } from './stakes.ts';
 
@@ -62,6 +63,8 @@ export interface Play<Choices, Result extends Outcome> {
   readonly localRule?: (result: Result, choices: Choices) => LocalRule;
   /** Shows the result on the stage. */
   readonly draw: (result: Result) => void;
+  /** The result among the last ones: what it paid, unless the game says more. Null: the game adds it, later. */
+  readonly pill?: (result: Result) => Pill | null;
   /** The run has begun or ended: for controls that are locked meanwhile. */
   readonly running?: (isRunning: boolean) => void;
 }

@@ -6,6 +6,7 @@ import type { Game, Outcome, Play } from './game.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { type HandGame, runHandGame } from './hand.ts';
 import { type IntervalGame, runIntervalGame } from './interval.ts';
+import { multiplierPill } from './roll-history.ts';
 import { createScreen, type Screen } from './screen.ts';
 
 /** A game as the frame loads it. */
@@ -14,23 +15,35 @@ export interface GameModule {
   mount(content: HTMLElement, frame: Frame): GameDriver;
 }
 
+/** Every result that is drawn joins the last ones above the game. */
+function listing<R extends Outcome>({ draw, pill }: Pick<Play<never, R>, 'draw' | 'pill'>, screen: Screen) {
+  return (result: R) => {
+    draw(result);
+    const shown = pill ? pill(result) : multiplierPill(result.multiplier);
+    if (shown) screen.history.add(shown);
+  };
+}
+
 export function intervalGame<C, R extends Outcome>(game: IntervalGame<C, R>): GameModule {
   return gameModule(game, (screen, desk) => {
-    const play = game.build(screen, desk);
+    const own = game.build(screen, desk);
+    const play = { ...own, draw: listing(own, screen) };
     return [play, runIntervalGame(game, play, screen, desk)];
   });
 }
 
 export function generationGame<C, R extends Outcome>(game: GenerationGame<C, R>): GameModule {
   return gameModule(game, (screen, desk) => {
-    const play = game.build(screen, desk);
+    const own = game.build(screen, desk);
+    const play = { ...own, draw: listing(own, screen) };
     return [play, runGenerationGame(game, play, screen, desk)];
   });
 }
 
 export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): GameModule {
   return gameModule(game, (screen, desk) => {
-    const play = game.build(screen, desk);
+    const own = game.build(screen, desk);
+    const play = { ...own, draw: listing(own, screen) };
     return [play, runHandGame(game, play, screen, desk)];
   });
 }

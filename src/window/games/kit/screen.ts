@@ -6,6 +6,7 @@ import { type AmountField, amountField } from './amount-field.ts';
 import type { DisplayUnit, Frame } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
 import type { AmountStyle, Cell } from './game.ts';
+import { createRollHistory, type RollHistory } from './roll-history.ts';
 import type { ResultRow, RowContent, RunScreen, RunState } from './run-screen.ts';
 import { type DrawSoon, drawInStrokes } from './strokes.ts';
 import { createTabs } from './tabs.ts';
@@ -13,8 +14,12 @@ import { createTabs } from './tabs.ts';
 export interface Screen extends RunScreen {
   readonly layout: HTMLElement;
   readonly amount: AmountField;
-  /** The card that the game draws on. */
+  /** Where the game is drawn. */
   readonly stage: HTMLElement;
+  /** What is played, in a few words above the game. */
+  readonly summary: HTMLElement;
+  /** Beside it, at the right. */
+  readonly history: RollHistory;
   /** The right column; panels stand below the controls. */
   readonly right: HTMLElement;
   /** A slip of chips or the like takes the place of the amount field. */
@@ -88,14 +93,22 @@ export function createScreen(
   advancedPanel!.append(advanced.element);
   codePanel!.append(element('div', { class: 'originals-code-empty muted' }, 'Coming soon.'));
 
-  const stage = element('section', { class: 'originals-card originals-stage', 'aria-label': 'Game' });
+  const summary = element('span', { id: `${options.id}Summary`, class: 'stage-summary muted' });
+  const history = createRollHistory(`${options.id}RollHistory`);
+  const stage = element('div', {});
+  const table = element(
+    'section',
+    { class: 'originals-card originals-stage', 'aria-label': 'Game' },
+    element('div', { class: 'stage-head' }, summary, history.element),
+    stage,
+  );
   const status = element('div', { class: 'originals-status', role: 'status' });
   const site = createSiteButton(params.apiUrl);
   site.hidden = true;
-  const runState = element('span', { class: 'originals-run-state' }, RUN_STATES.idle.text);
+  const runState = element('span', { class: 'originals-run-state', role: 'status' }, RUN_STATES.idle.text);
   const sums = element('span', { class: 'originals-run-sums number' });
   const gridClass = options.gridClass ?? '';
-  const resultsBody = element('div', { id: 'resultsBody' });
+  const resultsBody = element('div', { id: 'resultsBody', role: 'rowgroup' });
   const results = element(
     'section',
     { class: 'originals-card originals-results' },
@@ -110,10 +123,14 @@ export function createScreen(
     ),
     element(
       'div',
-      { class: `originals-results-header ${gridClass}` },
-      ...options.columns.map((title) => element('span', {}, title)),
+      { class: 'originals-results-table', role: 'table', 'aria-label': 'Results' },
+      element(
+        'div',
+        { class: `originals-results-header ${gridClass}`, role: 'row' },
+        ...options.columns.map((title) => element('span', { role: 'columnheader' }, title)),
+      ),
+      resultsBody,
     ),
-    resultsBody,
   );
   results.style.setProperty('--columns', String(options.columns.length));
   const right = element(
@@ -124,7 +141,7 @@ export function createScreen(
   const layout = element(
     'div',
     { class: `originals-layout ${options.id}-layout`, 'data-run': 'idle' },
-    element('div', { class: 'originals-left' }, stage, results),
+    element('div', { class: 'originals-left' }, table, results),
     right,
   );
   content.append(layout);
@@ -167,6 +184,8 @@ export function createScreen(
   return {
     layout,
     stage,
+    summary,
+    history,
     right,
     amount,
     startClicked,
@@ -221,8 +240,9 @@ function createRow(
 ): ResultRow {
   let label = betId || '-';
   const number = element('span', { 'data-cell': 'betid' }, label);
-  const row = element('div', { class: `originals-results-row result-${look} ${gridClass}` }, number);
-  row.append(...cells.map(createCell));
+  const row = element('div', { class: `originals-results-row result-${look} ${gridClass}`, role: 'row' });
+  row.append(number, ...cells.map(createCell));
+  for (const cell of row.children) cell.setAttribute('role', 'cell');
   Object.assign(row.dataset, { betId, ...data });
   return {
     element: row,

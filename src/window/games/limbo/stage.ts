@@ -1,6 +1,5 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 
 export interface LimboStage {
   readonly elements: readonly HTMLElement[];
@@ -13,7 +12,6 @@ const VERDICTS = { win: '▲ Win', loss: '▼ Loss', tie: '= Stake back' };
 
 /** The last result in large figures, and below it how far up it came, measured against the targets. */
 export function createLimboStage(): LimboStage {
-  const history = createRollHistory();
   const number = element('output', { id: 'limboLastNumber', class: 'limbo-metric-value number' }, '-');
   const verdict = element('span', { class: 'limbo-verdict' });
   const metric = element('div', { class: 'limbo-metric' }, number, verdict);
@@ -35,7 +33,7 @@ export function createLimboStage(): LimboStage {
   };
 
   return {
-    elements: [history.element, metric, gauge],
+    elements: [metric, gauge],
     aim(targets) {
       if (!targets) return;
       aims = targets;
@@ -63,7 +61,6 @@ export function createLimboStage(): LimboStage {
         number.classList.toggle(name, isKnown && isOn);
       }
       if (side === 'win') number.animate({ scale: [1.08, 1] }, 150);
-      if (isKnown) history.add(result.toFixed(2), side === 'tie' ? null : side === 'win');
       showLevel();
     },
   };

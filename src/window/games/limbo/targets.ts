@@ -16,7 +16,7 @@ export interface LimboTargets {
 }
 
 export function createTargets(): LimboTargets {
-  const primary = targetField('limboTarget', 'Target multiplier', 2);
+  const primary = targetField('limboTarget', 'Target Multiplier', 2);
   const extra = targetField('limboExtraTarget', 'Extra target x', 10);
   const extraBet = checkBox('limboExtraBet', 'Play an extra target');
   const extraBlock = element(

@@ -32,7 +32,7 @@ export function createMinesControls(random: () => number): MinesControls {
   const picks = createRoundSelect({ class: 'mines-select' });
   mines.classList.add('mines-select');
   mines.value = String(DEFAULT_MINES);
-  const again = element('button', { type: 'button', class: 'button mines-random' }, 'Pick at random');
+  const again = element('button', { type: 'button', class: 'button mines-random' }, 'Random');
 
   const minesCount = () => Number(mines.value);
   const select = (next: Picks) => {
@@ -54,7 +54,7 @@ export function createMinesControls(random: () => number): MinesControls {
   offerPicks();
 
   return {
-    rows: [field('Mines', mines), field('Fields to open', picks.select), again],
+    rows: [field('Mines', mines), field('Fields to Open', picks.select), again],
     mines,
     changed,
     minesCount,

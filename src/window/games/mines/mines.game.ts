@@ -6,6 +6,7 @@ import { intervalGame } from '../kit/mount.ts';
 import { formatTimes, roundMultiplier } from '../kit/multipliers.ts';
 import { createPayoutStop } from '../kit/payout-stop.ts';
 import { type Picks, readPicks } from '../kit/picks.ts';
+import { multiplierPill } from '../kit/roll-history.ts';
 import { createMinesBoard } from './board.ts';
 import { createMinesControls } from './controls.ts';
 import { FIELDS } from './model.ts';
@@ -82,6 +83,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
       }),
       localRule: ({ multiplier }) => stop.judge(multiplier),
       draw: ({ fields, mines }) => board.open(fields, mines),
+      pill: ({ multiplier }) => multiplierPill(roundMultiplier(multiplier)),
     };
   },
 });

@@ -32,7 +32,6 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   build(screen, { unit }) {
     const controls = createMolesControls(Math.random);
     const lawn = createLawn();
-    const summary = element('span', { id: 'molesSummary', class: 'muted' });
     const note = element('span', { class: 'moles-note', role: 'status' });
     const tool = (id: string, caption: string, act: () => void) => {
       const button = element('button', { type: 'button', id, class: 'button moles-btn' }, caption);
@@ -41,7 +40,6 @@ export const game = intervalGame<MolesChoices, MolesResult>({
     };
     screen.stage.classList.add('moles-stage');
     screen.stage.append(
-      element('div', { class: 'moles-top' }, summary),
       lawn.element,
       element(
         'div',
@@ -55,7 +53,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
     screen.addStopRule(controls.stopRow);
 
     const show = () => {
-      summary.textContent = controls.summary();
+      screen.summary.textContent = controls.summary();
       note.textContent = '';
       lawn.show(controls.picks);
     };

@@ -28,7 +28,7 @@ export const game = generationGame<PackStop, PacksResult>({
 
   build(screen, { unit }) {
     const controls = createPackControls();
-    const stage = createPackStage();
+    const stage = createPackStage(screen.summary);
     const collected = new Set<number>();
     screen.stage.classList.add('pack-stage');
     screen.stage.append(...stage.elements);

@@ -14,8 +14,7 @@ export interface PackStage {
 /** The card whose creature is printed on the bag. */
 const EMBLEM = 55;
 
-export function createPackStage(): PackStage {
-  const collection = element('div', { class: 'pack-collection' });
+export function createPackStage(summary: HTMLElement): PackStage {
   const slots = Array.from({ length: PACK }, (_, i) => createSlot(i + 1));
   const cards = element(
     'div',
@@ -30,12 +29,12 @@ export function createPackStage(): PackStage {
   const total = createTotal('packTotal');
   const pace = createPace();
   const showCollection = (count: number) => {
-    collection.textContent = `Collection ${count}/${CARDS}`;
+    summary.textContent = `Collection ${count}/${CARDS}`;
   };
   showCollection(0);
 
   return {
-    elements: [collection, table, total.element],
+    elements: [table, total.element],
     showCollection,
     open(pack, paid) {
       const duration = pace();

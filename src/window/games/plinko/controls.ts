@@ -1,7 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, field, selectInput } from '../kit/fields.ts';
+import { capital, checkBox, field, selectInput } from '../kit/fields.ts';
 import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, RISKS, type Risk } from './paytables.ts';
 
@@ -31,7 +31,7 @@ export function createPlinkoControls(): PlinkoControls {
   };
   const risk = select(
     'plinkoRisk',
-    RISKS.map((name) => [name, name[0]!.toUpperCase() + name.slice(1)]),
+    RISKS.map((name) => [name, capital(name)]),
   );
   const counts = Array.from({ length: MOST_ROWS - FEWEST_ROWS + 1 }, (_, i) => String(FEWEST_ROWS + i));
   const rows = select(
@@ -46,7 +46,7 @@ export function createPlinkoControls(): PlinkoControls {
     ['right', 'Right'],
   ]);
   side.setAttribute('aria-label', 'Side of the target');
-  const stopOnTarget = checkBox('plinkoStopOnTarget', 'Stop on multiplier');
+  const stopOnTarget = checkBox('plinkoStopOnTarget', 'Stop on target multiplier');
 
   const table = () => payTable(risk.value as Risk, Number(rows.value));
   const fillTargets = () => {

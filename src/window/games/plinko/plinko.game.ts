@@ -37,7 +37,7 @@ fragment CasinoGamePlinko on CasinoGamePlinko {
 
 export const game = intervalGame<PlinkoChoices, PlinkoResult>({
   id: 'plinko',
-  columns: ['Bet ID', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet', 'Payout'],
+  columns: ['BetId', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet', 'Payout'],
   gridClass: 'plinko-results-grid',
   amount: { id: 'plinkoAmount' },
   identifierPieces: 2,
@@ -46,7 +46,7 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
 
   build(screen, { unit }) {
     const controls = createPlinkoControls();
-    const stage = createPlinkoStage();
+    const stage = createPlinkoStage(screen.summary, screen.history);
     screen.stage.classList.add('plinko-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(...controls.rows);
@@ -100,6 +100,8 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
       }),
       localRule: ({ localRule }) => localRule,
       draw: stage.drop,
+      // Once the ball has landed.
+      pill: () => null,
     };
   },
 });

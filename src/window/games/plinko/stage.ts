@@ -2,7 +2,8 @@ import { outcomeOf } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/arrow-keys.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
+import { capital } from '../kit/fields.ts';
+import { multiplierPill, type RollHistory } from '../kit/roll-history.ts';
 import { createBoard } from './board.ts';
 import { binSide, formatMultiplier, landingBin, meetsTarget, type Path, type StopTarget } from './model.ts';
 import { payTable, type Risk } from './paytables.ts';
@@ -17,11 +18,9 @@ export interface PlinkoStage {
   drop(result: { readonly risk: string; readonly path: Path | null; readonly multiplier: number }): void;
 }
 
-export function createPlinkoStage(): PlinkoStage {
-  const history = createRollHistory();
+export function createPlinkoStage(summary: HTMLElement, history: RollHistory): PlinkoStage {
   const board = createBoard();
   const bins = element('div', { id: 'plinkoBins', role: 'group', 'aria-label': 'Bins: pick a target' });
-  const summary = element('div', { id: 'plinkoSummary', class: 'muted' });
   const binPicked = new Emitter<number>();
   let tiles: readonly HTMLElement[] = [];
   let shown = { risk: '', rows: 0 };
@@ -44,8 +43,7 @@ export function createPlinkoStage(): PlinkoStage {
     bins.replaceChildren(...tiles);
   };
 
-  const record = (multiplier: number) =>
-    history.add(formatMultiplier(multiplier), multiplier === 1 ? null : multiplier > 1);
+  const record = (multiplier: number) => history.add(multiplierPill(multiplier));
   const land = (bin: number, multiplier: number) => {
     for (const [i, tile] of tiles.entries()) tile.classList.toggle('hit', i === bin);
     tiles[bin]!.dataset.outcome = outcomeOf(1, multiplier);
@@ -54,7 +52,7 @@ export function createPlinkoStage(): PlinkoStage {
   };
 
   return {
-    elements: [history.element, board.element, bins, summary],
+    elements: [board.element, bins],
     binPicked,
     show(risk, rows, target) {
       if (risk !== shown.risk || rows !== shown.rows) {
@@ -66,7 +64,7 @@ export function createPlinkoStage(): PlinkoStage {
         tiles[bin]!.classList.toggle('target', meetsTarget({ bin, multiplier, rows }, target));
       }
       const side = target.side ? ` | Side: ${target.side}` : '';
-      summary.textContent = `Risk: ${risk} | Rows: ${rows} | Target: ${formatMultiplier(target.multiplier)}x${side}`;
+      summary.textContent = `Risk: ${capital(risk)} | Rows: ${rows} | Target: ${formatMultiplier(target.multiplier)}x${side}`;
     },
     drop({ risk, path, multiplier }) {
       if (path && risk === shown.risk && path.length === shown.rows) {

@@ -5,7 +5,6 @@ import { createExactRule } from '../kit/exact-rule.ts';
 import { checkBox } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { allRules } from '../kit/stop-rules.ts';
 import {
   MODE_LABELS,
@@ -50,9 +49,8 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
   },
 
   build(screen, { unit }) {
-    const history = createRollHistory();
     const ranges = createRanges();
-    screen.stage.append(history.element, ...ranges.stage);
+    screen.stage.append(...ranges.stage);
 
     const stopOnTarget = checkBox('pdStopTarget', 'Stop on target multiplier');
     const exact = createExactRule('pdStopExact', 'pdExactResult');
@@ -115,10 +113,8 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
           { enabled: stopsOnTarget, matched: isTargetHit },
           { enabled: exactRolls !== null, matched: isExactHit },
         ),
-      draw({ roll, side }) {
-        history.add(roll.toFixed(2), side === 'win');
-        ranges.showRoll(roll, side === 'win');
-      },
+      draw: ({ roll, side }) => ranges.showRoll(roll, side === 'win'),
+      pill: ({ roll, side }) => ({ text: roll.toFixed(2), side }),
     };
   },
 });

@@ -23,7 +23,7 @@ export const game = intervalGame<WayChoice, PumpResult>({
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({ name: 'pump', ways: PUMPS, difficulty: 'easy' });
-    const stage = createPumpStage(way);
+    const stage = createPumpStage(way, screen.summary);
     screen.stage.classList.add('pump-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(...way.rows);

@@ -12,8 +12,7 @@ export interface PumpStage {
 }
 
 /** The balloon on its pump, and the strokes that it can be wanted to hold. */
-export function createPumpStage(way: DifficultyRounds): PumpStage {
-  const summary = element('div', { id: 'pumpSummary', class: 'muted' });
+export function createPumpStage(way: DifficultyRounds, summary: HTMLElement): PumpStage {
   const info = element('div', { id: 'pumpInfo', class: 'muted' });
   const balloon = createBalloon();
   const targets = createRoundButtons(way, {
@@ -34,7 +33,7 @@ export function createPumpStage(way: DifficultyRounds): PumpStage {
   }
 
   draw();
-  return { elements: [summary, balloon.element, info, targets.element], draw };
+  return { elements: [balloon.element, info, targets.element], draw };
 }
 
 function describe(target: number, pumping?: Pumping): string {

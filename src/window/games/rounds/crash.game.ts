@@ -22,7 +22,7 @@ const INPUT = 'Check the bet amount and auto cashout (at least 1.01x).';
 
 export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
   id: 'crash',
-  columns: ['Bet ID', 'Bet', 'Crash', 'Cash out at', 'Multiplier', 'Payout'],
+  columns: ['BetId', 'Bet', 'Crash', 'Cash out at', 'Multiplier', 'Payout'],
   gridClass: 'crash-results-grid',
   amount: { id: 'crashAmount' },
   amounts: exactAmounts,
@@ -65,7 +65,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
       advice: 'Choose your amount and auto cashout.',
     });
     screen.stage.classList.add('round-stage');
-    screen.stage.append(...createRoundHeader(CRASH, feed), stage.element, note.element);
+    screen.stage.append(createRoundHeader(CRASH, feed, screen), stage.element, note.element);
     desk.unloading.listen(stage.close);
 
     const cashoutAt = () => {

@@ -1,5 +1,6 @@
 import { element } from '../../dom.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import type { Screen } from '../kit/screen.ts';
 import type { RoundFeed } from './feed.ts';
 import type { LiveGame } from './live-game.ts';
 
@@ -11,14 +12,22 @@ const MIDDLE = 2;
 export const rankOf = (multiplier: number) =>
   multiplier >= HIGH ? 'high' : multiplier >= MIDDLE ? 'middle' : 'low';
 
-/** The state of the connection, the last rounds, and how long bets are still taken. */
-export function createRoundHeader({ id, title, phases }: LiveGame, feed: RoundFeed): readonly HTMLElement[] {
+/**
+ * The state of the connection, and the last rounds of everybody in place of the player's own results. Gives the line
+ * that tells how long bets are still taken.
+ */
+export function createRoundHeader(
+  { id, title, phases }: LiveGame,
+  feed: RoundFeed,
+  { summary, history: { element: pills } }: Screen,
+): HTMLElement {
   const network = element(
     'span',
     { id: `${id}Network`, class: 'round-network', 'data-connected': 'false' },
     'Connecting',
   );
-  const pills = element('div', { id: `${id}History`, class: 'roll-history', role: 'group' });
+  summary.append(network);
+  pills.id = `${id}History`;
   pills.setAttribute('aria-label', `Recent ${title} rounds`);
   const left = element('div', { class: 'round-time-left' });
   let shown = '';
@@ -44,7 +53,7 @@ export function createRoundHeader({ id, title, phases }: LiveGame, feed: RoundFe
   feed.changed.listen(show);
   show();
 
-  return [element('div', { class: 'round-heading' }, element('h2', {}, title), network), pills, left];
+  return left;
 }
 
 function createPill(result: number): HTMLElement {

@@ -38,7 +38,7 @@ export interface Rounds<Choices> {
   readonly betting: Betting;
   readonly play: Pick<
     HandPlay<Choices, readonly Slot[], RoundResult>,
-    'mayStart' | 'isOpen' | 'request' | 'exchange' | 'follow' | 'decide' | 'settle'
+    'mayStart' | 'isOpen' | 'request' | 'exchange' | 'follow' | 'decide' | 'settle' | 'pill'
   >;
   /** What the casino has no record of after the last round, in words. Until the next start nothing more is bet. */
   readonly loss: string;
@@ -128,6 +128,8 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
         const parts = state.flatMap(({ bet }, i) => (isSettled(bet) ? readResult(bet, i + 1) : []));
         return { ...parts[0]!, ...basics, side: sideOf(basics), parts };
       },
+      // The last rounds stand there.
+      pill: () => null,
     },
     cells({ amount, payout, currency, multiplier, cashoutAt, roundId }) {
       return [

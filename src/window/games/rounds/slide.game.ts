@@ -14,7 +14,7 @@ interface SlideChoices {
 
 export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
   id: 'slide',
-  columns: ['Bet ID', 'Bet', 'Amount', 'Slide', 'Target', 'Multiplier', 'Payout'],
+  columns: ['BetId', 'Bet', 'Amount', 'Slide', 'Target', 'Multiplier', 'Payout'],
   gridClass: 'slide-results-grid',
   maxRows: 100,
   amount: { limitsPer: 'round' },
@@ -48,7 +48,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
       advice: 'Choose the amounts and targets for your next round.',
     });
     screen.stage.classList.add('round-stage');
-    screen.stage.append(...createRoundHeader(SLIDE, feed), createReel(feed, betting), note.element);
+    screen.stage.append(createRoundHeader(SLIDE, feed, screen), createReel(feed, betting), note.element);
 
     const wagers = () => {
       if (!code.isActive()) return slots.wagers();

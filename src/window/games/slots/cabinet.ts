@@ -1,7 +1,6 @@
 import { outcomeOf } from '../../../common/outcome.ts';
 import { element } from '../../dom.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import type { Picture } from './picture.ts';
 import { createReels, drawSymbol, type Reels } from './reels.ts';
 
@@ -22,14 +21,12 @@ export interface Cabinet extends Pick<Reels, 'spin'> {
 
 /** The machine that all slots share: reels, what they have paid, and a board for the free spins. */
 export function createCabinet(game: string, shown: Picture, scatter: string): Cabinet {
-  const history = createRollHistory();
   const reels = createReels(game, shown);
   const caption = element('span', {}, 'No free spins yet');
   const boxes = element('div', { class: 'slot-spins' });
   const paid = element('output', { class: 'slot-paid number' }, '—');
   return {
     elements: [
-      history.element,
       element(
         'div',
         { class: 'slot-cabinet' },
@@ -45,10 +42,8 @@ export function createCabinet(game: string, shown: Picture, scatter: string): Ca
     ],
     spin: reels.spin,
     pay(multiplier) {
-      const outcome = outcomeOf(1, multiplier);
       paid.textContent = formatTimes(multiplier);
-      paid.dataset.outcome = outcome;
-      history.add(formatTimes(multiplier), outcome === 'tie' ? null : outcome === 'win');
+      paid.dataset.outcome = outcomeOf(1, multiplier);
     },
     countFreeSpins(text, spins) {
       caption.textContent = text;

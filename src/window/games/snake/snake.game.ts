@@ -22,7 +22,7 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
 
   build(screen, { unit }) {
     const controls = createSnakeControls();
-    const stage = createSnakeStage();
+    const stage = createSnakeStage(screen.summary);
     screen.stage.classList.add('snake-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(...controls.rows);

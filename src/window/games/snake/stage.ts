@@ -1,7 +1,6 @@
 import { element } from '../../dom.ts';
 import { arrive } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { createSnakeBoard } from './board.ts';
 import type { SnakeChoices } from './controls.ts';
 import { createDie } from './die.ts';
@@ -24,9 +23,7 @@ export interface SnakeShown extends SnakeChoices {
 const ROLLING = { rotate: ['-200deg', '0deg'], scale: [0.6, 1.1, 1] };
 const ROLLING_MS = 220;
 
-export function createSnakeStage(): SnakeStage {
-  const history = createRollHistory();
-  const summary = element('div', { class: 'snake-summary muted' });
+export function createSnakeStage(summary: HTMLElement): SnakeStage {
   const dice = [createDie('snakeDie1'), createDie('snakeDie2')] as const;
   const reached = element('output', { id: 'snakeReached', class: 'snake-reached number' });
   const status = element('div', { class: 'snake-status' });
@@ -47,7 +44,7 @@ export function createSnakeStage(): SnakeStage {
   };
 
   return {
-    elements: [history.element, summary, board.element],
+    elements: [board.element],
     rest({ difficulty, rollCount, target }) {
       const wanted = target >= 1 ? ` · Target ${formatTimes(target)}` : '';
       summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rollCount} rolls${wanted}`;
@@ -67,7 +64,6 @@ export function createSnakeStage(): SnakeStage {
       }
       showReached(best, isWon ? 'hit' : 'miss');
       status.textContent = !isWon ? '' : isTargetHit ? 'Target hit!' : 'Below target.';
-      history.add(formatTimes(multiplier), isWon);
     },
   };
 }

@@ -1,17 +1,14 @@
 import { element } from '../../dom.ts';
 import { createCardHand, createPayoutSign } from '../kit/cards/table.ts';
-import { formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import type { BaccaratDeal } from './baccarat-answer.ts';
 import { createBaccaratBoard } from './baccarat-board.ts';
-import { type BaccaratPlace, labelOf } from './baccarat-model.ts';
+import type { BaccaratPlace } from './baccarat-model.ts';
 import type { TableStage } from './table-game.ts';
 
-/** The last results, and the cloth: both hands, and the places for the chips. */
+/** The cloth: both hands, and the places for the chips. */
 export function createBaccaratStage(
   tools: HTMLElement,
 ): TableStage<readonly [value: string], BaccaratPlace, BaccaratDeal> {
-  const history = createRollHistory();
   const player = createCardHand('Player', { 'data-side': 'player' });
   const banker = createCardHand('Banker', { 'data-side': 'banker' });
   const payout = createPayoutSign('baccaratMultiplier');
@@ -26,11 +23,7 @@ export function createBaccaratStage(
   for (const hand of [player, banker]) hand.show([null, null], null);
 
   return {
-    elements: [
-      history.element,
-      element('div', { class: 'card-cloth baccarat-cloth' }, hands, board.element),
-      tools,
-    ],
+    elements: [element('div', { class: 'card-cloth baccarat-cloth' }, hands, board.element), tools],
     picked: board.picked,
     show: board.show,
     lock: board.lock,
@@ -39,9 +32,6 @@ export function createBaccaratStage(
       banker.show(dealt.banker.cards, dealt.banker.score, result === 'banker' ? 'ahead' : null);
       payout.show(multiplier, paid);
       board.mark(winners);
-      const pill = history.add(labelOf(result), multiplier === 1 ? null : multiplier > 1);
-      pill.dataset.result = result;
-      pill.title = `${labelOf(result)}: ${formatTimes(multiplier)}`;
     },
   };
 }

@@ -1,4 +1,3 @@
-import { element } from '../../dom.ts';
 import { type BaccaratDeal, readBaccarat } from './baccarat-answer.ts';
 import {
   baccaratModel,
@@ -26,7 +25,8 @@ export const game = tableGame({
   wins: (value, { result }: BaccaratDeal) => isWinningSelection(value, result),
   isPush: ({ result }) => result === 'tie',
   tell: ({ result, player, banker }) => ({
-    cell: element('span', { class: 'baccarat-result', 'data-result': result }, labelOf(result)),
+    text: labelOf(result),
+    mark: { 'data-result': result },
     data: { result, playerScore: String(player.score), bankerScore: String(banker.score) },
   }),
   createStage: createBaccaratStage,

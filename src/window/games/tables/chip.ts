@@ -10,7 +10,7 @@ export function drawChip(usd: number): HTMLElement {
   chip.style.setProperty('--letters', String(Math.max(3, text.length)));
   // From gold for the smallest to red for the largest.
   const step = Math.min(10, Math.max(0, Math.log10(usd) + 4));
-  chip.style.setProperty('--chip', `hsl(${Math.round(47 - 4.5 * step)} 95% ${Math.round(60 - step)}%)`);
+  chip.style.setProperty('--chip', `hsl(${Math.round(47 - 4.5 * step)} 95% ${Math.round(60 - step / 2)}%)`);
   return chip;
 }
 

@@ -1,4 +1,3 @@
-import { element } from '../../dom.ts';
 import { readRoulette } from './roulette-answer.ts';
 import {
   covers,
@@ -27,10 +26,7 @@ export const game = tableGame({
   wins: covers,
   tell(number) {
     const color = getColor(number)!;
-    return {
-      cell: element('span', { class: 'roulette-result', 'data-color': color }, String(number)),
-      data: { result: String(number), color },
-    };
+    return { text: String(number), mark: { 'data-color': color }, data: { result: String(number), color } };
   },
   createStage: createRouletteStage,
 });

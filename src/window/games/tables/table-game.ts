@@ -9,6 +9,7 @@ import { checkBox } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { type GameModule, generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import { multiplierPill } from '../kit/roll-history.ts';
 import { type Allocation, type SlipQuote, shareOut } from './quote.ts';
 import type { Place, SlipEntry } from './slip.ts';
 import { createSlipControls } from './slip-controls.ts';
@@ -32,9 +33,10 @@ export interface TableGame<Key extends readonly string[], P extends Place, Sent 
   readonly wins: (value: string, drawn: Drawn) => boolean;
   /** Without a winning place such a draw gives the stakes back: nothing is won or lost. */
   readonly isPush?: (drawn: Drawn) => boolean;
-  /** What was drawn, in a row of results. */
+  /** What was drawn, in a word; `mark` is what its colour goes by. */
   readonly tell: (drawn: Drawn) => {
-    readonly cell: HTMLElement;
+    readonly text: string;
+    readonly mark: Readonly<Record<`data-${string}`, string>>;
     readonly data: Readonly<Record<string, string>>;
   };
   /** `tools` belong below the table. */
@@ -131,7 +133,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
           return { ...basics, ...choices, drawn, stakes, winners, side };
         },
         row({ drawn, stakes, usdRate, multiplier, amount, payout, currency, winners, stopsOnWin }) {
-          const { cell, data } = table.tell(drawn);
+          const { text, mark, data } = table.tell(drawn);
           const bets = element('span', {}, stakes.map(({ value }) => table.labelOf(value)).join(', '));
           bets.title = stakes
             .map(
@@ -140,7 +142,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
             .join('\n');
           return {
             cells: [
-              cell,
+              element('span', { class: `${table.id}-result`, ...mark }, text),
               bets,
               formatTimes(multiplier),
               unit.formatMoneyCell(amount, currency),
@@ -158,6 +160,11 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
         draw({ drawn, multiplier, payout, currency, winners }) {
           const paid = trimZeros(unit.formatMoneyCell(payout, currency));
           stage.draw(drawn, { multiplier, payout: paid, winners });
+        },
+        pill({ drawn, multiplier }) {
+          const { text, mark } = table.tell(drawn);
+          const paid = multiplierPill(multiplier);
+          return { ...paid, text, data: mark, title: `${text}: ${paid.text}` };
         },
       };
     },

@@ -33,7 +33,7 @@ export function createTarotControls(): TarotControls {
   return {
     difficulty,
     stopRows: [
-      element('div', { class: 'tarot-stop' }, total.row, field('Total multiplier', totalTarget)),
+      element('div', { class: 'tarot-stop' }, total.row, field('Total Multiplier', totalTarget)),
       element(
         'div',
         { class: 'tarot-stop tarot-card-targets' },

@@ -3,7 +3,6 @@ import { element } from '../../dom.ts';
 import { levelName } from '../kit/levels.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { createTotal } from '../kit/total.ts';
 import { drawEmblem } from './emblem.ts';
 import { POSITIONS, type Position, positions, type Spread, type TarotCard } from './model.ts';
@@ -19,9 +18,7 @@ export interface TarotStage {
 /** The back of a card, whichever it is. */
 const BACK = 21;
 
-export function createTarotStage(): TarotStage {
-  const history = createRollHistory();
-  const summary = element('div', { class: 'tarot-summary muted' });
+export function createTarotStage(summary: HTMLElement): TarotStage {
   const cards = positions.map((position) => createCard(position));
   const board = element(
     'div',
@@ -32,7 +29,7 @@ export function createTarotStage(): TarotStage {
   const pace = createPace();
 
   return {
-    elements: [history.element, summary, board, total.element],
+    elements: [board, total.element],
     rest(level) {
       summary.textContent = levelName(level);
       for (const card of cards) card.cover();
@@ -45,7 +42,6 @@ export function createTarotStage(): TarotStage {
         cards[i]!.turn(spread[position], [0, 0.22 * i, 0.56 + 0.22 * i], duration);
       }
       total.show(paid, duration);
-      history.addMultiplier(paid).classList.add('tarot-roll-pill');
     },
   };
 }

@@ -34,7 +34,7 @@ export const game = generationGame<TarotChoices, TarotResult>({
 
   build(screen, { unit }) {
     const { difficulty, settings, stopRows, stop } = createTarotControls();
-    const stage = createTarotStage();
+    const stage = createTarotStage(screen.summary);
     screen.stage.classList.add('tarot-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(difficulty.row);

@@ -95,7 +95,7 @@ export function createWheelDrawing(): WheelDrawing {
 
 /** The drawing lies on three sheets, so that the browser turns the one in the middle without drawing it anew. */
 function sheet(attributes: { readonly class?: string }, ...shapes: readonly SVGElement[]): SVGSVGElement {
-  return drawing('svg', { ...attributes, viewBox: '16 10 248 256' }, ...shapes);
+  return drawing('svg', { ...attributes, viewBox: '16 10 248 256', 'aria-hidden': 'true' }, ...shapes);
 }
 
 /** A segment with its middle under the pointer when it is the first; the others follow clockwise. */

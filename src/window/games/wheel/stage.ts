@@ -1,19 +1,13 @@
-import { element } from '../../dom.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
-import { formatTimes } from '../kit/multipliers.ts';
-import { createRollHistory } from '../kit/roll-history.ts';
 import { createWheelDrawing, type WheelDrawing } from './drawing.ts';
-import { colorIn, palette, risks, type WheelConfig } from './model.ts';
+import { palette, risks, type WheelConfig } from './model.ts';
 
 export interface WheelStage extends Pick<WheelDrawing, 'rest' | 'turn'> {
   readonly elements: readonly Element[];
 }
 
-/** The wheel between its last results and what it can pay. */
-export function createWheelStage(stop: MultiplierStop): WheelStage {
-  const history = createRollHistory();
-  history.element.id = 'wheelRollHistory';
-  const summary = element('span', { id: 'wheelSummary', class: 'muted' });
+/** The wheel above what it can pay. */
+export function createWheelStage(stop: MultiplierStop, summary: HTMLElement): WheelStage {
   const wheel = createWheelDrawing();
   const legend = createMultiplierChips(stop, {
     id: 'wheelOdds',
@@ -26,7 +20,7 @@ export function createWheelStage(stop: MultiplierStop): WheelStage {
   };
 
   return {
-    elements: [history.element, summary, wheel.element, legend.element],
+    elements: [wheel.element, legend.element],
     rest(config) {
       summarize(config);
       legend.show(
@@ -41,12 +35,6 @@ export function createWheelStage(stop: MultiplierStop): WheelStage {
     turn(config, segment, multiplier) {
       summarize(config);
       wheel.turn(config, segment, multiplier);
-      const color = colorIn(config, multiplier);
-      const pill = history.add(formatTimes(multiplier), multiplier >= 1);
-      pill.classList.add('wheel-roll-pill');
-      pill.dataset.color = color;
-      pill.title = `${summary.textContent}: ${formatTimes(multiplier)}`;
-      pill.style.setProperty('--wheel-color', palette[color]);
     },
   };
 }

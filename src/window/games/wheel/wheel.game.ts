@@ -5,6 +5,7 @@ import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
+import { multiplierPill } from '../kit/roll-history.ts';
 import { createWheelControls } from './controls.ts';
 import { colorIn, palette, risks, type WheelConfig, wheelModel } from './model.ts';
 import { createWheelStage } from './stage.ts';
@@ -42,7 +43,7 @@ export const game = generationGame<WheelChoices, WheelResult>({
     const stop = createMultiplierStop({
       ids: { target: 'wheelTarget', exact: 'wheelStopExact', minimum: 'wheelStopTarget' },
     });
-    const stage = createWheelStage(stop);
+    const stage = createWheelStage(stop, screen.summary);
     screen.stage.classList.add('wheel-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(...controls.rows);
@@ -107,6 +108,11 @@ export const game = generationGame<WheelChoices, WheelResult>({
       },
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
       draw: ({ config, segment, multiplier }) => stage.turn(config, segment, multiplier),
+      pill: ({ config, multiplier }) => ({
+        ...multiplierPill(multiplier),
+        color: palette[colorIn(config, multiplier)],
+        title: `${risks[config.risk].label} / ${config.segments}`,
+      }),
     };
   },
 });
