@@ -78,7 +78,7 @@ export function createDifficultyRounds({ name, ways, caption, ...first }: Option
     },
     choice: () => ({ difficulty: difficulty.value, round: rounds.count }),
     pays,
-    summary: () => `Difficulty: ${difficulty.selectedOptions[0]!.text} | Target: Round ${rounds.count}`,
+    summary: () => `Difficulty: ${capital(difficulty.value)} | Target: Round ${rounds.count}`,
     show: rounds.show,
     judge: (isHit) => ({ enabled: stopOnHit.input.checked, matched: isHit }),
   };
