@@ -49,7 +49,7 @@ export const game = intervalGame<readonly Side[], FlipResult>({
   build(screen, { unit }) {
     const pattern = createPattern<Side>({
       name: 'flip',
-      title: 'Coins',
+      title: 'Flip Pattern',
       columns: 5,
       guesses: ['tails', 'heads'],
       attribute: 'data-side',
