@@ -75,7 +75,8 @@ function navigationButton(icon: keyof typeof ICONS, label: string): HTMLButtonEl
   };
   return element(
     'button',
-    { type: 'button', class: 'originals-home-nav-button' },
+    // Narrow windows show the picture alone.
+    { type: 'button', class: 'originals-home-nav-button', 'aria-label': label },
     drawing(
       'svg',
       { viewBox: '0 0 24 24', 'aria-hidden': 'true' },
