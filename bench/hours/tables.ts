@@ -34,7 +34,7 @@ export const TABLES: Readonly<Record<string, 'interval' | 'generation' | 'hand'>
   blackjack: 'hand',
 };
 
-const texts = { noToken: 'No token.', input: 'Check the input.', request: 'Stopped.' };
+const advice = 'Check the amount.';
 const outcome = (basics: Basics): Outcome => ({
   ...basics,
   side: basics.payout > basics.amount ? 'win' : 'loss',
@@ -53,7 +53,7 @@ export function seatAt(
 ): Engine {
   if (TABLES[id] === 'hand') {
     const sitDown = <C, S>(play: HandPlay<C, S, Outcome>) =>
-      runHandGame({ id, columns: [], plainStake: 'base', texts, build: () => play }, play, screen, desk);
+      runHandGame({ id, columns: [], plainStake: 'base', advice, build: () => play }, play, screen, desk);
     return id === 'hilo' ? sitDown(hilo(chance)) : sitDown(blackjack(screen, desk));
   }
   const play: Play<object, Outcome> = {
@@ -63,7 +63,7 @@ export function seatAt(
     read: (_, basics) => outcome(basics),
   };
   const build = () => play;
-  const game = { id, columns: [], texts, build };
+  const game = { id, columns: [], advice, build };
   return TABLES[id] === 'interval'
     ? runIntervalGame({ ...game, identifierPieces: 2, missingPayout: 'zero' }, play, screen, desk)
     : runGenerationGame({ ...game, plainStake: 'unchanged', checksAtStart: true }, play, screen, desk);

@@ -32,11 +32,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
   amount: { id: 'barsAmount' },
   plainStake: 'unchanged',
   checksAtStart: true,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: INVALID,
-    request: 'Bars request failed. Stopped.',
-  },
+  advice: INVALID,
 
   build(screen, { unit }) {
     const difficulty = createLevelSelect('barsDifficulty');

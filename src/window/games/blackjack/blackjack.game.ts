@@ -67,7 +67,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
   columns: ['BetId', 'Result', 'Totals', 'Multiplier', 'Bet Size', 'Payout'],
   amount: { id: 'blackjackAmount' },
   plainStake: 'unchanged',
-  texts: { noToken: 'API key unavailable.', input: 'Check Bet Amount and currency conversion.' },
+  advice: 'Check Bet Amount and currency conversion.',
 
   build(screen, desk) {
     const stage = createBlackjackStage();

@@ -27,11 +27,7 @@ export const game = generationGame<CasesChoices, CasesResult>({
   amount: { id: 'casesAmount' },
   plainStake: 'unchanged',
   checksAtStart: true,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: 'Check amount, difficulty and stop settings.',
-    request: 'Cases request failed. Stopped.',
-  },
+  advice: 'Check amount, difficulty and stop settings.',
 
   build(screen, { unit }) {
     const difficulty = createLevelSelect('casesDifficulty');

@@ -20,7 +20,6 @@ export const game = intervalGame<WayChoice, ChickenResult>({
   amount: { id: 'chickenAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({

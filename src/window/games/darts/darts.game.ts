@@ -38,11 +38,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
   amount: { id: 'dartAmount' },
   plainStake: 'base',
   checksAtStart: false,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: 'Check amount, difficulty and stop multiplier.',
-    request: 'Darts request failed. Stopped.',
-  },
+  advice: 'Check amount, difficulty and stop multiplier.',
 
   build(screen, { unit }) {
     const difficulty = createLevelSelect('dartDifficulty');

@@ -25,7 +25,6 @@ export const game = intervalGame<object, DiamondsResult>({
   identifierPieces: 0,
   missingPayout: 'zero',
   localRuleStaysOpen: true,
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const target = numberInput({

@@ -35,7 +35,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   missingPayout: 'zero',
   choicesHoldForRun: true,
   localRuleStaysOpen: true,
-  texts: { noToken: 'API Key no disponible.' },
+  noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {
     const slider = createDiceSlider();

@@ -36,7 +36,6 @@ export const game = intervalGame<TowerChoices, TowerResult>({
   amount: { id: 'dragonAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({

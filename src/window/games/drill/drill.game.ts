@@ -35,7 +35,6 @@ export const game = intervalGame<DrillChoices, DrillResult>({
   identifierPieces: 2,
   missingPayout: 'multiplied',
   lastBetEndsHandling: true,
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const target = numberInput({

@@ -25,7 +25,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
   paceMs: PACE_MS,
   plainStake: 'base',
   limitsAlwaysHold: true,
-  texts: { noToken: 'API Key not available.', input: 'Check the amount and the way to play.' },
+  advice: 'Check the amount and the way to play.',
 
   build(screen, desk) {
     const { unit } = desk;

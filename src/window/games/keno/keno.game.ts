@@ -31,7 +31,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
   identifierPieces: 0,
   missingPayout: 'zero',
   localRuleStaysOpen: true,
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const board = createKenoBoard();

@@ -1,3 +1,4 @@
+import { getGame } from '../../../common/games.ts';
 import { asksToSlowDown, isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { Desk } from './desk.ts';
 import type { Engine } from './driver.ts';
@@ -6,7 +7,7 @@ import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
 import { findBet, readFailure, strictBasics } from './reply.ts';
-import { Run, USED_UP } from './run.ts';
+import { NO_TOKEN, Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
@@ -20,7 +21,8 @@ export interface GenerationGame<Choices, Result extends Outcome> extends Game<Ch
   readonly plainStake: 'unchanged' | 'base';
   /** The choices are checked at Start too, not only before each bet. */
   readonly checksAtStart: boolean;
-  readonly texts: { readonly noToken: string; readonly input: string; readonly request: string };
+  /** What to check when no bet can be made of the controls. */
+  readonly advice: string;
 }
 
 /** One request on its way. */
@@ -57,10 +59,10 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     if (run.isOn) return false;
     stakes.fix(stake);
     if (play.mayStart?.() === false) return false;
-    if (!desk.params.accessToken) return refuse(game.texts.noToken);
+    if (!desk.params.accessToken) return refuse(NO_TOKEN);
     const refused = stakes.begin();
-    if (refused) return refuse(refused.why ?? game.texts.input);
-    if (game.checksAtStart && !play.choices()) return refuse(play.whyNot?.() ?? game.texts.input);
+    if (refused) return refuse(refused.why ?? game.advice);
+    if (game.checksAtStart && !play.choices()) return refuse(play.whyNot?.() ?? game.advice);
     results.begin(stake !== undefined);
     run.begin(betPeriod(desk.params), () => void placeGameBet());
     return true;
@@ -91,9 +93,9 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     if (desk.betLimit.isLimitReached()) return run.end(USED_UP);
     if (!run.hasRoom()) return;
     const choices = play.choices();
-    if (!choices) return run.end(play.whyNot?.() ?? game.texts.input, 'error');
+    if (!choices) return run.end(play.whyNot?.() ?? game.advice, 'error');
     const amount = stakes.next();
-    if (typeof amount !== 'number') return run.end(amount.why ?? game.texts.input, 'error');
+    if (typeof amount !== 'number') return run.end(amount.why ?? game.advice, 'error');
     if (!flow.tryEnter()) return;
     const flight = { run: run.number, sequential, advanced: sequential && screen.advanced.isOpen() };
     inFlight.add(flight);
@@ -122,7 +124,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     // The end of a run calls off the bets that haven't left yet.
     if (!run.isOn && fate === 'not sent') return;
     console.error(`${game.id} request failed:`, error);
-    if (flight.run === run.number && run.isOn) run.end(`${game.texts.request} ${text}`, 'error');
+    if (flight.run === run.number && run.isOn)
+      run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
     // The player must hear of a bet that may have been placed, however late.
     else if (fate === 'uncertain') screen.say(text, 'error');
   }
@@ -148,7 +151,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     const reached = stakes.ending(result);
     if (reached) return run.end(reached);
     const refused = result.side === 'tie' ? null : stakes.step(result);
-    if (refused) run.end(refused.why ?? game.texts.input, 'error');
+    if (refused) run.end(refused.why ?? game.advice, 'error');
   }
 
   screen.startClicked.listen(() => (run.isOn ? stop() : start()));

@@ -29,7 +29,7 @@ function counting(more: Partial<HandPlay<object, number, Outcome>> = {}) {
     id: 'hilo',
     columns: [],
     plainStake: 'base',
-    texts: { noToken: 'no token', input: 'input' },
+    advice: 'input',
     build: () => play,
   };
   runHandGame(game, play, seat.screen, seat.desk);

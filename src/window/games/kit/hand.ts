@@ -8,7 +8,7 @@ import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
 import { findBet, NoResult, readFailure, strictBasics } from './reply.ts';
-import { Run, USED_UP } from './run.ts';
+import { NO_TOKEN, Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Screen } from './screen.ts';
 import { amountStakes, guidedStakes, type StakeRules, strictAmounts } from './stakes.ts';
@@ -30,7 +30,8 @@ export interface HandGame<Choices, State, Result extends Outcome> extends GameRe
   readonly limitsAlwaysHold?: boolean;
   /** How a row names a bet by its public number. */
   readonly label?: (bet: HouseBet) => string | null;
-  readonly texts: { readonly noToken: string; readonly input: string };
+  /** What to check when no bet can be made of the controls. */
+  readonly advice: string;
   build(screen: Screen, desk: Desk): HandPlay<Choices, State, Result>;
 }
 
@@ -166,14 +167,14 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   function start(stake?: number): boolean {
     if (run.isOn || isBusy || isInDoubt) return false;
-    if (!desk.params.accessToken) return refuse(game.texts.noToken);
+    if (!desk.params.accessToken) return refuse(NO_TOKEN);
     // An open hand is played on with the stake and the choices that it was opened with.
     if (!hand) {
       stakes.fix(stake);
       if (play.mayStart?.() === false) return false;
       const refused = stakes.begin();
-      if (refused) return refuse(refused.why ?? game.texts.input);
-      if (!play.choices()) return refuse(play.whyNot?.() ?? game.texts.input);
+      if (refused) return refuse(refused.why ?? game.advice);
+      if (!play.choices()) return refuse(play.whyNot?.() ?? game.advice);
     }
     isFinishing = isInherited;
     whyFinishing = 'The open hand is settled. You can start again.';
@@ -217,9 +218,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     // A script takes its time, and a round does not wait for it.
     if (!run.isOn || isFinishing || play.isOpen?.() === false) return;
     const choices = play.choices();
-    if (!choices) return end(play.whyNot?.() ?? game.texts.input, 'error');
+    if (!choices) return end(play.whyNot?.() ?? game.advice, 'error');
     const amount = stakes.next();
-    if (typeof amount !== 'number') return end(amount.why ?? game.texts.input, 'error');
+    if (typeof amount !== 'number') return end(amount.why ?? game.advice, 'error');
     if (!flow.tryEnter()) return;
     const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
     isAdvancedHand = flow.isAdvancedActive() && screen.advanced.isOpen();
@@ -320,7 +321,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
 
     const refused = result.side === 'tie' ? null : stakes.step(result);
-    if (refused) end(refused.why ?? game.texts.input, 'error');
+    if (refused) end(refused.why ?? game.advice, 'error');
   }
 
   async function openingFailed(error: unknown): Promise<void> {

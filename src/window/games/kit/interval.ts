@@ -29,7 +29,8 @@ export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choi
   readonly choicesHoldForRun?: boolean;
   /** Choices that can't be played end the run; else it waits until they can. */
   readonly wrongChoicesEndRun?: boolean;
-  readonly texts: { readonly noToken: string };
+  /** Said at Start when the window has no access token. */
+  readonly noToken?: string;
   build(screen: Screen, desk: Desk): IntervalPlay<Choices, Result>;
 }
 
@@ -41,6 +42,7 @@ export interface IntervalPlay<Choices, Result extends Outcome> extends Play<Choi
   readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
 }
 
+const NO_TOKEN = 'API Key not available.';
 const NOTHING_BET = 'Nothing is bet: check the amount and your choices.';
 
 export function runIntervalGame<Choices, Result extends Outcome>(
@@ -69,7 +71,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
   function start(stake?: number): boolean {
     if (run.isOn) return false;
     stakes.fix(stake);
-    if (!desk.params.accessToken) return refuse(game.texts.noToken);
+    if (!desk.params.accessToken) return refuse(game.noToken ?? NO_TOKEN);
     if (play.mayStart?.() === false) return false;
     const refused = stakes.begin();
     if (refused) return refuse(refused.why ?? 'Check the amount.');

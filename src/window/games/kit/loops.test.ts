@@ -33,7 +33,6 @@ const interval = {
   columns: [],
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  texts: { noToken: 'API Key not available.' },
   build: () => play,
 } satisfies IntervalGame<object, Result>;
 
@@ -42,7 +41,7 @@ const generation = {
   columns: [],
   plainStake: 'unchanged',
   checksAtStart: true,
-  texts: { noToken: 'API key unavailable.', input: 'input', request: 'request' },
+  advice: 'input',
   build: () => play,
 } satisfies GenerationGame<object, Result>;
 
@@ -299,10 +298,14 @@ test('a bet that is still played to its end leaves the gate, and counts for the 
 test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
   const refusal = { ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } };
   const faults: [string, CasinoAnswer, RegExp][] = [
-    ['a status of 429', { ...spun('a', 0), ok: false, status: 429 }, /^request Nobody knows/],
-    ['an open bet', spun('a', 0, { active: true }), /^request Nobody knows/],
-    ['no bet', { ok: true, status: 200, body: {} }, /^request Nobody knows/],
-    ['a refusal', refusal, /^request The casino refused .* No funds$/],
+    [
+      'a status of 429',
+      { ...spun('a', 0), ok: false, status: 429 },
+      /^Wheel request failed. Stopped. Nobody knows/,
+    ],
+    ['an open bet', spun('a', 0, { active: true }), /^Wheel request failed. Stopped. Nobody knows/],
+    ['no bet', { ok: true, status: 200, body: {} }, /^Wheel request failed. Stopped. Nobody knows/],
+    ['a refusal', refusal, /^Wheel request failed. Stopped. The casino refused .* No funds$/],
   ];
   for (const [fault, answer, message] of faults) {
     const { table, start } = atGeneration();

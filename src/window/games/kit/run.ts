@@ -4,6 +4,7 @@ import type { RunScreen } from './run-screen.ts';
 import type { Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
+export const NO_TOKEN = 'API key unavailable.';
 
 export interface RunOptions {
   readonly desk: Desk;

@@ -31,7 +31,6 @@ export const game = intervalGame<LimboChoices, LimboResult>({
   amount: { id: 'limboAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const stage = createLimboStage();

@@ -29,7 +29,6 @@ export const game = intervalGame<MinesChoices, MinesResult>({
   identifierPieces: 2,
   missingPayout: 'multiplied',
   lastBetEndsHandling: true,
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const board = createMinesBoard();

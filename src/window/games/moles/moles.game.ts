@@ -27,7 +27,6 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   amount: { id: 'molesAmount' },
   identifierPieces: 2,
   missingPayout: 'zero',
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const controls = createMolesControls(Math.random);

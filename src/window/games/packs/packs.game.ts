@@ -20,11 +20,7 @@ export const game = generationGame<PackStop, PacksResult>({
   amount: { id: 'packAmount' },
   plainStake: 'base',
   checksAtStart: false,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: 'Check amount and the selected stop value.',
-    request: 'Packs request failed. Stopped.',
-  },
+  advice: 'Check amount and the selected stop value.',
 
   build(screen, { unit }) {
     const controls = createPackControls();

@@ -44,7 +44,7 @@ export const game = intervalGame<readonly Side[], FlipResult>({
   amount: { id: 'flipAmount', hint: '≈', stopHints: '~' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  texts: { noToken: 'API Key no disponible.' },
+  noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {
     const pattern = createPattern<Side>({

@@ -27,7 +27,6 @@ export const game = intervalGame<RpsChoices, RpsResult>({
   identifierPieces: 2,
   missingPayout: 'multiplied',
   wrongChoicesEndRun: true,
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const pattern = createPattern<Hand>({

@@ -42,7 +42,6 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
   amount: { id: 'plinkoAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const controls = createPlinkoControls();

@@ -42,11 +42,7 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
   amount: { id: 'pdAmount' },
   plainStake: 'base',
   checksAtStart: true,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: 'Check amount, ranges and exact results.',
-    request: 'Primedice request failed. Stopped.',
-  },
+  advice: 'Check amount, ranges and exact results.',
 
   build(screen, { unit }) {
     const ranges = createRanges();

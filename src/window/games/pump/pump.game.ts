@@ -19,7 +19,6 @@ export const game = intervalGame<WayChoice, PumpResult>({
   amount: { id: 'pumpAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({ name: 'pump', ways: PUMPS, difficulty: 'easy' });

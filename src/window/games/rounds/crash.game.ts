@@ -28,7 +28,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
   amounts: exactAmounts,
   plainStake: 'unchanged',
   label: sentLabel,
-  texts: { noToken: 'API key unavailable.', input: INPUT },
+  advice: INPUT,
 
   build(screen, desk) {
     const target = numberInput({

@@ -20,7 +20,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
   amount: { limitsPer: 'round' },
   plainStake: 'unchanged',
   label: sentLabel,
-  texts: { noToken: 'API key unavailable.', input: 'Check the Slide bet amounts and target multipliers.' },
+  advice: 'Check the Slide bet amounts and target multipliers.',
 
   build(screen, desk) {
     const { unit, code } = desk;

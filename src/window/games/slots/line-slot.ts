@@ -42,7 +42,6 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
     identifierPieces: 2,
     missingPayout: 'multiplied',
     lastBetEndsHandling: true,
-    texts: { noToken: 'API Key not available.' },
 
     build(screen, { unit }) {
       const lines = numberInput({ id: 'tomeLines', value: DEFAULT_LINES, min: 1, max: MOST_LINES, step: 1 });

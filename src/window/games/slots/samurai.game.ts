@@ -39,7 +39,6 @@ export const game = intervalGame<object, SamuraiResult>({
   identifierPieces: 2,
   missingPayout: 'multiplied',
   lastBetEndsHandling: true,
-  texts: { noToken: 'API Key not available.' },
 
   build(screen, { unit, send, clock }) {
     const stop = createPayoutStop('samuraiStopPayout');

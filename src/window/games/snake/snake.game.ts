@@ -14,11 +14,7 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
   amount: { id: 'snakeAmount' },
   plainStake: 'base',
   checksAtStart: false,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: 'Check amount, target, difficulty and rolls.',
-    request: 'Snake request failed. Stopped.',
-  },
+  advice: 'Check amount, target, difficulty and rolls.',
 
   build(screen, { unit }) {
     const controls = createSnakeControls();

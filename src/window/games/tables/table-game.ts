@@ -1,4 +1,3 @@
-import { getGame } from '../../../common/games.ts';
 import type { Fields } from '../../../common/json.ts';
 import { trimZeros } from '../../../common/money/decimal.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
@@ -83,11 +82,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
     gridClass: 'table-results-grid',
     plainStake: 'unchanged',
     checksAtStart: true,
-    texts: {
-      noToken: 'API key unavailable.',
-      input: 'Check the chips on the table.',
-      request: `${getGame(table.id)!.title} request failed. Stopped.`,
-    },
+    advice: 'Check the chips on the table.',
 
     build(screen, { unit, code }) {
       const slip = createTableSlip(table.model, unit, screen);

@@ -26,11 +26,7 @@ export const game = generationGame<TarotChoices, TarotResult>({
   amount: { id: 'tarotAmount' },
   plainStake: 'unchanged',
   checksAtStart: true,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: 'Check amount, difficulty and stop settings.',
-    request: 'Tarot request failed. Stopped.',
-  },
+  advice: 'Check amount, difficulty and stop settings.',
 
   build(screen, { unit }) {
     const { difficulty, settings, stopRows, stop } = createTarotControls();

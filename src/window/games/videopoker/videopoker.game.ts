@@ -46,7 +46,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
   gridClass: 'vp-results-grid',
   amount: { id: 'vpAmount' },
   plainStake: 'base',
-  texts: { noToken: 'API key unavailable.', input: 'Check Bet Amount.' },
+  advice: 'Check Bet Amount.',
 
   build(screen, desk) {
     const { params, unit, clock } = desk;

@@ -32,11 +32,7 @@ export const game = generationGame<WheelChoices, WheelResult>({
   amount: { id: 'wheelAmount' },
   plainStake: 'unchanged',
   checksAtStart: true,
-  texts: {
-    noToken: 'API key unavailable.',
-    input: INVALID,
-    request: 'Wheel request failed. Stopped.',
-  },
+  advice: INVALID,
 
   build(screen, { unit }) {
     const controls = createWheelControls();
