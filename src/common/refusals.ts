@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from './json.ts';
+import { type Fields, fieldsOf, isRecord } from './json.ts';
 import { holdsBet, isPresent, replyLevels, wasAnswered } from './replies.ts';
 
 export interface CasinoError {
@@ -9,7 +9,7 @@ export interface CasinoError {
 
 function readError(error: unknown): CasinoError {
   if (!isRecord(error)) return { type: '', message: typeof error === 'string' ? error : '' };
-  const extensions: Fields = isRecord(error.extensions) ? error.extensions : {};
+  const extensions: Fields = fieldsOf(error.extensions);
   const type = error.errorType ?? extensions.errorType ?? extensions.code;
   return {
     type: typeof type === 'string' ? type : '',

@@ -1,5 +1,5 @@
 import { type Game, type GameId, getGame, RESULT_KEYS } from './games.ts';
-import { type Fields, isRecord } from './json.ts';
+import { type Fields, fieldsOf, isRecord } from './json.ts';
 
 /** What is known of a reply beside its body. What is given must fit the bet. */
 export interface ReplyInfo {
@@ -54,6 +54,11 @@ export function parseAmount(value: unknown): number {
     typeof value === 'string' && value.length <= 64 && /^(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(value);
   const amount = isText ? Number(value) : value;
   return typeof amount === 'number' && Number.isFinite(amount) && amount >= 0 ? amount : Number.NaN;
+}
+
+/** What a GraphQL reply says under `data`. */
+export function dataOf(reply: unknown): Fields {
+  return fieldsOf(fieldsOf(reply).data);
 }
 
 /** Where a reply may carry a bet or an error: at its top, under `data` and under `data.casino`. */
@@ -131,7 +136,7 @@ function liveBet(bet: Fields, game: Game): Fields {
     game: game.id,
     active: !isFinal(game.id, status),
     state: {
-      ...(isRecord(bet.state) ? bet.state : {}),
+      ...fieldsOf(bet.state),
       cashoutAt: bet.cashoutAt,
       gameId: bet.gameId,
       status,
@@ -152,8 +157,7 @@ export function findResponses(reply: unknown, info: ReplyInfo = {}): readonly Re
   };
   if (getGame(info.game)?.id !== 'slide') return single();
   if (!isRecord(reply) || hasErrors(reply) || !wasAnswered(info)) return [];
-  const data = isRecord(reply.data) ? reply.data : {};
-  const batch = data.slideBets ?? reply.slideBets;
+  const batch = dataOf(reply).slideBets ?? reply.slideBets;
   if (batch === undefined) return single();
   if (!Array.isArray(batch) || batch.length > LARGEST_BATCH) return [];
   const matches = batch.flatMap((bet) => findResponse(bet, { ...info, game: 'slide' }) ?? []);
@@ -204,6 +208,6 @@ function isOver({ bet, game }: ReplyMatch): boolean {
 
 /** Whether a samurai bet still owes the player bonus spins. */
 export function hasSpinsLeft(bet: Fields): boolean {
-  const next = isRecord(bet.state) ? bet.state.nextSpinType : undefined;
+  const next = fieldsOf(bet.state).nextSpinType;
   return /^(bonus|special)$/i.test(String(next));
 }

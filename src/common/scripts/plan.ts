@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../json.ts';
+import { type Fields, fieldsOf, isRecord } from '../json.ts';
 import { unitsToText } from '../money/decimal.ts';
 import { cryptoValue, type MoneyContext, type MoneyValue, resolveAmount } from '../money/stake.ts';
 import { withoutNoise } from '../money/wallet.ts';
@@ -30,7 +30,7 @@ export function readDecision(answer: unknown, hook: Hook): ScriptDecision {
   if (speed !== undefined && !(isRecord(speed) && Object.keys(speed).every((key) => key === 'mode'))) {
     throw invalid('speed must be an object with a mode.');
   }
-  for (const given of [mode, isRecord(speed) ? speed.mode : undefined]) {
+  for (const given of [mode, fieldsOf(speed).mode]) {
     if (given !== undefined && given !== 'slow' && given !== 'fast')
       throw invalid('mode must be slow or fast.');
   }

@@ -1,4 +1,4 @@
-import { isRecord } from '../json.ts';
+import { fieldsOf, isRecord } from '../json.ts';
 import { fiatValue, type MoneyValue } from '../money/stake.ts';
 import { RecentMap } from '../recent.ts';
 import { validateAction } from './catalog/checks.ts';
@@ -336,7 +336,7 @@ function isId(id: unknown): id is string {
 }
 
 function describe(error: unknown): RunError {
-  const { message, line, code } = isRecord(error) ? error : {};
+  const { message, line, code } = fieldsOf(error);
   return {
     message: typeof message === 'string' && message ? message : 'Script failed.',
     line: typeof line === 'number' ? line : null,

@@ -1,5 +1,5 @@
 import { type Game, getGame, RESULT_KEYS } from '../games.ts';
-import { type Fields, isRecord } from '../json.ts';
+import { type Fields, fieldsOf, isRecord } from '../json.ts';
 import type { Placement } from './live-bets.ts';
 
 export interface BetRequest {
@@ -20,7 +20,7 @@ export function readBetRequest(request: unknown): BetRequest | null {
   if (!isRecord(request) || typeof request.apiUrl !== 'string') return null;
   const path = pathOf(request.apiUrl);
   const isGraphql = /^\/_api\/(v1\/)?graphql\/?$/.test(path);
-  const options = isRecord(request.options) ? request.options : {};
+  const options = fieldsOf(request.options);
   const method = options.method ?? (isGraphql && Object.hasOwn(request, 'requestBody') ? 'POST' : 'GET');
   if (String(method).toUpperCase() !== 'POST') return null;
   const body = readBody(request.requestBody ?? options.body);
@@ -57,7 +57,7 @@ function readMutation({ query, variables }: Fields): BetRequest | null {
   return {
     game: RESULT_KEYS.get(field)!,
     operation: /(Next|Cashout)$/.exec(field)?.[1]?.toLowerCase() ?? 'bet',
-    variables: isRecord(variables) ? variables : {},
+    variables: fieldsOf(variables),
   };
 }
 
@@ -78,7 +78,7 @@ export function readPlacements(
   const bets: unknown = game.id === 'slide' ? variables.bets : [variables];
   if (!Array.isArray(bets) || bets.length === 0 || bets.length > LARGEST_BATCH) return null;
   const placements = bets.flatMap((bet: unknown) => {
-    const { amount, cashoutAt } = isRecord(bet) ? bet : {};
+    const { amount, cashoutAt } = fieldsOf(bet);
     const isSound = isNumberFrom(0, amount) && isNumberFrom(LEAST_TARGET, cashoutAt);
     return isSound ? { ...placed, amount, cashoutAt } : [];
   });

@@ -1,7 +1,8 @@
-import { type Fields, isRecord } from '../json.ts';
+import type { Fields } from '../json.ts';
 import { RecentMap } from '../recent.ts';
 import { isRefused, REFUSED } from '../refusals.ts';
 import {
+  dataOf,
   findResponse,
   findResponses,
   holdsBet,
@@ -141,7 +142,7 @@ export function createLiveBets(
 function readPlaced(game: string, body: Fields, { ok, status }: ReplyFate): Fields[] {
   // A batch with ids was accepted, whatever else the reply says.
   const isAccepted = game === 'slide' && holdsBet(body);
-  const batch = (isRecord(body.data) ? body.data.slideBets : undefined) ?? body.slideBets;
+  const batch = dataOf(body).slideBets ?? body.slideBets;
   const matches = isAccepted
     ? findResponses({ slideBets: batch }, { game })
     : findResponses(body, { game, ok, status });

@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord } from '../../common/json.ts';
 import {
   type Accounts,
   allAccounts,
@@ -55,7 +55,7 @@ export function restoreState(state: unknown): Map<string, SeedAccount> {
       const value = saved[field];
       if (isIdText(value)) account[field] = value;
     }
-    const seed = isRecord(saved.rotationAttempt) ? saved.rotationAttempt.seed : null;
+    const { seed } = fieldsOf(saved.rotationAttempt);
     if (typeof seed === 'string' && /^[A-Za-z0-9]{32}$/.test(seed)) account.rotationAttempt = { seed };
     account.externalActive = new Set(entries(saved.externalActive).filter(isIdText));
     for (const entry of entries(saved.leases)) {

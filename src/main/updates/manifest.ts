@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf } from '../../common/json.ts';
 
 export interface UpdateManifest {
   readonly version: string;
@@ -10,7 +10,7 @@ export interface UpdateManifest {
 
 /** The manifest as the update server gives it; whatever it leaves out is empty. */
 export function normalizeUpdatePayload(manifest: unknown, defaultInstaller: string): UpdateManifest {
-  const { version, url, title, notes, changelog } = isRecord(manifest) ? manifest : {};
+  const { version, url, title, notes, changelog } = fieldsOf(manifest);
   return {
     version: textOf(version),
     url: textOf(url) || defaultInstaller,

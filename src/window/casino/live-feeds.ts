@@ -1,5 +1,5 @@
 import type { GraphqlSubscription } from '../../common/graphql-ws.ts';
-import { type Fields, isRecord } from '../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../common/json.ts';
 
 /** A bet in the casino's live feed. It brings the public number, which the bet's own reply doesn't have. */
 export type HouseBetDetail = {
@@ -86,7 +86,7 @@ export type Feed = keyof typeof FEEDS;
 export function readHouseBet(entry: unknown): HouseBetDetail | null {
   if (!isRecord(entry) || !isRecord(entry.bet)) return null;
   const { bet } = entry;
-  const game = fields(entry.game);
+  const game = fieldsOf(entry.game);
   const internalId = text(entry.iid);
   return {
     betId: text(entry.id),
@@ -100,13 +100,13 @@ export function readHouseBet(entry: unknown): HouseBetDetail | null {
     currency: text(bet.currency).toLowerCase(),
     active: bet.active === true,
     updatedAt: text(bet.updatedAt),
-    userName: text(fields(bet.user).name) || 'Hidden',
+    userName: text(fieldsOf(bet.user).name) || 'Hidden',
   };
 }
 
 export function readAvailableBalance(entry: unknown): AvailableBalanceUpdate | null {
   if (!isRecord(entry)) return null;
-  const balance = fields(entry.balance);
+  const balance = fieldsOf(entry.balance);
   return {
     amount: number(entry.amount),
     identifier: text(entry.identifier),
@@ -119,7 +119,7 @@ const TEXT_MESSAGES: readonly unknown[] = ['ChatMessageDataText', 'ChatMessageDa
 
 export function readTextMessage({ data, user }: Fields): TextMessageUpdate | null {
   if (!isRecord(data) || !TEXT_MESSAGES.includes(data.__typename)) return null;
-  const { name, roles } = fields(user);
+  const { name, roles } = fieldsOf(user);
   return {
     userName: text(name) || 'Unknown',
     message: text(data.message),
@@ -136,16 +136,15 @@ export function readRainMessage({ data, user }: Fields): RainMessageUpdate | nul
   if (receivers.length === 0) return null;
   const amount = number(data.rain.amount);
   return {
-    giverName: text(fields(user).name),
+    giverName: text(fieldsOf(user).name),
     currency: text(data.rain.currency).trim().toLowerCase(),
     amount,
     userCount: receivers.length,
     individualAmount: amount / receivers.length,
-    receiverNames: receivers.map((receiver) => text(fields(receiver.user).name)).filter(Boolean),
+    receiverNames: receivers.map((receiver) => text(fieldsOf(receiver.user).name)).filter(Boolean),
   };
 }
 
-const fields = (value: unknown): Fields => (isRecord(value) ? value : {});
 const list = (value: unknown): readonly Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 const number = (value: unknown): number => (Number.isFinite(Number(value ?? 0)) ? Number(value ?? 0) : 0);

@@ -7,6 +7,7 @@ import {
 } from '../../common/graphql-ws.ts';
 import { isRecord, type Json } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
+import { dataOf } from '../../common/replies.ts';
 import { StakeBrowserWebSocket } from './bridged-socket.ts';
 import {
   type AvailableBalanceUpdate,
@@ -164,7 +165,7 @@ export class WebSocketService {
 
   /** Feeds are told apart by what they bring: a renewed subscription may still deliver under its old id. */
   #handOut(payload: unknown): void {
-    const data = isRecord(payload) && isRecord(payload.data) ? payload.data : {};
+    const data = dataOf(payload);
     const balance = readAvailableBalance(data.availableBalances);
     if (balance) this.#emit('availableBalance', balance);
 

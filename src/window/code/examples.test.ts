@@ -4,7 +4,7 @@ import { type Casino, continueBet, openCasino, type PlacedBet, placeBet } from '
 import { findGame, ROUTES } from '../../../simulator/games.ts';
 import { describeBet } from '../../../simulator/schema.ts';
 import { GAMES, type GameId } from '../../common/games.ts';
-import { type Fields, isRecord } from '../../common/json.ts';
+import { type Fields, fieldsOf } from '../../common/json.ts';
 import { findResponse, parseSettled } from '../../common/replies.ts';
 import { getScriptGame, type ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { projectAction, projectDecision } from '../../common/scripts/catalog/exchange.ts';
@@ -185,7 +185,7 @@ for (const { id, title } of GAMES) {
     const game = getScriptGame(id)!;
     for (const source of [getTemplate(id), getNativeTemplate(id)]) {
       const bets = await playExample(game, source);
-      const reached = bets.map((bet) => GOALS[id](bet, isRecord(bet.state) ? bet.state : {}));
+      const reached = bets.map((bet) => GOALS[id](bet, fieldsOf(bet.state)));
       const first = reached.indexOf(true);
       // Slide settles all placements of a round, also those after the one that has won.
       const round = bets[first]?.gameId;

@@ -1,5 +1,5 @@
 import type { Clock } from '../../common/clock.ts';
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf } from '../../common/json.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { toPublicState } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
@@ -187,7 +187,7 @@ export class ScriptRun {
   async decide(round: ScriptRound, fallback: RoundAction): Promise<RoundAction> {
     const { game, ids } = this.#options;
     const known = this.#session.getContext().round;
-    const rawState = isRecord(round.state) ? round.state : {};
+    const rawState = fieldsOf(round.state);
     const stake = this.plan && { amount: this.plan.quote.amountNumber, currency: this.plan.quote.currency };
     try {
       return await this.#session.action(

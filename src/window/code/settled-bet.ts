@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../common/json.ts';
+import { type Fields, fieldsOf } from '../../common/json.ts';
 import type { SettledBet } from '../../common/replies.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { toPublicState } from '../../common/scripts/catalog/exchange.ts';
@@ -8,7 +8,7 @@ const LONGEST_DATE = 80;
 
 /** What the casino says of a bet beside its money, in the script's words and in its own. */
 function detailsOf({ game }: ScriptGame, bet: Fields) {
-  const rawState = isRecord(bet.state) ? bet.state : {};
+  const rawState = fieldsOf(bet.state);
   const dateTime = [bet.dateTime, bet.createdAt].find((text) => typeof text === 'string');
   return {
     state: toPublicState(game.id, rawState),

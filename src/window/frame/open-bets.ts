@@ -1,6 +1,7 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { getGame } from '../../common/games.ts';
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord } from '../../common/json.ts';
+import { dataOf } from '../../common/replies.ts';
 
 const QUERY = `query ActiveCasinoBets {
   user {
@@ -16,8 +17,7 @@ export async function hasOpenBet(
 ): Promise<boolean> {
   const text = await query({ operationName: 'ActiveCasinoBets', query: QUERY, variables: {} });
   const reply: unknown = JSON.parse(text);
-  const user = isRecord(reply) && isRecord(reply.data) ? reply.data.user : null;
-  const bets = isRecord(user) ? user.activeCasinoBets : null;
+  const { activeCasinoBets: bets } = fieldsOf(dataOf(reply).user);
   if (!Array.isArray(bets)) throw new Error('The casino did not list the open bets.');
   const game = getGame(gameId);
   return bets.some((bet) => isRecord(bet) && getGame(bet.game) === game);

@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf } from '../../common/json.ts';
 
 export interface HomeSettings {
   /** The pause between two bets, in milliseconds. */
@@ -12,8 +12,7 @@ export function loadSettings(storage: Pick<Storage, 'getItem'>): HomeSettings {
   try {
     const stored: unknown = JSON.parse(storage.getItem(KEY) ?? '{}');
     return {
-      betIntervalMs:
-        readBetInterval(isRecord(stored) ? stored.betIntervalMs : null) ?? DEFAULTS.betIntervalMs,
+      betIntervalMs: readBetInterval(fieldsOf(stored).betIntervalMs) ?? DEFAULTS.betIntervalMs,
     };
   } catch {
     return DEFAULTS;

@@ -1,5 +1,6 @@
 import { type Clock, inTime, systemClock, wait } from '../../common/clock.ts';
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord } from '../../common/json.ts';
+import { dataOf } from '../../common/replies.ts';
 import { readReply } from '../casino/check-page.ts';
 import type { HttpService } from '../casino/http-service.ts';
 
@@ -100,16 +101,13 @@ export async function obtenerJuegos(
 
 function readGames(text: string): readonly unknown[] {
   if (!text) throw new Error('The API response is empty');
-  const reply = readReply(text);
-  const data = isRecord(reply) ? reply.data : null;
-  const group = isRecord(data) ? data.slugKuratorGroup : null;
-  const list = isRecord(group) ? group.groupGamesList : null;
+  const { groupGamesList: list } = fieldsOf(dataOf(readReply(text)).slugKuratorGroup);
   if (!Array.isArray(list)) throw new Error('The API response contains no valid data');
   return list;
 }
 
 function readSlot(entry: unknown, provider: string): SlotGame[] {
-  const game = isRecord(entry) ? entry.game : null;
+  const { game } = fieldsOf(entry);
   if (!isRecord(game) || typeof game.name !== 'string' || typeof game.slug !== 'string') return [];
   const { name, slug, thumbnailUrl } = game;
   if (NO_SLOTS.some((word) => name.toLowerCase().includes(word))) return [];

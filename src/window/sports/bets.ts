@@ -1,6 +1,7 @@
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord } from '../../common/json.ts';
+import { dataOf } from '../../common/replies.ts';
 import type { OwnOutcome, OwnSportBet } from '../../common/sports/copies.ts';
-import { fields, firstText, flag, numeric, positive, text, word } from './reading.ts';
+import { firstText, flag, numeric, positive, text, word } from './reading.ts';
 
 /** One selection of a bet. */
 export interface SportOutcome {
@@ -56,20 +57,20 @@ export function sportName(name: unknown): string {
 
 /** What the selections of every kind of bet say of their event. */
 function readEvent(selection: unknown) {
-  const { fixture, outcome } = fields(selection);
-  const event = fields(fixture ?? fields(fields(fields(outcome).market).game).fixture);
-  const { slug } = fields(fields(fields(event.tournament).category).sport);
-  const plain = fields(fields(selection).sport);
+  const { fixture, outcome } = fieldsOf(selection);
+  const event = fieldsOf(fixture ?? fieldsOf(fieldsOf(fieldsOf(outcome).market).game).fixture);
+  const { slug } = fieldsOf(fieldsOf(fieldsOf(event.tournament).category).sport);
+  const plain = fieldsOf(fieldsOf(selection).sport);
   return {
     sport: sportName(firstText(80, slug, plain.slug, plain.name)),
-    fixtureName: firstText(240, event.name, fields(selection).fixtureName),
+    fixtureName: firstText(240, event.name, fieldsOf(selection).fixtureName),
     fixtureStatus: word(event.status),
   };
 }
 
 function readOutcome(selection: unknown, verified: boolean): SportOutcome | null {
   if (!isRecord(selection)) return null;
-  const nested = fields(selection.outcome);
+  const nested = fieldsOf(selection.outcome);
   const source = verified && isRecord(selection.outcome) ? nested : selection;
   const id = text(source.id, LONGEST_ID);
   if (!id) return null;
@@ -78,7 +79,7 @@ function readOutcome(selection: unknown, verified: boolean): SportOutcome | null
     odds: positive(source.odds),
     name: firstText(240, nested.name, selection.name),
     ...readEvent(selection),
-    marketStatus: word(fields(selection.market ?? nested.market).status),
+    marketStatus: word(fieldsOf(selection.market ?? nested.market).status),
     active: flag(source.active),
   };
 }
@@ -95,7 +96,7 @@ function readBet(entry: unknown, verified: boolean, seen?: SportBetRecord): Spor
   if (new Set(outcomes.map(({ id }) => id)).size !== list.length) return null;
 
   const id = firstText(LONGEST_ID, bet.id, seen?.id, entry.id);
-  const iid = firstText(LONGEST_ID, entry.iid, fields(bet.bet).iid, seen?.iid);
+  const iid = firstText(LONGEST_ID, entry.iid, fieldsOf(bet.bet).iid, seen?.iid);
   const product = outcomes.reduce((total, { odds }) => total * (odds ?? Number.NaN), 1);
   const told = verified ? null : positive(bet.potentialMultiplier ?? bet.payoutMultiplier);
   const odds = told ?? product;
@@ -104,7 +105,7 @@ function readBet(entry: unknown, verified: boolean, seen?: SportBetRecord): Spor
     id,
     iid,
     event: eventOf(outcomes, seen?.event),
-    user: firstText(80, fields(bet.user).name, seen?.user) || HIDDEN_PLAYER,
+    user: firstText(80, fieldsOf(bet.user).name, seen?.user) || HIDDEN_PLAYER,
     odds,
     amount: positive(bet.amount),
     currency: firstText(20, bet.currency, seen?.currency).toLowerCase(),
@@ -125,7 +126,7 @@ export function normalizeFeedBet(entry: unknown): SportBetRecord | null {
 
 /** The answer to a look-up of a bet that the feed has shown. */
 export function normalizeLookupBet(reply: unknown, seen: SportBetRecord): SportBetRecord | null {
-  return readBet(fields(fields(reply).data).bet, true, seen);
+  return readBet(dataOf(reply).bet, true, seen);
 }
 
 /** A bet of the player's own; `wrapper` is what the casino's lists put around it. */
@@ -141,7 +142,7 @@ export function normalizeOwnBet(bet: unknown, wrapper?: unknown): OwnSportBet | 
   const payout = numeric(bet.payout);
   return {
     id,
-    iid: firstText(LONGEST_ID, fields(wrapper).iid, fields(bet.bet).iid) || null,
+    iid: firstText(LONGEST_ID, fieldsOf(wrapper).iid, fieldsOf(bet.bet).iid) || null,
     amount,
     currency,
     status: word(bet.status),
@@ -157,11 +158,11 @@ export function normalizeOwnBet(bet: unknown, wrapper?: unknown): OwnSportBet | 
 }
 
 function readOwnOutcome(selection: unknown): OwnOutcome {
-  const { outcome, id, odds, name } = fields(selection);
+  const { outcome, id, odds, name } = fieldsOf(selection);
   return {
-    id: firstText(LONGEST_ID, fields(outcome).id, id),
+    id: firstText(LONGEST_ID, fieldsOf(outcome).id, id),
     odds: numeric(odds),
-    name: firstText(240, fields(outcome).name, name),
+    name: firstText(240, fieldsOf(outcome).name, name),
     ...readEvent(selection),
   };
 }

@@ -1,12 +1,13 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
-import { type Fields, isRecord, type Json } from '../../common/json.ts';
+import { type Fields, fieldsOf, isRecord, type Json } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
+import { dataOf } from '../../common/replies.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { readReply } from '../casino/check-page.ts';
 import { normalizeLookupBet, normalizeOwnBet, type SportBetRecord } from './bets.ts';
 import { placingFailure, refusalOf, SportsFailure } from './failure.ts';
 import { BET_TYPE, DEFAULT_HISTORY_STATUS, QUERIES } from './queries.ts';
-import { fields, text } from './reading.ts';
+import { text } from './reading.ts';
 import { FINISHED_FIXTURE_STATUSES } from './rules.ts';
 
 /** Sends a request with the player's login, gives the text of its reply. */
@@ -39,7 +40,7 @@ export class SportsCasino {
 
   async lookupOwn(betId: string): Promise<OwnSportBet> {
     const reply = await this.#query('VornSportsLookup', QUERIES.lookup, { betId });
-    const wrapper = fields(fields(reply.data).bet);
+    const wrapper = fieldsOf(dataOf(reply).bet);
     const bet = normalizeOwnBet(wrapper.bet, wrapper);
     if (bet?.id !== betId) throw new Error('Sports returned an invalid bet lookup.');
     return bet;
@@ -47,7 +48,7 @@ export class SportsCasino {
 
   async getActive(): Promise<readonly OwnSportBet[]> {
     const reply = await this.#query('VornSportsActive', QUERIES.active, PAGE);
-    const { activeSportBets: list } = fields(fields(reply.data).user);
+    const { activeSportBets: list } = fieldsOf(dataOf(reply).user);
     if (!Array.isArray(list)) throw new Error('Sports returned an invalid active-bet list.');
     return readList(list, (bet) => normalizeOwnBet(bet));
   }
@@ -55,9 +56,9 @@ export class SportsCasino {
   async getHistory(): Promise<readonly OwnSportBet[]> {
     const variables = { ...PAGE, status: DEFAULT_HISTORY_STATUS };
     const reply = await this.#query('VornSportsHistory', QUERIES.history, variables);
-    const { sportBetList: list } = fields(fields(reply.data).user);
+    const { sportBetList: list } = fieldsOf(dataOf(reply).user);
     if (!Array.isArray(list)) throw new Error('Sports returned an invalid bet history.');
-    return readList(list, (entry) => normalizeOwnBet(fields(entry).bet, entry));
+    return readList(list, (entry) => normalizeOwnBet(fieldsOf(entry).bet, entry));
   }
 
   /** Places a bet on the selections of one that was just looked up. Every failure is a `SportsFailure`. */
@@ -81,13 +82,13 @@ export class SportsCasino {
       throw placingFailure(error);
     }
 
-    const { sportBet } = fields(reply.data);
+    const { sportBet } = dataOf(reply);
     const errors = replyErrors(reply);
     if (errors.length > 0 && !sportBet) throw refusalOf(errors);
     const placed = normalizeOwnBet(sportBet);
     if (errors.length > 0 || !placed || !isAsAsked(placed, stake, outcomeIds)) {
       throw new SportsFailure('uncertain', 'The casino answered with another bet than the one asked for.', {
-        betId: text(fields(sportBet).id, 160) || null,
+        betId: text(fieldsOf(sportBet).id, 160) || null,
         row: placed,
       });
     }

@@ -8,10 +8,10 @@ import {
 import { isRecord } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
 import { replyErrors } from '../../common/refusals.ts';
+import { dataOf } from '../../common/replies.ts';
 import { normalizeFeedBet, type SportBetRecord } from './bets.ts';
 import { refusalOf } from './failure.ts';
 import { QUERIES } from './queries.ts';
-import { fields } from './reading.ts';
 
 export type Connection = 'connecting' | 'connected' | 'reconnecting' | 'offline';
 
@@ -104,7 +104,7 @@ export class LiveBets {
       this.#options.onTrouble(refusalOf(errors).message);
       return;
     }
-    const { allSportBets: told } = fields(fields(payload).data);
+    const { allSportBets: told } = dataOf(payload);
     const entries = Array.isArray(told) ? told.slice(0, LARGEST_MESSAGE) : [told];
     for (const entry of entries) {
       const bet = isRecord(entry) ? normalizeFeedBet(entry) : null;

@@ -1,8 +1,4 @@
-import { type Fields, isRecord } from '../../common/json.ts';
-
 /** How a field of the casino's sports replies is read: what doesn't fit is empty, never wrong. */
-export const fields = (value: unknown): Fields => (isRecord(value) ? value : {});
-
 export function text(value: unknown, longest = 240): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value).trim().slice(0, longest) : '';
 }

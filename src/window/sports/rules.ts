@@ -1,4 +1,4 @@
-import { isRecord, own } from '../../common/json.ts';
+import { fieldsOf, own } from '../../common/json.ts';
 import { MAX_OUTCOMES, type SportBetRecord, sportName } from './bets.ts';
 
 /** The rules by which bets of others are copied. */
@@ -52,7 +52,7 @@ export const FINISHED_FIXTURE_STATUSES: readonly string[] = [
 
 /** Reads rules that were typed or stored. Fails with the first that can't be taken, in words. */
 export function normalizeConfig(settings: unknown): SportsCopySettings {
-  const given = isRecord(settings) ? settings : {};
+  const given = fieldsOf(settings);
   const number = (key: keyof SportsCopySettings, name: string, lowest: number, highest = Infinity) => {
     const value = own(given, key) ?? DEFAULTS[key];
     const read = typeof value === 'string' && value.trim() ? Number(value) : value;

@@ -1,7 +1,8 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf } from '../../common/json.ts';
 import { type CurrencyConfig, readCurrencyConfig } from '../../common/money/currencies.ts';
 import { replyErrors } from '../../common/refusals.ts';
+import { dataOf } from '../../common/replies.ts';
 import { type BalanceEntry, readBalances } from './balances.ts';
 
 export const USER_BALANCES: GraphqlBody = {
@@ -52,8 +53,7 @@ export class BalancesRefusedError extends Error {
 
 /** Fails with the casino's own words when it reports an error in place of the balances. */
 export function readUserBalances(reply: unknown): readonly BalanceEntry[] {
-  const user = isRecord(reply) && isRecord(reply.data) ? reply.data.user : undefined;
-  const balances = isRecord(user) ? user.balances : undefined;
+  const { balances } = fieldsOf(dataOf(reply).user);
   const [fault] = replyErrors(reply);
   if (!Array.isArray(balances) && fault) {
     throw new BalancesRefusedError(fault.message || 'The casino gives no balances.');
@@ -62,7 +62,5 @@ export function readUserBalances(reply: unknown): readonly BalanceEntry[] {
 }
 
 export function readCurrencyConfiguration(reply: unknown): CurrencyConfig | null {
-  return isRecord(reply) && isRecord(reply.data)
-    ? readCurrencyConfig(reply.data.currencyConfiguration)
-    : null;
+  return readCurrencyConfig(dataOf(reply).currencyConfiguration);
 }

@@ -1,4 +1,5 @@
 import { type Fields, isRecord } from '../../json.ts';
+import { dataOf } from '../../replies.ts';
 import { ScriptError } from '../fault.ts';
 import { getScriptGame, validateAction, validateSettings } from './checks.ts';
 import { readNativeAmount } from './stakes.ts';
@@ -61,7 +62,7 @@ export function projectAction({ game, body, decision, round = {} }: ActionBody):
 export function extractResult(game: string, reply: unknown): Fields | null {
   const known = getScriptGame(game)?.game;
   if (!known || !isRecord(reply)) return null;
-  const data = isRecord(reply.data) ? reply.data : {};
+  const data = dataOf(reply);
   const places = [reply, data, data.casino].filter(isRecord);
   const keys = [known.bet, known.next, known.cashout].flatMap((transport) => transport?.resultKey ?? []);
   return keys.flatMap((key) => places.map((place) => place[key])).find(isRecord) ?? null;

@@ -1,4 +1,4 @@
-import { isRecord } from '../../json.ts';
+import { fieldsOf } from '../../json.ts';
 import { BACCARAT_CHOICES, RANKS, ROULETTE_CHOICES, type RouletteGroup, SUITS } from '../choices.ts';
 import { ScriptError } from '../fault.ts';
 import { integer, listOf, oneOf } from '../schema.ts';
@@ -133,7 +133,7 @@ export const videopoker = entry({
   resultFields: ['state.initialHand', 'state.playerHand'],
   notes: ['A held position names the card that was dealt there.'],
   next(body, { hold }, round) {
-    const state = isRecord(round.state) ? round.state : {};
+    const state = fieldsOf(round.state);
     const cards = round.cards ?? state.initialHand ?? round.initialHand;
     if (!Array.isArray(cards) || cards.length !== HAND_SIZE) {
       throw new ScriptError('invalid-decision', 'The initial five cards are unavailable.');

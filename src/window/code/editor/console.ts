@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 
 const MAX_AT_ONCE = 50;
@@ -151,7 +151,7 @@ function colorOf(value: unknown): string {
 }
 
 function readPanel(entry: unknown): Omit<Panel, 'id'> | null {
-  const { key, rows }: Fields = isRecord(entry) ? entry : {};
+  const { key, rows }: Fields = fieldsOf(entry);
   if (typeof key !== 'string' || !/^[\w.:-]{1,64}$/.test(key)) return null;
   if (!Array.isArray(rows) || rows.length === 0 || !rows.every(isRecord)) return null;
   return { key, rows: rows.slice(0, MAX_ROWS).map(readRow) };

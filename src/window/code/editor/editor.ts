@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
 import { element } from '../../dom.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
@@ -63,7 +63,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   }
 
   function setStatus(message: unknown, kind: StatusKind = 'info'): void {
-    const { message: said = message, line = null } = isRecord(message) ? message : {};
+    const { message: said = message, line = null } = fieldsOf(message);
     const marked = Number.isInteger(line) && Number(line) > 0 ? Number(line) : null;
     status.textContent = `${marked ? `Line ${marked}: ` : ''}${said ?? ''}`;
     status.dataset.type = kind;

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import type { Level } from '../../../common/scripts/choices.ts';
 import { element } from '../../dom.ts';
@@ -87,7 +87,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
         tiles,
       }),
       read(bet, basics, { level, tiles: picked, stopRule }) {
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const tiles = readPicks(state.tiles, TILES);
         if (state.difficulty !== level || !isSameChoice(tiles, picked)) return null;
         if (normalizeCurrency(bet.currency) !== basics.currency) return null;

@@ -1,5 +1,5 @@
 import { HttpError } from '../../../common/fate.ts';
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { isParallelBetRefusal, lacksBalance, replyErrors } from '../../../common/refusals.ts';
 import { RANKS, SUITS } from '../kit/cards/card.ts';
 import { Unconfirmed } from '../kit/hand.ts';
@@ -107,7 +107,7 @@ function takeHands(hands: unknown): readonly HandSnapshot[] | null {
   if (!Array.isArray(hands)) return null;
   return hands
     .slice(0, MOST_HANDS)
-    .map((hand) => (isRecord(hand) ? hand : {}))
+    .map(fieldsOf)
     .map(({ value, actions, cards }: Fields) => ({
       value: takeNumber(value),
       actions: takeWords(actions, (word) => HISTORY_WORDS.includes(word as string) && (word as string)),

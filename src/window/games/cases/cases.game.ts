@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import type { Level } from '../../../common/scripts/choices.ts';
 import { element } from '../../dom.ts';
@@ -57,7 +57,7 @@ export const game = generationGame<CasesChoices, CasesResult>({
         identifier,
       }),
       read(bet, basics, { level, stopRule }) {
-        const { difficulty, ...drawn } = isRecord(bet.state) ? bet.state : {};
+        const { difficulty, ...drawn } = fieldsOf(bet.state);
         if (difficulty !== level || normalizeCurrency(bet.currency) !== basics.currency) return null;
         if (!Object.values(drawn).some((value) => typeof value === 'number' && value >= 0)) {
           throw new UnreadableBet('it tells of no case that was drawn.');

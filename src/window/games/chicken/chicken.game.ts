@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/difficulty-rounds.ts';
 import type { Outcome } from '../kit/game.ts';
@@ -42,7 +42,7 @@ export const game = intervalGame<WayChoice, ChickenResult>({
       request: requestWay,
       read(bet, basics, _choice, request) {
         const { round: target, difficulty } = request as WayChoice;
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const deathPoint = Number(state._deathPoint) || 0;
         const reached = Math.max(0, deathPoint - 1);
         const won = basics.multiplier > 0 || basics.payout > 0 || reached >= target;

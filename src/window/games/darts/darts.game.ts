@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import type { Level } from '../../../common/scripts/choices.ts';
 import { element } from '../../dom.ts';
@@ -132,7 +132,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
 /** One record of a bet tells the board and its angle; how far from its middle the dart hit stands in the state. */
 function readThrow(bet: Fields): Throw {
   const board = recordsWithin(bet).find((record) => 'difficulty' in record && 'rotation' in record);
-  const { rotation: _, ...state } = isRecord(bet.state) ? bet.state : {};
+  const { rotation: _, ...state } = fieldsOf(bet.state);
   const distance = Object.values(state).map(parseAmount).find(Number.isFinite);
   const rotation = parseAmount(board?.rotation);
   if (!isLevel(board?.difficulty) || Number.isNaN(rotation) || distance === undefined) {

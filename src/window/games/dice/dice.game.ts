@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
@@ -93,7 +93,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
         currency,
       }),
       read(bet, basics, choices) {
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const roll = parseAmount(state.result ?? bet.result);
         if (Number.isNaN(roll)) return null;
         const target = parseAmount(state.target);

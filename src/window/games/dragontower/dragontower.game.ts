@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { createDifficultyRounds } from '../kit/difficulty-rounds.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -89,7 +89,7 @@ export const game = intervalGame<TowerChoices, TowerResult>({
       }),
       read(bet, basics, _choices, request) {
         const { eggs, ...chosen } = request as TowerChoices;
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const difficulty = String(state.difficulty || chosen.difficulty).toLowerCase();
         const ascent = readAscent(difficulty, Number(state.currentRound) || 0, basics.multiplier);
         const isHit = ascent.lostRow === null && ascent.passed >= eggs.length;

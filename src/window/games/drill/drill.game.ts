@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
@@ -99,7 +99,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
       }),
       read(bet, basics, { stopOnHit, resultRule }, request) {
         const { pick, target } = request as DrillChoices;
-        const depths = readDepths(isRecord(bet.state) ? bet.state.drillResults : null);
+        const depths = readDepths(fieldsOf(bet.state).drillResults);
         const reached = depths.get(pick) ?? Number.NaN;
         const isHit = reached >= target;
         const rule = allRules(

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { type PlayingCard, readCard } from '../kit/cards/card.ts';
 import type { Step } from '../kit/hand.ts';
@@ -14,7 +14,7 @@ export function followHand(
   before: HiloHand | null,
   step: Step | null,
 ): HiloHand | null {
-  const { startCard: opened, rounds } = isRecord(bet.state) ? bet.state : {};
+  const { startCard: opened, rounds } = fieldsOf(bet.state);
   if (!before || !step) {
     const card = readCard(opened, CARD_NAMES);
     const isOurs = bet.active === true && card?.rank === startCard.rank;

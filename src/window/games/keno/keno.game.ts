@@ -1,4 +1,4 @@
-import { isRecord, type Json } from '../../../common/json.ts';
+import { fieldsOf, type Json } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { textSetting } from '../kit/driver.ts';
 import { field, selectInput } from '../kit/fields.ts';
@@ -75,7 +75,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
         currency,
       }),
       read(bet, basics, choices) {
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const draw = readDraw(state);
         if (draw.picks.length === 0 && draw.drawn.length === 0) return null;
         return {

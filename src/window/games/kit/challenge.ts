@@ -1,7 +1,7 @@
 import { findUnsupported, hasWon, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import type { ChallengeGoal, ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { toCents } from '../../../common/rolls.ts';
 import type { Ways } from './difficulty-rounds.ts';
@@ -70,7 +70,7 @@ export function challengeSetup(
       fulfils: (bet) =>
         meets(parseAmount(bet.payoutMultiplier)) &&
         (!canWin || hasWon(bet)) &&
-        (fulfils?.(isRecord(bet.state) ? bet.state : {}, bet) ?? true),
+        (fulfils?.(fieldsOf(bet.state), bet) ?? true),
     };
   };
 }

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 
@@ -83,7 +83,7 @@ function isBetSpec(spec: unknown): spec is LimboBetSpec {
 /** What a settled bet says, completed by the request that was sent for it. */
 export function normalizeBet(bet: unknown, request: unknown = {}): LimboSettledBet {
   if (!isRecord(bet) || !isRecord(request)) throw new TypeError('Invalid Limbo bet.');
-  const state = isRecord(bet.state) ? bet.state : {};
+  const state = fieldsOf(bet.state);
   const targets = settledTargets(bet, state, request);
   const wagers = bet.amountMultiplier === undefined ? targets.length : parseAmount(bet.amountMultiplier);
   if (wagers !== targets.length) throw new TypeError('Invalid Limbo aggregate wager count.');

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -78,7 +78,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
       }),
       read(bet, basics, _choices, request) {
         const { picks } = request as MolesChoices;
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const rounds = playedRounds(readRounds(picks, state.rounds));
         const isHit = rounds.every((round) => round.isHit);
         const molesCount = Number(state.molesCount) || controls.moles;

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
@@ -36,7 +36,7 @@ export const game = generationGame<PackStop, PacksResult>({
       choices: () => (isSoundStop(controls.stop()) ? controls.stop() : null),
       request: (_stop, { amount, currency, identifier }) => ({ currency, amount, identifier }),
       read(bet, basics, stop) {
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const cards = readCards(state);
         if (!cards) return null;
         // The collection is the player's, whether or not the run of this bet still goes on.

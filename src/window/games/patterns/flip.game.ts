@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
 import { checkSetting } from '../kit/driver.ts';
@@ -72,7 +72,7 @@ export const game = intervalGame<readonly Side[], FlipResult>({
       }),
       read(bet, basics, _guesses, request) {
         const { guesses } = (request as FlipRequest).variables;
-        const { flips } = isRecord(bet.state) ? bet.state : {};
+        const { flips } = fieldsOf(bet.state);
         const won = basics.multiplier > 0;
         return { ...basics, throws: readThrows(guesses, flips, won), side: won ? 'win' : 'loss' };
       },

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import type { LocalRule } from '../kit/game.ts';
 import { HANDS, type Hand, isHand, type Round } from './hands.ts';
 
@@ -74,7 +74,7 @@ export function judgeBet(
 ): LocalRule {
   const enabled = Boolean(winCounts || win || onlyWins);
   const won = Number(bet.payoutMultiplier) > 0;
-  const state = isRecord(bet.state) ? bet.state : {};
+  const state = fieldsOf(bet.state);
   if (winCounts) {
     const isSettled = bet.active === false && typeof bet.id === 'string' && bet.id.trim() !== '';
     const isWhole =

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
@@ -55,7 +55,7 @@ export const game = intervalGame<RpsChoices, RpsResult>({
       request: ({ guesses }, { currency, amount, identifier }) => ({ currency, amount, identifier, guesses }),
       read(bet, basics, { stop }, request) {
         const { guesses } = request as RpsChoices;
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const rounds = readRounds(guesses, state.rounds, state.playerRounds);
         const side = basics.multiplier > 0 ? 'win' : 'loss';
         return { ...basics, rounds, rule: judgeBet(bet, guesses, rounds, stop), side };

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -68,7 +68,7 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
         variables: { currency, amount, rows, risk, identifier },
       }),
       read(bet, basics, { risk, rows, target }) {
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const path = readPath(state.path, rows);
         const bin = path && landingBin(path);
         const multiplier = bin === null ? basics.multiplier : payTable(risk, rows)[bin]!;

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/difficulty-rounds.ts';
 import type { Outcome } from '../kit/game.ts';
 import { moneyPair } from '../kit/money-pair.ts';
@@ -35,7 +35,7 @@ export const game = intervalGame<WayChoice, PumpResult>({
       request: requestWay,
       read(bet, basics, _choice, request) {
         const { round, ...chosen } = request as WayChoice;
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const difficulty = String(state.difficulty || chosen.difficulty).toLowerCase();
         const won = basics.multiplier > 0 || basics.payout > 0;
         const pumping = readPumping(difficulty, round, { won, popPoint: Number(state._popPoint) || 0 });

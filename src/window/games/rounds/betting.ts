@@ -3,6 +3,7 @@ import { getGame } from '../../../common/games.ts';
 import { isRecord } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import { isRefused, lacksBalance, REFUSED, replyErrors } from '../../../common/refusals.ts';
+import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import type { Desk } from '../kit/desk.ts';
 import { NoResult } from '../kit/reply.ts';
@@ -135,7 +136,7 @@ export function createBetting(
   /** Takes the bets that the answer names, whatever else it says. Fails when it names none. */
   async function sendBatch(mine: Flight, request: object): Promise<void> {
     const { body, status } = await send(id, request);
-    const data = isRecord(body) && isRecord(body.data) ? body.data : {};
+    const data = dataOf(body);
     const answered = [data[getGame(id)!.bet.resultKey]].flat();
     const placed = answered.flatMap((one) => readLiveBet(one, game) ?? []);
     for (const bet of placed) if (!bets.has(bet.id)) note(bet);

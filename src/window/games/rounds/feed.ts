@@ -1,5 +1,5 @@
 import { GraphqlSocket, type GraphqlSocketEvent, type SocketLike } from '../../../common/graphql-ws.ts';
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
@@ -84,7 +84,7 @@ export function followRounds(
 
   function follow(data: Fields): void {
     const feed = data[game.id];
-    const event = isRecord(feed) ? feed.event : null;
+    const { event } = fieldsOf(feed);
     if (isRecord(event)) {
       if (event.__typename === `Multiplayer${game.title}Bet`) tellBets([event]);
       else if (takeRound(event)) told += 1;
@@ -162,7 +162,7 @@ export function followRounds(
     const [error] = replyErrors(reply);
     const data = isRecord(reply) && isRecord(reply.data) ? reply.data : null;
     if (error || !data) throw new Error(error?.message || `${game.title} has sent an incomplete answer.`);
-    const user = isRecord(data.user) ? data.user : {};
+    const user = fieldsOf(data.user);
     if (typeof user.id !== 'string' || !user.id) throw new Error('The casino does not say who you are.');
     if (player && player !== user.id) {
       throw new Error(`The ${game.title} account changed. Reopen the game.`);

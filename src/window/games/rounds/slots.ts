@@ -1,4 +1,4 @@
-import { isRecord, type Json } from '../../../common/json.ts';
+import { fieldsOf, type Json } from '../../../common/json.ts';
 import { splitUnits } from '../../../common/money/shares.ts';
 import { formatAmountInput, withoutNoise } from '../../../common/money/wallet.ts';
 import { element } from '../../dom.ts';
@@ -197,7 +197,7 @@ export function readBets(
   value: Json,
 ): readonly { readonly amount: number; readonly multiplier: number }[] | null {
   const bets = (Array.isArray(value) ? value : []).flatMap((bet: unknown) => {
-    const { amount, multiplier } = isRecord(bet) ? bet : {};
+    const { amount, multiplier } = fieldsOf(bet);
     const isSound = Number(amount) >= 0 && Number(multiplier) >= LOWEST_TARGET;
     return isSound ? { amount: Number(amount), multiplier: Number(multiplier) } : [];
   });

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 
 export interface SnakesDifficulty {
@@ -50,7 +50,7 @@ export interface Rolls {
 
 /** What the casino has rolled; null when that can't belong to a bet of so many rolls. */
 export function readRolls(state: unknown, rollCount: number, multiplier: number): Rolls | null {
-  const rounds = isRecord(state) ? state.rounds : null;
+  const { rounds } = fieldsOf(state);
   if (!Array.isArray(rounds) || rounds.length < 1 || rounds.length > rollCount) return null;
   const rolls: Roll[] = [];
   for (const round of rounds) {

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf } from '../../../common/json.ts';
 import {
   type BaccaratChoice,
   type BaccaratHand,
@@ -21,7 +21,7 @@ export function readBaccarat(
   bet: Fields,
   sent: BaccaratStakes,
 ): { readonly drawn: BaccaratDeal; readonly stakes: readonly TableStake[] } | null {
-  const state = isRecord(bet.state) ? bet.state : {};
+  const state = fieldsOf(bet.state);
   const stakes = CHOICES.map((value) => ({ value, amount: sent[value] })).filter(({ amount }) => amount > 0);
   const isOurs =
     isTotalOf(bet.amount, stakes) && CHOICES.every((value) => isStaked(state[value], sent[value]));

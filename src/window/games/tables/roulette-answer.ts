@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { GROUPS, type Group, type Groups, getColor } from './roulette-model.ts';
 import { isStaked, isTotalOf, type TableStake } from './table-stake.ts';
 
@@ -7,7 +7,7 @@ export function readRoulette(
   bet: Fields,
   sent: Groups,
 ): { readonly drawn: number; readonly stakes: readonly TableStake[] } | null {
-  const state = isRecord(bet.state) ? bet.state : {};
+  const state = fieldsOf(bet.state);
   const stakes = GROUPS.flatMap((group) => sent[group] ?? []);
   const isOurs =
     isTotalOf(bet.amount, stakes) && GROUPS.every((group) => holds(state[group] ?? [], sent[group] ?? []));

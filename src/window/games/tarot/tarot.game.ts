@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import type { Level } from '../../../common/scripts/choices.ts';
 import type { Outcome } from '../kit/game.ts';
@@ -52,7 +52,7 @@ export const game = generationGame<TarotChoices, TarotResult>({
         identifier,
       }),
       read(bet, basics, { level, stop }) {
-        const state = isRecord(bet.state) ? bet.state : {};
+        const state = fieldsOf(bet.state);
         const spread = readSpread(state);
         if (!spread || state.difficulty !== level) return null;
         if (normalizeCurrency(bet.currency) !== basics.currency) return null;

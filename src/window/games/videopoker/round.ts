@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { cardText, type PlayingCard, readCard } from '../kit/cards/card.ts';
 
 /** A hand as it stands: dealt, and later drawn. */
@@ -31,7 +31,7 @@ export function readDraw(
 }
 
 function readTable(bet: Fields) {
-  const state = isRecord(bet.state) ? bet.state : {};
+  const state = fieldsOf(bet.state);
   const initial = parseCards(state.initialHand);
   const player = parseCards(state.playerHand);
   return typeof bet.id === 'string' && bet.id && initial && player ? { id: bet.id, initial, player } : null;

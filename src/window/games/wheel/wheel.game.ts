@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
@@ -62,7 +62,7 @@ export const game = generationGame<WheelChoices, WheelResult>({
         identifier,
       }),
       read(bet, basics, { config, stopRule }) {
-        const { risk, segments, result } = isRecord(bet.state) ? bet.state : {};
+        const { risk, segments, result } = fieldsOf(bet.state);
         const isOurs =
           risk === config.risk &&
           segments === config.segments &&

@@ -1,5 +1,5 @@
 import type { Game } from '../../../../common/games.ts';
-import { type Fields, isRecord, own } from '../../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord, own } from '../../../../common/json.ts';
 import { toPublicState } from '../../../../common/scripts/catalog/exchange.ts';
 import type { RoundAction } from '../../../../common/scripts/records.ts';
 import { type PlayingCard, readCard } from '../../../games/kit/cards/card.ts';
@@ -108,7 +108,7 @@ export function readAction(game: Game, answer: unknown, round: Fields): RoundAct
 function currentRank(game: Game, round: Fields): string {
   const state = readState(game, round);
   const last: unknown = Array.isArray(state.rounds) ? state.rounds.at(-1) : undefined;
-  const card = toCard(round.currentCard ?? (isRecord(last) ? last.card : undefined) ?? state.startCard);
+  const card = toCard(round.currentCard ?? fieldsOf(last).card ?? state.startCard);
   return isRecord(card) ? String(card.rank) : '';
 }
 

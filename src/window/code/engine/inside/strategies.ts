@@ -1,5 +1,5 @@
 import { type Game, getGame } from '../../../../common/games.ts';
-import { type Fields, isRecord } from '../../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord } from '../../../../common/json.ts';
 import { blackjackStrategyVendor } from '../../../games/blackjack/basic-strategy.ts';
 import { cardValue, handInfo } from '../../../games/blackjack/hand.ts';
 import { type PlayingCard, readCard } from '../../../games/kit/cards/card.ts';
@@ -37,7 +37,7 @@ function valuesOf(hand: unknown): readonly number[] {
 
 /** The hand that a script has to play, and what it may do with it. */
 function readHand(currentBet: unknown, playerHandIndex: unknown): Hand {
-  const bet: Fields = isRecord(currentBet) ? currentBet : {};
+  const bet: Fields = fieldsOf(currentBet);
   const state = readState(BLACKJACK, bet);
   const index = wholeNumber('playerHandIndex', playerHandIndex, 0, 3);
   const player: readonly unknown[] = Array.isArray(state.player) ? state.player : [];
@@ -54,9 +54,7 @@ function readHand(currentBet: unknown, playerHandIndex: unknown): Hand {
     ...(values.length === 2 ? ['double'] : []),
     ...(isPair && player.length < 2 ? ['split'] : []),
   ];
-  const offered = [bet, hand, state]
-    .map((place) => (isRecord(place) ? place.availableActions : null))
-    .find(Array.isArray);
+  const offered = [bet, hand, state].map((place) => fieldsOf(place).availableActions).find(Array.isArray);
   return { values, dealer, handCount: player.length, legal: offered ?? usual };
 }
 
@@ -138,7 +136,7 @@ function readDeal(cards: readonly unknown[]): readonly PlayingCard[] | null {
 /** Of the dealt cards those with the highest expected payout, which the window has worked out. */
 export function optimalHold(hand: unknown, optimal: unknown): readonly unknown[] {
   const unavailable = 'The optimal hold is available only for the current Video Poker initial hand.';
-  const { initialHand, heldIndices }: Fields = isRecord(optimal) ? optimal : {};
+  const { initialHand, heldIndices }: Fields = fieldsOf(optimal);
   if (!Array.isArray(initialHand) || !Array.isArray(heldIndices)) throw new Error(unavailable);
   if (!Array.isArray(hand) || hand.length !== 5 || initialHand.length !== 5) {
     throw new Error('The optimal hold requires five initial cards.');
