@@ -1,3 +1,4 @@
+import { asError } from './errors.ts';
 import { isRefused, type RefusalRule } from './refusals.ts';
 
 /**
@@ -21,8 +22,7 @@ export class HttpError extends Error {
 
 /** Marks a failure, in place, as one after which nothing has left the application. */
 export function stakeRequestNotSent(reason: unknown): Error {
-  const error = reason instanceof Error ? reason : new Error(String(reason));
-  return Object.assign(error, { vornRequestNotSent: true });
+  return Object.assign(asError(reason), { vornRequestNotSent: true });
 }
 
 export function wasNotSent(error: unknown): boolean {

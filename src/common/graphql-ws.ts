@@ -1,4 +1,5 @@
 import type { Clock } from './clock.ts';
+import { messageOf } from './errors.ts';
 import { type Fields, isRecord, type Json } from './json.ts';
 
 export const GRAPHQL_WS_PROTOCOL = 'graphql-transport-ws';
@@ -257,8 +258,4 @@ export class GraphqlSocket {
   #send(message: { readonly [key: string]: Json | undefined }): void {
     if (this.#socket?.readyState === OPEN) this.#socket.send(JSON.stringify(message));
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -32,3 +32,15 @@ function setAttributes(node: Element, attributes: Attributes): void {
     if (value !== undefined && value !== false) node.setAttribute(name, value === true ? '' : String(value));
   }
 }
+
+/** Leaves a text alone that is there already: what is drawn many times a second would have the page laid out anew. */
+export function setText(node: Element, text: string): void {
+  if (node.textContent !== text) node.textContent = text;
+}
+
+/** An element that the page's markup always has. */
+export function byId<E extends HTMLElement = HTMLElement>(id: string): E {
+  const found = document.getElementById(id);
+  if (!found) throw new Error(`The page has no element "${id}".`);
+  return found as E;
+}

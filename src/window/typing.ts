@@ -1,4 +1,4 @@
-import { element } from './dom.ts';
+import { element, setText } from './dom.ts';
 
 /** What a field stands for while the player is in it, and whether he has typed there. */
 interface Draft {
@@ -84,7 +84,7 @@ export function refuse(input: Control, why: string): void {
     note = element('div', { class: 'field-refusal', role: 'alert' });
     refusals.set(input, note);
   }
-  if (note.textContent !== why) note.textContent = why;
+  setText(note, why);
   if (why) (input.closest('.game-field') ?? input.parentElement)?.append(note);
   else note.remove();
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../common/errors.ts';
 import type { SeedSnapshot } from '../../common/seeds.ts';
 import { next } from '../../common/signal.ts';
 import {
@@ -61,7 +62,7 @@ async function carryOut(seeds: Seeds, owner: string, reset: Reset): Promise<Seed
       await rotate(seeds, reset);
     }
   } catch (error) {
-    reset.account.error = error instanceof Error ? error.message : String(error);
+    reset.account.error = messageOf(error);
     throw error;
   } finally {
     openGate(seeds, reset);

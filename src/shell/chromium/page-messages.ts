@@ -1,3 +1,4 @@
+import { messageOf } from '../../common/errors.ts';
 import { isRecord } from '../../common/json.ts';
 import { type MessageReceiver, PAGES_ORIGIN } from '../shell.ts';
 import type { BindingCall } from './page.ts';
@@ -96,5 +97,5 @@ export async function hear(
 
 function describe(error: unknown): { message: string; code?: unknown } {
   const { code } = Object(error) as { code?: unknown };
-  return { message: error instanceof Error ? error.message : String(error), code };
+  return { message: messageOf(error), code };
 }

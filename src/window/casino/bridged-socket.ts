@@ -1,4 +1,5 @@
 import type { BridgeSocketEvent } from '../../common/bridge.ts';
+import { messageOf } from '../../common/errors.ts';
 import type { SocketClose, SocketLike } from '../../common/graphql-ws.ts';
 
 /**
@@ -26,7 +27,7 @@ export class StakeBrowserWebSocket implements SocketLike {
     });
     vornMessages.request('stake-ws-open', { clientId, pageUrl, serverUri, protocol }).catch((error) => {
       if (this.readyState === StakeBrowserWebSocket.CLOSED) return;
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       this.#end();
       this.onerror?.({ message });
       this.onclose?.({ code: 1006, reason: message, wasClean: false });

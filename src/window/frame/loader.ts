@@ -1,3 +1,4 @@
+import { messageOf } from '../../common/errors.ts';
 import { getGame } from '../../common/games.ts';
 import { element } from '../dom.ts';
 import { isPlayable, loadGame } from '../games/index.ts';
@@ -25,7 +26,7 @@ export async function loadGameScript(
     return { ok: true, driver };
   } catch (error) {
     console.error(`${game.title} UI error:`, error);
-    return fail(content, `${game.title} UI error: ${error instanceof Error ? error.message : error}`);
+    return fail(content, `${game.title} UI error: ${messageOf(error)}`);
   }
 }
 

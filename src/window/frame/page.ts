@@ -4,6 +4,7 @@ import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ScriptHost } from '../code/host.ts';
 import { NO_SCRIPT } from '../code/neutral.ts';
+import { byId } from '../dom.ts';
 import { publishPageBridge } from '../page-bridge.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
 import { createTurbo } from '../panels/turbo.ts';
@@ -24,7 +25,6 @@ import { openScripts } from './scripts.ts';
 import { mountSports } from './sports.ts';
 import { openWallet } from './wallet.ts';
 
-const byId = (id: string) => document.getElementById(id)!;
 const content = byId('gameContent');
 const header = document.querySelector<HTMLElement>('.game-shell-header')!;
 

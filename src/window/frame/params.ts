@@ -1,5 +1,6 @@
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
+import { recall } from '../remember.ts';
 import { BALANCE_KEYS } from '../wallet/preferences.ts';
 
 /** Where a window's parameters may come from beside the message of the main process. */
@@ -27,13 +28,7 @@ export function resolveGameParams(
     params.challengePlan = asked.get('challengePlan');
   if ('challengePlan' in params) params.challengePlan = readPlan(params.challengePlan);
 
-  const stored = (key: string) => {
-    try {
-      return storage.getItem(key) || undefined;
-    } catch {
-      return undefined;
-    }
-  };
+  const stored = (key: string) => recall(key, storage) || undefined;
   params.apiUrl ||= stored('vornOriginalsApiUrl');
   params.userAgent ||= stored('vornOriginalsUserAgent');
   params.selectedCurrency = stored(BALANCE_KEYS.selectedCurrency) ?? params.selectedCurrency;

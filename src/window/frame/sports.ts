@@ -1,4 +1,5 @@
 import { systemClock } from '../../common/clock.ts';
+import { messageOf } from '../../common/errors.ts';
 import { GRAPHQL_WS_PROTOCOL } from '../../common/graphql-ws.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { Signal } from '../../common/signal.ts';
@@ -50,7 +51,7 @@ export async function mountSports(content: HTMLElement, around: Surroundings): P
     globalThis.vornBeforeClose = () => sports.stop();
     mountSidebar(content);
   } catch (error) {
-    fail(content, error instanceof Error ? error.message : String(error));
+    fail(content, messageOf(error));
   } finally {
     stopListening();
   }

@@ -1,5 +1,5 @@
 import type { CasinoViewState } from '../../common/casino-view.ts';
-import { byId } from './by-id.ts';
+import { byId } from '../dom.ts';
 
 const STATES: Readonly<Record<Exclude<CasinoViewState['phase'], 'closed'>, (host: string) => string>> = {
   loading: (host) => `Opening ${host} in a window of its own...`,

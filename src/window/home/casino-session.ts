@@ -1,5 +1,4 @@
-import { element } from '../dom.ts';
-import { byId } from './by-id.ts';
+import { byId, element } from '../dom.ts';
 import { loginSecrets } from './profiles.ts';
 import { SessionManager, type WebService } from './session-manager.ts';
 

@@ -1,9 +1,9 @@
 import { systemClock } from '../../common/clock.ts';
+import { messageOf } from '../../common/errors.ts';
 import { HOME_CARDS } from '../../common/games.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
-import { element } from '../dom.ts';
-import { byId } from './by-id.ts';
+import { byId, element } from '../dom.ts';
 import { type CasinoSession, signIn } from './login.ts';
 import { drawProfiles } from './profile-picker.ts';
 import { type CasinoProfile, loginSecrets, Profiles } from './profiles.ts';
@@ -148,7 +148,7 @@ export class LoginView {
   #explain(error: unknown): false {
     if (error instanceof SyntaxError) return this.#say(UNREADABLE);
     const needsPerson = wantsPerson(error);
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     const advice = needsPerson ? `${CHECK_ADVICE} ` : '';
     return this.#say(`${advice}The login failed: ${reason}`, needsPerson);
   }

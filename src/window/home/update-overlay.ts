@@ -1,5 +1,5 @@
 import type { UpdateCheckResult, UpdaterStatus } from '../../common/updates.ts';
-import { byId } from './by-id.ts';
+import { byId } from '../dom.ts';
 import { createOverlay } from './overlay.ts';
 
 const PREPARING = 'Preparing the update...';

@@ -1,4 +1,5 @@
 import { element } from '../dom.ts';
+import { recall, remember } from '../remember.ts';
 
 /** One width of the controls column for all games and all windows, under this key in local storage. */
 export const preferenceKey = 'vornOriginalsSidebarWidth';
@@ -43,7 +44,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
   });
   const ending = new AbortController();
   const on = { signal: ending.signal };
-  let preferred = clamp(read(storage));
+  let preferred = clamp(recall(preferenceKey, storage));
   let maximum = MAX_WIDTH;
   let shown = preferred;
   let drag: { readonly pointerId: number; readonly x: number; readonly width: number } | null = null;
@@ -77,11 +78,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
   /** A wide preference outlives a narrow window: only the fixed bounds apply to what is stored. */
   function store(width: number): void {
     preferred = clamp(width);
-    try {
-      storage.setItem(preferenceKey, String(preferred));
-    } catch {
-      // It then holds for this window only.
-    }
+    remember(preferenceKey, String(preferred), storage);
     layOut();
   }
 
@@ -149,12 +146,4 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
     },
   };
   return current;
-}
-
-function read(storage: Storage): string | null {
-  try {
-    return storage.getItem(preferenceKey);
-  } catch {
-    return null;
-  }
 }

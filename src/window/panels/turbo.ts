@@ -1,4 +1,5 @@
 import { drawing, element } from '../dom.ts';
+import { recall, remember } from '../remember.ts';
 
 const OFF = 'off';
 const DEFAULT_INTERVAL_MS = 100;
@@ -33,13 +34,7 @@ export function createTurbo(content: () => HTMLElement | null): Turbo {
 
   function setEnabled(on: boolean, { persist = true } = {}): boolean {
     enabled = on;
-    if (persist) {
-      try {
-        localStorage.setItem(key, on ? 'on' : OFF);
-      } catch {
-        // The choice then holds for this page only.
-      }
-    }
+    if (persist) remember(key, on ? 'on' : OFF);
     refresh();
     return enabled;
   }
@@ -55,7 +50,7 @@ export function createTurbo(content: () => HTMLElement | null): Turbo {
       key = `vornTurbo:${gameId}`;
       interval = betIntervalMs !== undefined && betIntervalMs >= 0 ? betIntervalMs : DEFAULT_INTERVAL_MS;
       locked = false;
-      enabled = readStored(key) !== OFF;
+      enabled = recall(key) !== OFF;
       button = element('button', { type: 'button', class: 'game-turbo' }, lightning());
       button.addEventListener('click', () => setEnabled(!enabled));
       refresh();
@@ -70,14 +65,6 @@ export function createTurbo(content: () => HTMLElement | null): Turbo {
     },
     getConfiguredInterval: () => interval,
   };
-}
-
-function readStored(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
 }
 
 function lightning(): SVGElement {

@@ -1,3 +1,4 @@
+import { messageOf } from '../../common/errors.ts';
 import { isRecord } from '../../common/json.ts';
 import type { PageMessages } from '../../common/messages.ts';
 import {
@@ -79,7 +80,7 @@ export function createSeedState(messages: PageMessages, newId: () => string): Se
     try {
       return (await callSeedService({ op: 'bind', params }, since)) as SeedSnapshot;
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       if (since === generation) show({ ...snapshot, ready: false, error: message });
       throw error;
     }

@@ -1,14 +1,6 @@
 import { own } from '../../common/json.ts';
-import { element } from '../dom.ts';
-import {
-  type BetRow,
-  createRow,
-  type FeedRow,
-  type RowContent,
-  readFeedRow,
-  readOwnRow,
-  write,
-} from './bet-row.ts';
+import { element, setText } from '../dom.ts';
+import { type BetRow, createRow, type FeedRow, type RowContent, readFeedRow, readOwnRow } from './bet-row.ts';
 import type { OwnBetLists } from './own-bets.ts';
 
 type ActivityTab = 'monitor' | 'active' | 'history';
@@ -113,11 +105,11 @@ export function createActivity(onRefresh: () => void) {
   }
 
   function render(): void {
-    for (const { tab, count } of buttons) write(count, String(lists[tab].length));
+    for (const { tab, count } of buttons) setText(count, String(lists[tab].length));
     const list = lists[shown];
     // Nobody can read a list that runs away.
     const isHeld = shown === 'monitor' && drawn === shown && wrap.matches(':hover, :focus-visible');
-    write(news, isHeld ? 'Held while you point at it' : 'New activity appears automatically');
+    setText(news, isHeld ? 'Held while you point at it' : 'New activity appears automatically');
     if (isHeld) return;
     drawn = list.length > 0 ? shown : null;
     const gone = new Set(rows.keys());

@@ -1,7 +1,7 @@
 import { own } from '../../common/json.ts';
 import { outcomeOf } from '../../common/outcome.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
-import { element } from '../dom.ts';
+import { element, setText } from '../dom.ts';
 import type { SportBetRecord } from './bets.ts';
 import type { Standing } from './copier.ts';
 import { isSettled, UNCONFIRMED } from './own-bets.ts';
@@ -76,8 +76,9 @@ export function readOwnRow(bet: OwnSportBet): RowContent {
   };
 }
 
-/** The casino's words for a bet that simply waits for its event. */
 const OUTCOMES = { win: 'Won', loss: 'Lost', tie: 'Stake back' } as const;
+
+/** The casino's words for a bet that simply waits for its event. */
 const KNOWN_OPEN: readonly string[] = ['', 'pending', 'confirmed', 'active', 'open'];
 
 function describe(bet: FeedRow | OwnSportBet) {
@@ -142,15 +143,15 @@ export function createRow(): BetRow {
       row.dataset.bet = content.key;
       if (row.dataset.kind !== kind) row.dataset.kind = kind;
       live.hidden = !content.isLive;
-      write(event, content.event);
-      write(about, content.about);
-      write(state, text);
-      write(who, content.who);
-      write(time, timeText(content.createdAt));
-      write(odds, content.odds !== null && content.odds > 0 ? content.odds.toFixed(3) : '—');
-      write(amount, content.amount);
-      write(verb, content.payout[0]);
-      write(payout, content.payout[1]);
+      setText(event, content.event);
+      setText(about, content.about);
+      setText(state, text);
+      setText(who, content.who);
+      setText(time, timeText(content.createdAt));
+      setText(odds, content.odds !== null && content.odds > 0 ? content.odds.toFixed(3) : '—');
+      setText(amount, content.amount);
+      setText(verb, content.payout[0]);
+      setText(payout, content.payout[1]);
     },
   };
 }
@@ -160,9 +161,4 @@ const clockFace = new Intl.DateTimeFormat('en-GB', { timeStyle: 'medium' });
 function timeText(date: string): string {
   const time = Date.parse(date);
   return Number.isNaN(time) ? '—' : clockFace.format(time);
-}
-
-/** A text that stays is not written: the page would lay the list out anew. */
-export function write(node: HTMLElement, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
 }

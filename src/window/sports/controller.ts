@@ -1,4 +1,5 @@
 import type { Clock } from '../../common/clock.ts';
+import { messageOf } from '../../common/errors.ts';
 import type { SocketLike } from '../../common/graphql-ws.ts';
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
@@ -330,8 +331,4 @@ function readSettings(typed: unknown): SportsSettings {
   const amount = isRecord(typed) ? Number(typed.amount) : Number.NaN;
   if (!(amount > 0 && Number.isFinite(amount))) throw new Error('Enter a positive Bet Amount.');
   return { ...normalizeConfig(typed), amount };
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../common/errors.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
 import type { SportBetRecord } from './bets.ts';
 import type { CopyBooks } from './books.ts';
@@ -46,7 +47,7 @@ export class BooksBehind extends Error {
     readonly end: CopyEnd,
     cause: unknown,
   ) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause });
+    super(messageOf(cause), { cause });
   }
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '../../common/errors.ts';
 import { CHECK_ADVICE } from '../casino/check-page.ts';
 import { createSiteButton } from '../casino/open-site.ts';
 import { element } from '../dom.ts';
@@ -68,7 +69,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
       // The player has mended it.
       if (complaint && status.textContent === complaint) setStatus(FIRST_STATUS, 'info');
     } catch (error) {
-      complaint = error instanceof Error ? error.message : String(error);
+      complaint = messageOf(error);
       setStatus(complaint, 'error');
     }
   };

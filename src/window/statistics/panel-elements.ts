@@ -1,4 +1,4 @@
-import { drawing, element } from '../dom.ts';
+import { drawing, element, setText } from '../dom.ts';
 import { currencyIcon } from '../wallet/currency-icons.ts';
 import { amountText, type LiveStatsFormat } from './amounts.ts';
 
@@ -43,10 +43,6 @@ function metric(tag: 'span' | 'strong'): StatsMetric {
   const text = element('span', { class: 'vorn-live-stats-amount' }, '0');
   const currency = element('span', { class: 'vorn-live-stats-currency', role: 'img' });
   return { value: element(tag, { class: 'vorn-live-stats-value' }, text, currency), text, currency };
-}
-
-export function setText(node: Element, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
 }
 
 export function renderMetricValue(metric: StatsMetric, amount: number, format: LiveStatsFormat): void {

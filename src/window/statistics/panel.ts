@@ -4,10 +4,10 @@ import {
   type StatsGame,
   type StatsRange,
 } from '../../common/statistics/snapshot.ts';
-import { element } from '../dom.ts';
+import { element, setText } from '../dom.ts';
 import { betsText, type LiveStatsFormat } from './amounts.ts';
 import { createProfitChart } from './chart.ts';
-import { buildPanel, renderMetricValue, setIconButton, setSide, setText } from './panel-elements.ts';
+import { buildPanel, renderMetricValue, setIconButton, setSide } from './panel-elements.ts';
 import { firstPosition, keepInside, type Position } from './position.ts';
 
 export interface PanelState {

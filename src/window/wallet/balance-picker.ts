@@ -1,8 +1,8 @@
 import { type Clock, systemClock } from '../../common/clock.ts';
 import { getFiatCurrencies } from '../../common/money/currencies.ts';
 import { formatAmount } from '../../common/money/wallet.ts';
-import { element } from '../dom.ts';
-import { createBalanceRows, write } from './balance-rows.ts';
+import { element, setText } from '../dom.ts';
+import { createBalanceRows } from './balance-rows.ts';
 import { findBalance } from './balances.ts';
 import { currencyIcon } from './currency-icons.ts';
 import type { PlayerWallet } from './player-wallet.ts';
@@ -73,7 +73,7 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
     const held = findBalance(wallet.balances, currency) ?? 0;
     if (drawnIcon !== currency) icon.replaceChildren(currencyIcon(currency));
     drawnIcon = currency;
-    write(amount, wallet.isKnown ? formatAmount(held, wallet.view, currency) : 'Balance unknown');
+    setText(amount, wallet.isKnown ? formatAmount(held, wallet.view, currency) : 'Balance unknown');
     button.setAttribute('aria-label', `Balance: ${amount.textContent}. Choose the currency`);
   };
 

@@ -1,5 +1,5 @@
 import { formatAmount } from '../../common/money/wallet.ts';
-import { element } from '../dom.ts';
+import { element, setText } from '../dom.ts';
 import { findBalance } from './balances.ts';
 import { currencyIcon } from './currency-icons.ts';
 import type { PlayerWallet } from './player-wallet.ts';
@@ -58,7 +58,7 @@ export function createBalanceRows(
     row.element.classList.toggle('active', isSelected);
     row.element.classList.toggle('empty', held === 0);
     row.element.setAttribute('aria-pressed', String(isSelected));
-    write(row.amount, formatAmount(held, wallet.view, currency));
+    setText(row.amount, formatAmount(held, wallet.view, currency));
   };
 
   const draw = (isSettled = false) => {
@@ -70,7 +70,7 @@ export function createBalanceRows(
     for (const currency of shown) drawRow(currency);
     for (const [currency, row] of rows) row.element.hidden = !shown.has(currency);
     none.hidden = shown.size > 0;
-    write(none, wanted ? `No currency matches "${search.value.trim()}".` : 'No balances yet.');
+    setText(none, wanted ? `No currency matches "${search.value.trim()}".` : 'No balances yet.');
   };
 
   const moveFocus = (event: KeyboardEvent) => {
@@ -94,9 +94,4 @@ export function createBalanceRows(
       search.focus();
     },
   };
-}
-
-/** Leaves a text alone that is there already: the balances are drawn many times a second. */
-export function write(node: HTMLElement, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
 }

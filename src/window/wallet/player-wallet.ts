@@ -1,5 +1,6 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
+import { asError } from '../../common/errors.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
 import type { Wallet } from '../../common/money/wallet.ts';
 import { Emitter } from '../../common/signal.ts';
@@ -199,7 +200,7 @@ export class PlayerWallet {
     try {
       return read(readReply(await this.#query(query)));
     } catch (error) {
-      return error instanceof Error ? error : new Error(String(error));
+      return asError(error);
     }
   }
 

@@ -1,3 +1,5 @@
+import { recall, remember } from '../remember.ts';
+
 /** The player's choices about money. Every window keeps them under the same keys, so a choice holds for all. */
 export interface BalanceState {
   /** In lower case. */
@@ -24,13 +26,7 @@ export const DEFAULT_BALANCE_STATE: BalanceState = {
 
 /** What is not stored, or can't be read, stays as it is. */
 export function loadBalanceState(storage: Pick<Storage, 'getItem'>, present: BalanceState): BalanceState {
-  const read = (field: keyof BalanceState) => {
-    try {
-      return storage.getItem(BALANCE_KEYS[field]);
-    } catch {
-      return null;
-    }
-  };
+  const read = (field: keyof BalanceState) => recall(BALANCE_KEYS[field], storage);
   const flag = (field: 'displayFiat' | 'hideLowBalances') => {
     const stored = read(field);
     return stored === null ? present[field] : stored === 'true';
@@ -43,13 +39,8 @@ export function loadBalanceState(storage: Pick<Storage, 'getItem'>, present: Bal
   };
 }
 
-/** A full or forbidden storage costs the player the memory of his choice, not the choice. */
 export function saveBalanceState(storage: Pick<Storage, 'setItem'>, state: BalanceState): void {
-  try {
-    for (const [field, key] of Object.entries(BALANCE_KEYS)) {
-      storage.setItem(key, String(state[field as keyof BalanceState]));
-    }
-  } catch (error) {
-    console.warn('The balance settings could not be stored:', error);
+  for (const [field, key] of Object.entries(BALANCE_KEYS)) {
+    remember(key, String(state[field as keyof BalanceState]), storage);
   }
 }

@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
-import { element } from '../../dom.ts';
+import { element, setText } from '../../dom.ts';
 
 const MAX_AT_ONCE = 50;
 const MAX_LINES = 200;
@@ -193,7 +193,7 @@ function drawRows(panel: HTMLElement, rows: readonly PanelRow[]): void {
     const [label, track] = panel.children[i]!.children as unknown as readonly [HTMLElement, HTMLElement];
     const fill = track.firstElementChild as HTMLElement;
     panel.children[i]!.classList.toggle('vorn-code-console-panel-row-plain', progress === null);
-    if (label.textContent !== text) label.textContent = text;
+    setText(label, text);
     label.style.color = color;
     track.hidden = progress === null;
     fill.style.width = `${(progress ?? 0) * 100}%`;

@@ -1,4 +1,5 @@
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
+import { recall, remember } from '../../remember.ts';
 
 const AUTOSAVE_MS = 350;
 
@@ -36,11 +37,7 @@ export function storeScript({ game, getText, onNews, onTooLong }: StoredScriptOp
     const text = getText();
     if (countBytes(text) > MAX_SCRIPT_BYTES) return onTooLong();
     isEdited = false;
-    try {
-      localStorage.setItem(key, text);
-    } catch {
-      // The text then lives as long as its window.
-    }
+    remember(key, text);
   }
 
   const { signal } = closed;
@@ -55,12 +52,8 @@ export function storeScript({ game, getText, onNews, onTooLong }: StoredScriptOp
 
   return {
     read() {
-      try {
-        const text = localStorage.getItem(key);
-        return isUsable(text) ? text : null;
-      } catch {
-        return null;
-      }
+      const text = recall(key);
+      return isUsable(text) ? text : null;
     },
     edited() {
       isEdited = true;

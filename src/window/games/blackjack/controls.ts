@@ -1,4 +1,5 @@
 import { element } from '../../dom.ts';
+import { recall, remember } from '../../remember.ts';
 import type { Setting } from '../kit/driver.ts';
 import { checkSetting, textSetting } from '../kit/driver.ts';
 import { checkBox, field, heldControls, selectInput } from '../kit/fields.ts';
@@ -36,7 +37,7 @@ export function createBlackjackControls(strategyChosen: (strategy: StrategyId) =
 
   const stored = readStoredChart();
   if (stored) editor.setChart(stored);
-  editor.edited.listen(storeChart);
+  editor.edited.listen((chart) => remember(CHART_KEY, JSON.stringify(chart)));
   editChart.addEventListener('click', editor.open);
 
   const strategyField = field('Strategy', strategy);
@@ -82,17 +83,9 @@ export function createBlackjackControls(strategyChosen: (strategy: StrategyId) =
 
 function readStoredChart(): BlackjackChart | null {
   try {
-    const chart: unknown = JSON.parse(localStorage.getItem(CHART_KEY) ?? '');
+    const chart: unknown = JSON.parse(recall(CHART_KEY) ?? '');
     return validateChart(chart) ? chart : null;
   } catch {
     return null;
-  }
-}
-
-function storeChart(chart: BlackjackChart): void {
-  try {
-    localStorage.setItem(CHART_KEY, JSON.stringify(chart));
-  } catch {
-    // It then holds for this window only.
   }
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../common/errors.ts';
 import type { Fields } from '../../../common/json.ts';
 import { isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
@@ -239,7 +240,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       step = await choose(open);
     } catch (error) {
       console.error(`${game.id} decision failed:`, error);
-      return end(error instanceof Error ? error.message : String(error), 'error');
+      return end(messageOf(error), 'error');
     }
     if (!flow.tryEnter({ continuation: true })) return;
     try {

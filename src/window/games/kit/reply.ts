@@ -1,3 +1,4 @@
+import { messageOf } from '../../../common/errors.ts';
 import { type Fate, fateOf } from '../../../common/fate.ts';
 import type { Fields } from '../../../common/json.ts';
 import { isRefused, REFUSED, replyErrors } from '../../../common/refusals.ts';
@@ -55,7 +56,7 @@ export interface Failure {
 
 export function readFailure(error: unknown): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
-  const said = error instanceof Error ? error.message : String(error);
+  const said = messageOf(error);
   const needsPlayer = wantsPerson(error);
   const message = needsPlayer ? CHECK_ADVICE : said;
   const isPlaced = error instanceof UnreadableBet;

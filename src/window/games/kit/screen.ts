@@ -1,7 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
-import { element } from '../../dom.ts';
+import { element, setText } from '../../dom.ts';
 import { type AmountField, amountField } from './amount-field.ts';
 import type { DisplayUnit, Frame } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
@@ -160,7 +160,7 @@ export function createScreen(
   const say: Screen['say'] = (text, tone = 'note') => {
     const isError = text !== '' && tone === 'error';
     saidAt = clock.now();
-    if (status.textContent !== text) status.textContent = text;
+    setText(status, text);
     status.classList.toggle('error', isError);
     layout.toggleAttribute('data-trouble', isError);
     site.hidden = !text.endsWith(CHECK_ADVICE);

@@ -1,4 +1,4 @@
-import { element } from '../../dom.ts';
+import { element, setText } from '../../dom.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import type { Betting } from './betting.ts';
@@ -55,7 +55,7 @@ export function createStandingNote({ id, feed, betting, unit, advice }: Standing
     const [tone, text] = say();
     note.dataset.tone = tone;
     note.dataset.pending = String(betting.standing !== 'out');
-    if (note.textContent !== text) note.textContent = text;
+    setText(note, text);
   };
   betting.changed.listen(show);
   show();

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../common/errors.ts';
 import { refuse } from '../../typing.ts';
 import type { Planner } from './planner-client.ts';
 import { normalizeTarget, type VideoPokerTarget } from './target.ts';
@@ -27,7 +28,7 @@ export function checkTarget(controls: TargetControls, planner: Planner): { reado
     } catch (error) {
       return say({
         target: null,
-        why: error instanceof Error ? error.message : String(error),
+        why: messageOf(error),
         isPending: false,
       });
     }
