@@ -3,6 +3,7 @@ import { type Clock, systemClock, wait } from '../../common/clock.ts';
 import { HttpError, wasNotSent } from '../../common/fate.ts';
 import { type Fields, isRecord, type Json } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
+import type { CasinoAuth } from '../../common/session.ts';
 import { isPage } from './check-page.ts';
 import { type StakeFetchResponse, stakeFetch, stakeGraphqlRequest, textOf } from './request.ts';
 
@@ -192,6 +193,15 @@ export class HttpService {
     }
     throw last;
   }
+}
+
+/** Asks the casino with a player's login; gives the text of the reply. */
+export function queryWith(
+  { accessToken, cookieHeader, userAgent, apiUrl }: CasinoAuth,
+  clock?: Clock,
+): (body: GraphqlBody) => Promise<string> {
+  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl, '', clock);
+  return (body) => casino.sendGraphQLRequestAsync(apiUrl, body);
 }
 
 /**

@@ -1,9 +1,8 @@
-import type { GraphqlBody } from '../../common/bridge.ts';
 import { systemClock } from '../../common/clock.ts';
 import type { GameParams } from '../../common/session.ts';
 import { Emitter } from '../../common/signal.ts';
 import { HouseBetWatch } from '../casino/house-bet-watch.ts';
-import { HttpService } from '../casino/http-service.ts';
+import { queryWith } from '../casino/http-service.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
@@ -37,9 +36,7 @@ export interface GameFrameParts
 
 /** What the window gives to the game in it. */
 export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Frame {
-  const { accessToken, cookieHeader, userAgent, apiUrl } = parts.params;
-  const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
-  const query = (body: GraphqlBody) => service.sendGraphQLRequestAsync(apiUrl, body);
+  const query = queryWith(parts.params);
   return {
     ...parts,
     unit: displayUnit(wallet),

@@ -1,16 +1,14 @@
 import { readCurrencyConfig } from '../../common/money/currencies.ts';
 import type { GameParams } from '../../common/session.ts';
-import { HttpService } from '../casino/http-service.ts';
+import { queryWith } from '../casino/http-service.ts';
 import { readBalances } from '../wallet/balances.ts';
 import { PlayerWallet } from '../wallet/player-wallet.ts';
 import { GAME_VOICE } from '../wallet/voice.ts';
 
 /** The account's balances as the home window knew them, kept fresh from here on. So are currency and rates in `params`. */
 export function openWallet(params: GameParams): PlayerWallet {
-  const { accessToken, cookieHeader, userAgent, apiUrl } = params;
-  const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
   const wallet = new PlayerWallet({
-    query: (body) => service.sendGraphQLRequestAsync(apiUrl, body),
+    query: queryWith(params),
     balances: readBalances(params.balances),
     currencyConfig: readCurrencyConfig(params.currencyConfig),
     selectedCurrency: params.selectedCurrency,

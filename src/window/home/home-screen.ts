@@ -1,5 +1,5 @@
 import { playerOf } from '../../common/session.ts';
-import { HttpService } from '../casino/http-service.ts';
+import { queryWith } from '../casino/http-service.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
 import { WebSocketService } from '../casino/web-socket-service.ts';
 import { windowSettings } from '../casino/window-settings.ts';
@@ -27,9 +27,8 @@ export interface HomeScreen {
 /** What a signed-in player sees. It lives as long as his session. */
 export function openHomeScreen(session: CasinoSession, switchAccount: () => void): HomeScreen {
   const { accessToken, cookieHeader, userAgent, apiUrl } = session;
-  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
   const wallet = new PlayerWallet({
-    query: (body) => casino.sendGraphQLRequestAsync(apiUrl, body),
+    query: queryWith(session),
     balances: session.balances,
     currencyConfig: session.currencyConfig,
     voice: HOME_VOICE,

@@ -1,9 +1,10 @@
 import { type Clock, inTime, systemClock } from '../../common/clock.ts';
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord } from '../../common/json.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
+import { dataOf } from '../../common/replies.ts';
 import type { CasinoAuth } from '../../common/session.ts';
 import { readReply } from '../casino/check-page.ts';
-import { HttpService, USER_DETAILS } from '../casino/http-service.ts';
+import { queryWith, USER_DETAILS } from '../casino/http-service.ts';
 import { stakeGraphqlRequest } from '../casino/request.ts';
 import type { BalanceEntry } from '../wallet/balances.ts';
 import {
@@ -29,8 +30,8 @@ const PATIENCE_MS = 35_000;
 
 /**
  * Asks the casino who the token belongs to, and for his balances and rates. The cookies are those that its site
- * has stored in the browser for this mirror, or those of an earlier start. A casino that doesn't answer the first question ends the login;
- * what the others ask for can come later.
+ * has stored in the browser for this mirror, or those of an earlier start. A casino that doesn't answer the first
+ * question ends the login; what the others ask for can come later.
  */
 export async function signIn(
   server: string,
@@ -49,12 +50,12 @@ export async function signIn(
   const isKnown = readUserName(details, '') !== NAMELESS;
 
   const auth = { apiUrl, accessToken, cookieHeader, userAgent };
-  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl, '', clock);
-  const balances = await soon(casino.sendGraphQLRequestAsync(apiUrl, USER_BALANCES))
+  const query = queryWith(auth, clock);
+  const balances = await soon(query(USER_BALANCES))
     .then(readReply)
     .then((reply) => {
       // A name that only the key tells proves nothing.
-      if (!isKnown && !isRecord(field(field(reply, 'data'), 'user'))) throw new Error(UNKNOWN_KEY);
+      if (!isKnown && !isRecord(dataOf(reply).user)) throw new Error(UNKNOWN_KEY);
       return readUserBalances(reply);
     })
     .catch((error) => {
@@ -63,7 +64,7 @@ export async function signIn(
     });
   // Running games hear of this login: only now is it certain that it is one.
   await vornMessages.request('set-casino-auth-context', auth);
-  const currencyConfig = await soon(casino.sendGraphQLRequestAsync(apiUrl, CURRENCY_CONFIGURATION))
+  const currencyConfig = await soon(query(CURRENCY_CONFIGURATION))
     .then(readReply)
     .then(readCurrencyConfiguration)
     .catch(() => null);
@@ -72,15 +73,16 @@ export async function signIn(
 
 /** The account's name as the casino tells it, else as the token carries it. */
 export function readUserName(reply: unknown, accessToken: string): string {
-  const data = field(reply, 'data');
-  const names = [field(field(field(data, 'me'), 'user'), 'name'), field(field(data, 'user'), 'name')];
-  const payload = readTokenPayload(accessToken);
-  names.push(field(payload, 'name'), field(payload, 'username'), field(payload, 'user'));
+  const { me, user } = dataOf(reply);
+  const token = fieldsOf(readTokenPayload(accessToken));
+  const names = [
+    fieldsOf(fieldsOf(me).user).name,
+    fieldsOf(user).name,
+    token.name,
+    token.username,
+    token.user,
+  ];
   return names.find((name): name is string => typeof name === 'string' && name !== '') ?? NAMELESS;
-}
-
-function field(value: unknown, name: string): unknown {
-  return isRecord(value) ? value[name] : undefined;
 }
 
 function readTokenPayload(accessToken: string): unknown {
