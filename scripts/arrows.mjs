@@ -23,7 +23,7 @@ for (const entry of readdirSync(src, { recursive: true, withFileTypes: true })) 
     const [floor, below] = [file.split('/')[0], target.split('/')[0]];
     if (!MAY_IMPORT[floor]?.includes(below)) faults.push(`${file} may not import ${target}`);
     const [game, other] = [room(file), room(target)];
-    if (game && other && game !== other && other !== 'kit' && game !== 'index')
+    if (game && other && game !== other && other !== 'kit')
       faults.push(`${file} may not import another game: ${target}`);
   }
   if (file.startsWith('common/') && /\b(document|window|process)\.|from 'node:/.test(text))

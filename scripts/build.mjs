@@ -22,8 +22,7 @@ export async function buildApplication() {
   const workers = findEntries('.worker.ts', (name) => `${name}.worker`);
   const games = findEntries('.game.ts', (name) => `games/${name}`);
   const challenges = findEntries('.challenge.ts', (name) => `games/${name}.challenge`);
-  const listIds = (entries, ending = '') =>
-    JSON.stringify(Object.keys(entries).map((name) => basename(name, ending)));
+  const challengeIds = Object.keys(challenges).map((name) => basename(name, '.challenge'));
   try {
     await Promise.all([
       build({
@@ -42,10 +41,7 @@ export async function buildApplication() {
           ...games,
           ...challenges,
         },
-        define: {
-          'globalThis.BUILT_GAMES': listIds(games),
-          'globalThis.BUILT_CHALLENGES': listIds(challenges, '.challenge'),
-        },
+        define: { 'globalThis.BUILT_CHALLENGES': JSON.stringify(challengeIds) },
         outdir: `${fresh}/pages`,
         // Each game is a chunk of its own that a game window loads when it opens.
         splitting: true,

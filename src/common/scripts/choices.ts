@@ -6,7 +6,6 @@ export type Level = (typeof LEVELS)[number];
 
 export const RANKS = ['A', '2', '3', '4', '5', '6', '7', '8', '9', '10', 'J', 'Q', 'K'] as const;
 export const SUITS = ['S', 'H', 'D', 'C'] as const;
-export const GEM_COLORS = ['yellow', 'pink', 'red', 'green', 'cyan', 'purple', 'blue'] as const;
 
 export const KENO_RISKS = ['classic', 'low', 'medium', 'high'] as const;
 export const PLINKO_RISKS = ['low', 'medium', 'high', 'expert'] as const;

@@ -1,9 +1,9 @@
 import { messageOf } from '../../common/errors.ts';
 import { getGame } from '../../common/games.ts';
 import { element } from '../dom.ts';
-import { isPlayable, loadGame } from '../games/index.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
+import type { GameModule } from '../games/kit/mount.ts';
 
 export type LoadResult =
   { readonly ok: true; readonly driver: GameDriver } | { readonly ok: false; readonly reason: 'boot-failed' };
@@ -15,13 +15,16 @@ export async function loadGameScript(
   frame: Frame,
 ): Promise<LoadResult> {
   const game = getGame(gameId || 'dice', 'catalog');
-  if (!game || !isPlayable(game.id)) return fail(content, 'This game cannot be played in this version yet.');
+  if (!game) return fail(content, `There is no game "${gameId}".`);
   const flags = globalThis as Record<string, unknown>;
   const flag = `__VORN_${game.cardId.toUpperCase().replaceAll('-', '_')}_LOADED__`;
   delete flags[flag];
   try {
-    const [module] = await Promise.all([loadGame(game.id), loadStyles(game.id)]);
-    const driver = module.mount(content, frame);
+    const styles = loadStyles(game.id);
+    // The build makes it of `ID.game.ts`.
+    const module: { readonly game: GameModule } = await import(`/games/${game.id}.js`);
+    await styles;
+    const driver = module.game.mount(content, frame);
     flags[flag] = true;
     return { ok: true, driver };
   } catch (error) {

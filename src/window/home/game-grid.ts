@@ -1,15 +1,8 @@
-import { getGame, HOME_CARDS } from '../../common/games.ts';
+import { HOME_CARDS } from '../../common/games.ts';
 import { element } from '../dom.ts';
-import { isPlayable } from '../games/index.ts';
 import type { GameCard } from './game-params.ts';
 
-function canPlay({ id }: GameCard): boolean {
-  if (id === 'sports') return true;
-  const game = getGame(id, 'catalog');
-  return game !== undefined && isPlayable(game.id);
-}
-
-/** All games as cards with a picture each, and a search among them. Those that are still to come stand last. */
+/** All games as cards with a picture each, and a search among them. */
 export function createGamesSection(openGame: (card: GameCard) => void): HTMLElement {
   const search = element('input', {
     class: 'input game-search',
@@ -25,8 +18,7 @@ export function createGamesSection(openGame: (card: GameCard) => void): HTMLElem
     element('p', {}, 'No game is called ', element('b')),
     element('button', { class: 'button', type: 'button' }, 'Show all games'),
   );
-  const games = [...HOME_CARDS.filter(canPlay), ...HOME_CARDS.filter((card) => !canPlay(card))];
-  renderGames({ grid, search, none }, games, openGame);
+  renderGames({ grid, search, none }, openGame);
   return element(
     'section',
     { id: 'gamesSection', class: 'originals-home-games' },
@@ -39,28 +31,25 @@ export function createGamesSection(openGame: (card: GameCard) => void): HTMLElem
 /** Fills the grid with the games, and keeps those that the player searches for. */
 function renderGames(
   { grid, search, none }: { grid: HTMLElement; search: HTMLInputElement; none: HTMLElement },
-  games: readonly GameCard[],
   openGame: (card: GameCard) => void,
 ): void {
-  const cards = games.map((game) => {
-    const disabled = !canPlay(game);
+  const cards = HOME_CARDS.map((game) => {
     // The style sheet writes the name below the picture; a reader hears it once, from the picture.
     const card = element(
       'button',
-      { type: 'button', class: 'game-card', 'data-game': game.id, 'data-name': game.name, disabled },
+      { type: 'button', class: 'game-card', 'data-game': game.id, 'data-name': game.name },
       element(
         'span',
         { class: 'game-image' },
         element('img', { src: `/images/originals-svg/${game.id}.svg`, alt: game.name, draggable: 'false' }),
       ),
-      ...(disabled ? [element('span', { class: 'game-soon' }, 'Soon')] : []),
     );
     card.addEventListener('click', () => openGame(game));
     return card;
   });
   grid.replaceChildren(...cards);
 
-  const shown = () => cards.filter((card) => !card.hidden && !card.disabled);
+  const shown = () => cards.filter((card) => !card.hidden);
   const filter = () => {
     const wanted = search.value.trim().toLowerCase();
     for (const card of cards) card.hidden = !card.dataset.name?.toLowerCase().includes(wanted);

@@ -1,11 +1,5 @@
 import { phrase, says } from '../phrase.ts';
-import type {
-  BetIdRule,
-  ChallengeGameId,
-  ChallengeGoal,
-  ChallengeRuleConfig,
-  MultiplierGoal,
-} from '../rule.ts';
+import type { BetIdRule, ChallengeGameId, ChallengeGoal, ChallengeRuleConfig } from '../rule.ts';
 
 type Draft<T> = { -readonly [Key in keyof T]: T[Key] };
 
@@ -99,8 +93,6 @@ export class RuleReading {
     }
   }
 }
-
-export type GoalScope = MultiplierGoal['scope'];
 
 const SUFFIXES: Readonly<Record<string, number>> = { k: 1e3, m: 1e6, b: 1e9, t: 1e12 };
 

@@ -26,10 +26,6 @@ export const MOST_ROLLS = 5;
 /** The tile on the far side of the ring, where a snake always lies. */
 const FARTHEST = 6;
 
-export function isDifficulty(value: unknown): value is Difficulty {
-  return typeof value === 'string' && Object.hasOwn(SNAKES_DIFFICULTIES, value);
-}
-
 /** What a tile pays; 0: a snake. The start, tile 0, is none of them. */
 export function factorOf(difficulty: Difficulty, tile: number): number {
   const { factors }: SnakesDifficulty = SNAKES_DIFFICULTIES[difficulty];

@@ -75,16 +75,6 @@ export function drawCard(card: PlayingCard | string | null, { isTurning }: CardL
   );
 }
 
-/** The sign of a suit by itself, as tall as the text around it. */
-export function drawSuit(suit: Suit): SVGSVGElement {
-  const look = isRed({ suit }) ? 'suit-sign red' : 'suit-sign';
-  return drawing(
-    'svg',
-    { class: look, viewBox: '-11 -11 22 22', 'aria-hidden': 'true' },
-    drawing('path', { d: SIGNS[suit] }),
-  );
-}
-
 function drawFace(card: PlayingCard): SVGSVGElement {
   const { rank, suit } = card;
   const sign = (x: number, y: number, size: number, isUpsideDown = false) =>
