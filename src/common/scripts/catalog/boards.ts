@@ -1,4 +1,3 @@
-import { own } from '../../json.ts';
 import {
   CHICKEN_ROUNDS,
   KENO_RISKS,
@@ -8,7 +7,8 @@ import {
   PLINKO_RISKS,
   PUMP_ROUNDS,
   TOWER_COLUMNS,
-} from '../choices.ts';
+} from '../../choices.ts';
+import { own } from '../../json.ts';
 import { integer, listOf, oneOf } from '../schema.ts';
 import { entry } from './entry.ts';
 import { fromLabels, withLabels } from './places.ts';

@@ -1,5 +1,5 @@
+import { COIN_SIDES, HANDS, LEVELS, WHEEL_RISKS, WHEEL_SEGMENTS } from '../../choices.ts';
 import { own } from '../../json.ts';
-import { COIN_SIDES, HANDS, LEVELS, WHEEL_RISKS, WHEEL_SEGMENTS } from '../choices.ts';
 import type { Settings } from '../records.ts';
 import { integer, listOf, oneOf } from '../schema.ts';
 import { entry } from './entry.ts';

@@ -1,5 +1,5 @@
+import { BACCARAT_CHOICES, RANKS, ROULETTE_CHOICES, type RouletteGroup, SUITS } from '../../choices.ts';
 import { fieldsOf } from '../../json.ts';
-import { BACCARAT_CHOICES, RANKS, ROULETTE_CHOICES, type RouletteGroup, SUITS } from '../choices.ts';
 import { ScriptError } from '../fault.ts';
 import { integer, listOf, oneOf } from '../schema.ts';
 import { type ControlStake, entry, type RoundChoice } from './entry.ts';

@@ -1,5 +1,5 @@
 import { meetsMultiplier } from '../../../common/challenges/judge.ts';
-import { LEVELS } from '../../../common/scripts/choices.ts';
+import { LEVELS } from '../../../common/choices.ts';
 import { allowed, challengeSetup } from '../kit/challenge.ts';
 import { cutMultiplier } from '../kit/multipliers.ts';
 import { findMultipliers, MOST_PICKS, TILES, tilePayouts } from './model.ts';

@@ -1,5 +1,5 @@
+import type { Level } from '../../../common/choices.ts';
 import type { Fields } from '../../../common/json.ts';
-import type { Level } from '../../../common/scripts/choices.ts';
 import { cutMultiplier, isSameMultiplier, isSoundRule, type MultiplierRule } from '../kit/multipliers.ts';
 import type { Picks } from '../kit/picks.ts';
 import { UnreadableBet } from '../kit/reply.ts';

@@ -1,4 +1,4 @@
-import type { Level } from '../../../common/scripts/choices.ts';
+import type { Level } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { createButtonBoard } from '../kit/button-board.ts';

@@ -1,4 +1,4 @@
-import { LEVELS } from '../../../common/scripts/choices.ts';
+import { LEVELS } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { ODDS } from './model.ts';
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { LEVELS } from '../../../common/scripts/choices.ts';
+import { LEVELS } from '../../../common/choices.ts';
 import { lookOf, ODDS } from './model.ts';
 
 test('the chances of each level make a whole and pay back 98 percent', () => {

@@ -1,4 +1,4 @@
-import type { Level } from '../../../common/scripts/choices.ts';
+import type { Level } from '../../../common/choices.ts';
 import { isSameMultiplier } from '../kit/multipliers.ts';
 
 /** From the least to the most; the belt brings the cases in this order. */

@@ -1,4 +1,4 @@
-import type { Level } from '../../../common/scripts/choices.ts';
+import type { Level } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
 import { levelName } from '../kit/levels.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';

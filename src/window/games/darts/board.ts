@@ -1,4 +1,4 @@
-import type { Level } from '../../../common/scripts/choices.ts';
+import type { Level } from '../../../common/choices.ts';
 import { drawing } from '../../dom.ts';
 import { arrive } from '../kit/motion.ts';
 import { place, ringSector } from '../kit/ring.ts';

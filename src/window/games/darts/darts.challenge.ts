@@ -1,4 +1,4 @@
-import { LEVELS } from '../../../common/scripts/choices.ts';
+import { LEVELS } from '../../../common/choices.ts';
 import { allowed, challengeSetup } from '../kit/challenge.ts';
 import { BOARDS } from './model.ts';
 

@@ -1,6 +1,6 @@
+import type { Level } from '../../../common/choices.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
-import type { Level } from '../../../common/scripts/choices.ts';
 import { element } from '../../dom.ts';
 import { selectInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';

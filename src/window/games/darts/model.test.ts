@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { LEVELS } from '../../../common/scripts/choices.ts';
+import { LEVELS } from '../../../common/choices.ts';
 import { BOARDS, RADIUS, ringPlace, SECTORS, spotOf } from './model.ts';
 
 test('a dart always sticks where the board pays what the casino has paid', () => {

@@ -1,4 +1,4 @@
-import type { Level } from '../../../common/scripts/choices.ts';
+import type { Level } from '../../../common/choices.ts';
 
 export interface DartsBoard {
   /** What the board pays, from the least on. */

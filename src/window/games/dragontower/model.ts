@@ -1,5 +1,5 @@
+import { TOWER_COLUMNS } from '../../../common/choices.ts';
 import { own } from '../../../common/json.ts';
-import { TOWER_COLUMNS } from '../../../common/scripts/choices.ts';
 import type { Ways } from '../kit/difficulty-rounds.ts';
 
 export const ROWS = 9;

@@ -1,4 +1,4 @@
-import { LEVELS, type Level } from '../../../common/scripts/choices.ts';
+import { LEVELS, type Level } from '../../../common/choices.ts';
 import { textSetting } from './driver.ts';
 import { field, selectInput } from './fields.ts';
 

@@ -1,5 +1,5 @@
+import type { Level } from '../../../common/choices.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import type { Level } from '../../../common/scripts/choices.ts';
 import { isSameMultiplier } from '../kit/multipliers.ts';
 
 export const POSITIONS = { left: 'Left', middle: 'Middle', right: 'Right' } as const;

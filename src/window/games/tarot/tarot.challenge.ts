@@ -1,5 +1,5 @@
 import { meetsMultiplier } from '../../../common/challenges/judge.ts';
-import { LEVELS, type Level } from '../../../common/scripts/choices.ts';
+import { LEVELS, type Level } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { cardValues, positions, readSpread } from './model.ts';
 

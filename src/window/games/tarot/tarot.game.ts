@@ -1,6 +1,6 @@
+import type { Level } from '../../../common/choices.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
-import type { Level } from '../../../common/scripts/choices.ts';
 import type { Outcome } from '../kit/game.ts';
 import { levelName } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';

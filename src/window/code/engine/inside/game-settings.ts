@@ -1,5 +1,3 @@
-import type { GameId } from '../../../../common/games.ts';
-import { own } from '../../../../common/json.ts';
 import {
   CHICKEN_ROUNDS,
   COIN_SIDES,
@@ -15,7 +13,9 @@ import {
   TOWER_COLUMNS,
   WHEEL_RISKS,
   WHEEL_SEGMENTS,
-} from '../../../../common/scripts/choices.ts';
+} from '../../../../common/choices.ts';
+import type { GameId } from '../../../../common/games.ts';
+import { own } from '../../../../common/json.ts';
 import type { Settings } from '../../../../common/scripts/records.ts';
 import { atLeast, notOffered, oneOf, places, record, type Values, wholeNumber, yesOrNo } from './checks.ts';
 import { baccarat, type GameVariables, roulette, SIDE_BETS } from './table-stakes.ts';

@@ -1,5 +1,5 @@
+import { BACCARAT_CHOICES, ROULETTE_CHOICES } from '../../../../common/choices.ts';
 import { unitsToText } from '../../../../common/money/decimal.ts';
-import { BACCARAT_CHOICES, ROULETTE_CHOICES } from '../../../../common/scripts/choices.ts';
 import type { Settings } from '../../../../common/scripts/records.ts';
 import { ATOM_PLACES, atoms, notOffered, record, type Values } from './checks.ts';
 
