@@ -1,3 +1,4 @@
+import { clamp } from '../clamp.ts';
 import { getGame } from '../games.ts';
 import { RecentMap } from '../recent.ts';
 import { normalizeCurrency, type SettledBet } from '../replies.ts';
@@ -126,5 +127,5 @@ export function createStore(options: StoreOptions = {}) {
 }
 
 function wholeNumber(value: number | undefined, standard: number, least: number, most: number): number {
-  return Number.isInteger(value) ? Math.min(most, Math.max(least, value!)) : standard;
+  return Number.isInteger(value) ? clamp(value!, least, most) : standard;
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import type { Clock } from '../../common/clock.ts';
 import type { Fetch } from '../updates/download.ts';
 
@@ -55,7 +56,7 @@ export function connectCentralStream(fetch: Fetch, address: string, clock: Clock
 export function centralRetryAfter(value: string | null, status: number, now: number): number {
   const text = value?.trim() ?? '';
   const ms = /^\d+$/.test(text) ? Number(text) * 1000 : Date.parse(text) - now;
-  if (text && !Number.isNaN(ms)) return Math.min(Math.max(ms, 1000), LONGEST_WAIT_MS);
+  if (text && !Number.isNaN(ms)) return clamp(ms, 1000, LONGEST_WAIT_MS);
   if (status === 429) return 30_000;
   return status >= 400 && status <= 499 ? 60_000 : 0;
 }

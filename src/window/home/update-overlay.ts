@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import type { UpdateCheckResult, UpdaterStatus } from '../../common/updates.ts';
 import { byId } from '../dom.ts';
 import { createOverlay } from './overlay.ts';
@@ -34,7 +35,7 @@ function showUpdateOverlay({ currentVersion, version, url }: UpdateCheckResult &
     say(message);
     if (percent === null) return;
     progress.hidden = false;
-    fill.style.width = `${Math.min(Math.max(percent, 0), 100)}%`;
+    fill.style.width = `${clamp(percent, 0, 100)}%`;
   };
 
   byId('updateCurrentVersion').textContent = currentVersion || '-';

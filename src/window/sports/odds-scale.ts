@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import { element } from '../dom.ts';
 import type { FeedRow } from './bet-row.ts';
 
@@ -7,7 +8,7 @@ const TICKS = [1.001, 1.01, 1.1, 2, 11, 101];
 /** Where odds stand on the scale, from 0 to 100. */
 function placeOf(odds: number): number {
   const place = (Math.log10(odds - 1) + 3) * (100 / (TICKS.length - 1));
-  return Math.min(100, Math.max(0, place));
+  return clamp(place, 0, 100);
 }
 
 /**

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import { MARGIN, type Plot, type PlotPoint, type Size } from './plot.ts';
 
 type Point = Pick<PlotPoint, 'x' | 'y'>;
@@ -41,14 +42,14 @@ export function drawGrid(context: CanvasRenderingContext2D, { zeroY }: Plot, siz
 /** Green above zero, red and hatched below it. */
 export function drawCurve(context: CanvasRenderingContext2D, { points, zeroY }: Plot, size: Size): void {
   const last = points.at(-1)!;
-  const base = Math.min(size.height - MARGIN, Math.max(MARGIN, zeroY));
+  const base = clamp(zeroY, MARGIN, size.height - MARGIN);
   const curve = new Path2D();
   for (const { x, y } of points) curve.lineTo(x, y);
   const area = new Path2D(curve);
   area.lineTo(last.x, base);
   area.lineTo(points[0]!.x, base);
 
-  const split = Math.min(size.height, Math.max(0, zeroY));
+  const split = clamp(zeroY, 0, size.height);
   for (const side of ['win', 'loss'] as const) {
     const isWin = side === 'win';
     const ink = color(context, side);

@@ -1,3 +1,4 @@
+import { clamp } from '../../common/clamp.ts';
 import type { Size } from './plot.ts';
 
 /** The top left corner of the panel in the window. */
@@ -10,8 +11,10 @@ const EDGE = 10;
 
 /** The nearest place at which the whole panel is in the window, or its top left corner if it is too large. */
 export function keepInside({ x, y }: Position, panel: Size, window: Size): Position {
-  const within = (value: number, room: number) => Math.max(EDGE, Math.min(value, room - EDGE));
-  return { x: within(x, window.width - panel.width), y: within(y, window.height - panel.height) };
+  return {
+    x: clamp(x, EDGE, window.width - panel.width - EDGE),
+    y: clamp(y, EDGE, window.height - panel.height - EDGE),
+  };
 }
 
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;

@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { element, setText } from '../../dom.ts';
 
@@ -162,7 +163,7 @@ function readRow({ text, color, progress }: Fields): PanelRow {
   return {
     text: String(text ?? '').slice(0, LONGEST_ROW),
     color: colorOf(color),
-    progress: isNumber ? Math.min(1, Math.max(0, progress)) : null,
+    progress: isNumber ? clamp(progress, 0, 1) : null,
   };
 }
 

@@ -1,7 +1,7 @@
+import { RANKS, SUITS } from '../../../common/choices.ts';
 import { HttpError } from '../../../common/fate.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { isParallelBetRefusal, lacksBalance, replyErrors } from '../../../common/refusals.ts';
-import { RANKS, SUITS } from '../kit/cards/card.ts';
 import { Unconfirmed } from '../kit/hand.ts';
 import { NoResult, readFailure } from '../kit/reply.ts';
 import { FAILURES, HISTORY_WORDS } from './texts.ts';

@@ -1,12 +1,11 @@
 import { element } from '../../dom.ts';
+import { placePopover } from '../kit/popover.ts';
 import { type StrategyHelpEntry, UNIT_NOTE } from './texts.ts';
 
 export interface StrategyHelp {
   readonly element: HTMLElement;
   show(entry: StrategyHelpEntry): void;
 }
-
-const MARGIN = 8;
 
 /** The "?" beside the strategy. Pointing at it opens the help, a click keeps it open. */
 export function createStrategyHelp(): StrategyHelp {
@@ -35,18 +34,10 @@ export function createStrategyHelp(): StrategyHelp {
   const isOpen = () => popover.matches(':popover-open');
   let isPinned = false;
 
-  const place = () => {
-    const { left, top, bottom } = button.getBoundingClientRect();
-    const { width, height } = popover.getBoundingClientRect();
-    const fitsBelow = bottom + height <= innerHeight - MARGIN;
-    const fitsAbove = top - height >= MARGIN;
-    popover.style.top = `${!fitsBelow && fitsAbove ? top - height - 1 : bottom + 1}px`;
-    popover.style.left = `${Math.max(MARGIN, Math.min(left, innerWidth - MARGIN - width))}px`;
-  };
   const open = () => {
     if (!isOpen()) popover.showPopover();
     button.setAttribute('aria-expanded', 'true');
-    place();
+    placePopover(popover, button, 1);
   };
   const close = () => {
     isPinned = false;
@@ -88,7 +79,7 @@ export function createStrategyHelp(): StrategyHelp {
         element('p', {}, text),
         ...(source ? [element('p', { class: 'muted' }, source)] : []),
       );
-      if (isOpen()) place();
+      if (isOpen()) placePopover(popover, button, 1);
     },
   };
 }

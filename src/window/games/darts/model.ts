@@ -1,4 +1,5 @@
 import type { Level } from '../../../common/choices.ts';
+import { clamp } from '../../../common/clamp.ts';
 
 export interface DartsBoard {
   /** What the board pays, from the least on. */
@@ -51,6 +52,6 @@ export function spotOf(level: Level, multiplier: number, rotation: number): Spot
     (sector) => ringPlace(sector) === place,
   );
   const nearest = sectors.reduce((a, b) => (Math.abs(awayFrom(b)) < Math.abs(awayFrom(a)) ? b : a));
-  const beside = Math.max(-SECTOR / 3, Math.min(SECTOR / 3, awayFrom(nearest)));
+  const beside = clamp(awayFrom(nearest), -SECTOR / 3, SECTOR / 3);
   return { radius: RADIUS - ring / 2, degrees: nearest * SECTOR + beside };
 }

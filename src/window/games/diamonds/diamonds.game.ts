@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { numberInput } from '../kit/fields.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
@@ -71,8 +71,8 @@ export const game = intervalGame<object, DiamondsResult>({
       choices: () => ({}),
       request: (_choices, { currency, amount }) => ({ currency, amount }),
       read(bet, basics) {
-        const drawn = isRecord(bet.state) && Array.isArray(bet.state.hand) ? bet.state.hand : [];
-        const hand = drawn.map(String);
+        const { hand: drawn } = fieldsOf(bet.state);
+        const hand = Array.isArray(drawn) ? drawn.map(String) : [];
         return {
           ...basics,
           hand,

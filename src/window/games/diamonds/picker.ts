@@ -1,5 +1,6 @@
 import { element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { placePopover } from '../kit/popover.ts';
 import { drawGem } from './gem.ts';
 import { GEMS, type Gem, gems } from './model.ts';
 
@@ -8,8 +9,6 @@ export interface GemPicker {
   open(slot: HTMLElement, place: number): void;
   close(): void;
 }
-
-const MARGIN = 8;
 
 export function createGemPicker(pick: (gem: Gem, place: number) => void): GemPicker {
   const buttons = gems.map((gem) => {
@@ -41,13 +40,7 @@ export function createGemPicker(pick: (gem: Gem, place: number) => void): GemPic
     open(slot, place) {
       target = place;
       picker.showPopover();
-      const box = slot.getBoundingClientRect();
-      const { width, height } = picker.getBoundingClientRect();
-      const below = box.bottom + 6;
-      const hasRoom = below + height <= innerHeight - MARGIN;
-      const top = hasRoom ? below : Math.max(MARGIN, box.top - height - 6);
-      picker.style.left = `${Math.max(MARGIN, Math.min(box.left, innerWidth - width - MARGIN))}px`;
-      picker.style.top = `${top}px`;
+      placePopover(picker, slot, 6);
       buttons.find(({ dataset }) => dataset.color === slot.dataset.color)?.focus();
     },
     close: () => picker.hidePopover(),

@@ -1,3 +1,5 @@
+import { clamp } from '../../../common/clamp.ts';
+
 export type Condition = 'above' | 'below';
 
 export interface DiceChoices {
@@ -10,15 +12,14 @@ const RETURN = 99;
 const MAX_SHOWN_MULTIPLIER = 4500;
 export const MULTIPLIERS = { lowest: 0.99, highest: 9900 };
 
-const within = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 const toHundredths = (value: number) => Math.round(value * 100) / 100;
 
 export function clampDiceTarget(target: number): number {
-  return Number.isFinite(target) ? toHundredths(within(target, 0.01, 99.99)) : 50;
+  return Number.isFinite(target) ? toHundredths(clamp(target, 0.01, 99.99)) : 50;
 }
 
 function clampDiceMultiplier(multiplier: number): number {
-  return Number.isFinite(multiplier) ? within(multiplier, MULTIPLIERS.lowest, MULTIPLIERS.highest) : 1.0102;
+  return Number.isFinite(multiplier) ? clamp(multiplier, MULTIPLIERS.lowest, MULTIPLIERS.highest) : 1.0102;
 }
 
 /** The chance to win, in percent. */

@@ -1,4 +1,5 @@
 import { TOWER_COLUMNS } from '../../../common/choices.ts';
+import { clamp } from '../../../common/clamp.ts';
 import { own } from '../../../common/json.ts';
 import type { Ways } from '../kit/difficulty-rounds.ts';
 
@@ -66,7 +67,7 @@ export function readAscent(difficulty: string, played: number, paid: number): As
   const pays = own(TOWERS, difficulty) ?? TOWERS.easy!;
   return {
     passed,
-    lostRow: won ? null : Math.min(ROWS, Math.max(1, played)),
+    lostRow: won ? null : clamp(played, 1, ROWS),
     worth: passed > 0 ? (pays[passed - 1] ?? paid) : 0,
   };
 }

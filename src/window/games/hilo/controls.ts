@@ -1,7 +1,8 @@
+import { RANKS, SUITS } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
-import { type PlayingCard, RANKS, SUIT_NAMES, SUITS } from '../kit/cards/card.ts';
+import { type PlayingCard, SUIT_NAMES } from '../kit/cards/card.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { checkBox, field, heldControls, numberInput, selectInput } from '../kit/fields.ts';
 import { readLeading } from '../kit/numbers.ts';

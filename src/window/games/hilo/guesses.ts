@@ -1,4 +1,5 @@
-import { isRank, type PlayingCard, RANKS, type Rank } from '../kit/cards/card.ts';
+import { RANKS } from '../../../common/choices.ts';
+import { isRank, type PlayingCard, type Rank } from '../kit/cards/card.ts';
 
 /** How the next card compares with this one, in the casino's words. */
 export type Direction = 'higherEqual' | 'lowerEqual';

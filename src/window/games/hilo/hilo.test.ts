@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { RANKS, type Rank } from '../kit/cards/card.ts';
+import { RANKS } from '../../../common/choices.ts';
+import type { Rank } from '../kit/cards/card.ts';
 import { createGoalSolver, type DirectionGoal } from './goal.ts';
 import { parsePatternCards, parsePatternTokens, tokenToGuess } from './guesses.ts';
 

@@ -1,6 +1,7 @@
+import { KENO_RISKS } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { binomial } from '../kit/numbers.ts';
-import { MAX_PICKS, payoutsOf, RISKS, readDraw } from './model.ts';
+import { MAX_PICKS, payoutsOf, readDraw } from './model.ts';
 
 const [NUMBERS, DRAWN] = [40, 10];
 /** So many numbers, where the rules leave them free. */
@@ -14,7 +15,7 @@ export const prepareChallenge = challengeSetup(
     const { numbers = rule.picks, stop } = rule;
     // Numbers that are named are to be hit, all of them.
     const hits = stop.hits ?? numbers?.length;
-    const tickets = allowed(RISKS, rule.risk).flatMap((risk) =>
+    const tickets = allowed(KENO_RISKS, rule.risk).flatMap((risk) =>
       (numbers ? [numbers] : FREE_PICKS).map((picked) => ({ risk, numbers: picked })),
     );
     const ticket = likeliest(tickets, ({ risk, numbers: picked }) =>

@@ -1,7 +1,8 @@
+import { KENO_RISKS } from '../../../common/choices.ts';
 import { fieldsOf, type Json } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { textSetting } from '../kit/driver.ts';
-import { field, selectInput } from '../kit/fields.ts';
+import { capitalize, field, selectInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { createKenoBoard } from './board.ts';
@@ -39,12 +40,10 @@ export const game = intervalGame<KenoChoices, KenoResult>({
     screen.stage.classList.add('keno-panel');
     screen.stage.append(board.element, payouts.element);
 
-    const risk = selectInput('kenoRisk', [
-      ['classic', 'Classic'],
-      ['low', 'Low'],
-      ['medium', 'Medium'],
-      ['high', 'High'],
-    ]);
+    const risk = selectInput(
+      'kenoRisk',
+      KENO_RISKS.map((name) => [name, capitalize(name)]),
+    );
     screen.addControl(element('div', { class: 'keno-difficulty' }, field('Difficulty', risk)));
     screen.addStopRule(target.row);
 

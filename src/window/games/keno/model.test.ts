@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { keno } from '../../../../simulator/games/keno.ts';
-import { payoutsOf, RISKS, reaches, readTarget, targetText } from './model.ts';
+import { KENO_RISKS } from '../../../common/choices.ts';
+import { payoutsOf, reaches, readTarget, targetText } from './model.ts';
 
 const upTo = (count: number) => Array.from({ length: count }, (_, number) => number);
 
 test('each line of the payout table is what the casino pays', () => {
-  for (const risk of RISKS) {
+  for (const risk of KENO_RISKS) {
     for (let picks = 1; picks <= 10; picks++) {
       const paid = upTo(picks + 1).map(
         (hits) => keno.settle({ risk, numbers: upTo(picks) }, upTo(hits)).multiplier,

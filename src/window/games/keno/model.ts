@@ -1,7 +1,7 @@
+import type { KENO_RISKS } from '../../../common/choices.ts';
 import type { Fields } from '../../../common/json.ts';
 
-export const RISKS = ['classic', 'low', 'medium', 'high'] as const;
-export type Risk = (typeof RISKS)[number];
+export type Risk = (typeof KENO_RISKS)[number];
 
 export const MAX_PICKS = 10;
 

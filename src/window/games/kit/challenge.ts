@@ -6,7 +6,7 @@ import { parseAmount } from '../../../common/replies.ts';
 import { toCents } from '../../../common/rolls.ts';
 import type { Ways } from './difficulty-rounds.ts';
 import type { Settings } from './driver.ts';
-import { roundMultiplier } from './multipliers.ts';
+import { nearestHundredth } from './multipliers.ts';
 
 export type ChallengeSetup =
   | {
@@ -117,7 +117,7 @@ export function easiestRounds<Way>(
 /** A game that goes as far as the player wants on a way of some difficulty. */
 export function wayChallenge(ways: Ways): PrepareChallenge {
   return challengeSetup(
-    { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'], shown: roundMultiplier },
+    { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'], shown: nearestHundredth },
     (rule, pays) => {
       const ladders = allowed(Object.keys(ways), rule.difficulty).map((way) => ({
         way,

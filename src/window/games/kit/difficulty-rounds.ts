@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from './driver.ts';
-import { capital, checkBox, field, selectInput } from './fields.ts';
+import { capitalize, checkBox, field, selectInput } from './fields.ts';
 import type { LocalRule, Stake } from './game.ts';
 import { createRoundSelect, type RoundSelect } from './round-select.ts';
 
@@ -46,7 +46,7 @@ export function createDifficultyRounds({ name, ways, caption, ...first }: Option
   const shared = `${name}-select`;
   const difficulty = selectInput(
     undefined,
-    Object.keys(ways).map((key) => [key, capital(key)]),
+    Object.keys(ways).map((key) => [key, capitalize(key)]),
   );
   difficulty.classList.add(shared);
   difficulty.value = first.difficulty;
@@ -78,7 +78,7 @@ export function createDifficultyRounds({ name, ways, caption, ...first }: Option
     },
     choice: () => ({ difficulty: difficulty.value, round: rounds.count }),
     pays,
-    summary: () => `Difficulty: ${capital(difficulty.value)} | Target: Round ${rounds.count}`,
+    summary: () => `Difficulty: ${capitalize(difficulty.value)} | Target: Round ${rounds.count}`,
     show: rounds.show,
     judge: (isHit) => ({ enabled: stopOnHit.input.checked, matched: isHit }),
   };

@@ -50,6 +50,11 @@ export function heldControls(...rows: readonly HTMLElement[]): HTMLFieldSetEleme
   return element('fieldset', { class: 'held-controls' }, ...rows);
 }
 
+/** "low" as it is written on the page: "Low". */
+export function capitalize(word: string): string {
+  return word.charAt(0).toUpperCase() + word.slice(1);
+}
+
 export function selectInput(
   id: string | undefined,
   options: readonly (readonly [value: string, caption: string])[],

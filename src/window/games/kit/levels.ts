@@ -1,25 +1,18 @@
 import { LEVELS, type Level } from '../../../common/choices.ts';
 import { textSetting } from './driver.ts';
-import { field, selectInput } from './fields.ts';
-
-const NAMES: Readonly<Record<Level, string>> = {
-  easy: 'Easy',
-  medium: 'Medium',
-  hard: 'Hard',
-  expert: 'Expert',
-};
+import { capitalize, field, selectInput } from './fields.ts';
 
 export function isLevel(value: unknown): value is Level {
   return LEVELS.some((level) => level === value);
 }
 
-export const levelName = (level: Level) => NAMES[level];
+export const levelName = (level: Level) => capitalize(level);
 
 /** The choice of how hard a game is. */
 export function createLevelSelect(id: string) {
   const select = selectInput(
     id,
-    LEVELS.map((level) => [level, NAMES[level]]),
+    LEVELS.map((level) => [level, levelName(level)]),
   );
   return {
     select,

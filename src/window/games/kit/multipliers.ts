@@ -6,7 +6,7 @@ export function cutMultiplier(multiplier: number): number {
 }
 
 /** To the nearest hundredth, where the tables of a game are written that way. */
-export function roundMultiplier(multiplier: number): number {
+export function nearestHundredth(multiplier: number): number {
   return Number(multiplier.toFixed(2));
 }
 

@@ -7,7 +7,7 @@ import { readLeading } from '../kit/numbers.ts';
 import { createResultRule, matchesResult, type ResultRule } from '../kit/result-rule.ts';
 import { allRules } from '../kit/stop-rules.ts';
 import { buildRequest, type LimboSettledBet, normalizeBet, validateTargets } from './model.ts';
-import { createLimboStage, formatTimes } from './stage.ts';
+import { createLimboStage, timesOrDash } from './stage.ts';
 import { createTargets } from './targets.ts';
 
 /** Stop rules are those of the moment in which the bet was sent. */
@@ -95,9 +95,9 @@ export const game = intervalGame<LimboChoices, LimboResult>({
       row: ({ amount, payout, currency, multiplier, result, targets, targetHits, localRule }) => ({
         cells: [
           unit.formatMoneyCell(amount, currency),
-          formatTimes(result),
+          timesOrDash(result),
           targetCell(targets, targetHits),
-          formatTimes(multiplier),
+          timesOrDash(multiplier),
           unit.formatMoneyCell(payout, currency),
         ],
         data: {
@@ -115,7 +115,7 @@ export const game = intervalGame<LimboChoices, LimboResult>({
 function targetCell(targets: readonly number[], hits: readonly boolean[]): HTMLElement {
   const texts = targets.map((target, i) => {
     const look = targets.length === 1 ? '' : hits[i] ? 'limbo-target-hit' : 'limbo-target-miss';
-    return element('span', { class: look }, formatTimes(target));
+    return element('span', { class: look }, timesOrDash(target));
   });
   return element('span', { 'data-cell': 'targets' }, ...texts);
 }

@@ -39,7 +39,7 @@ export function createLimboStage(): LimboStage {
       aims = targets;
       flags.replaceChildren(
         ...targets.map((target) => {
-          const flag = element('span', { class: 'limbo-flag number' }, formatTimes(target));
+          const flag = element('span', { class: 'limbo-flag number' }, timesOrDash(target));
           flag.style.setProperty('--height', String(height(target)));
           flag.classList.toggle('far', height(target) > 0.6);
           return flag;
@@ -50,7 +50,7 @@ export function createLimboStage(): LimboStage {
     },
     show(result, side) {
       last = result;
-      number.textContent = formatTimes(result);
+      number.textContent = timesOrDash(result);
       verdict.textContent = VERDICTS[side];
       const isKnown = Number.isFinite(result);
       for (const [name, isOn] of Object.entries({
@@ -66,5 +66,5 @@ export function createLimboStage(): LimboStage {
   };
 }
 
-export const formatTimes = (multiplier: number) =>
+export const timesOrDash = (multiplier: number) =>
   Number.isFinite(multiplier) ? `${multiplier.toFixed(2)}x` : '-';

@@ -1,11 +1,11 @@
 import { allowed, challengeSetup, easiestRounds } from '../kit/challenge.ts';
-import { roundMultiplier } from '../kit/multipliers.ts';
+import { nearestHundredth } from '../kit/multipliers.ts';
 import { FIELDS, payouts } from './model.ts';
 
 const COUNTS = Array.from({ length: FIELDS - 1 }, (_, more) => more + 1);
 
 export const prepareChallenge = challengeSetup(
-  { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'], shown: roundMultiplier },
+  { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'], shown: nearestHundredth },
   (rule, pays) => {
     const boards = allowed(COUNTS, rule.mines).map((mines) => ({ way: mines, payouts: payouts(mines) }));
     const board = easiestRounds(boards, rule, pays);

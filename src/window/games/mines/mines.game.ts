@@ -1,9 +1,9 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { numberSetting } from '../kit/driver.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
-import { formatTimes, roundMultiplier } from '../kit/multipliers.ts';
+import { formatTimes, nearestHundredth } from '../kit/multipliers.ts';
 import { createPayoutStop } from '../kit/payout-stop.ts';
 import { type Picks, readPicks } from '../kit/picks.ts';
 import { multiplierPill } from '../kit/roll-history.ts';
@@ -61,7 +61,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
       }),
       read(bet, basics, _choices, request) {
         const { minesCount, fields } = request as MinesChoices;
-        const mines = isRecord(bet.state) ? readPicks(bet.state.mines, FIELDS) : [];
+        const mines = readPicks(fieldsOf(bet.state).mines, FIELDS);
         return { ...basics, minesCount, fields, mines, side: basics.multiplier > 0 ? 'win' : 'loss' };
       },
       row: ({ fields, mines, minesCount, multiplier, payout, currency }) => ({
@@ -76,7 +76,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
             }),
           ),
           `${minesCount} / ${fields.length}`,
-          formatTimes(roundMultiplier(multiplier)),
+          formatTimes(nearestHundredth(multiplier)),
           unit.formatMoneyCell(payout, currency),
         ],
       }),

@@ -1,4 +1,4 @@
-import { roundMultiplier } from '../kit/multipliers.ts';
+import { nearestHundredth } from '../kit/multipliers.ts';
 import { binomial } from '../kit/numbers.ts';
 import { type Picks, togglePick } from '../kit/picks.ts';
 
@@ -19,7 +19,7 @@ export function minesMultiplier(mines: number, picks: number): number {
 
 /** What 1, 2, 3 ... opened fields pay. */
 export function payouts(mines: number): readonly number[] {
-  return Array.from({ length: mostPicks(mines) }, (_, i) => roundMultiplier(minesMultiplier(mines, i + 1)));
+  return Array.from({ length: mostPicks(mines) }, (_, i) => nearestHundredth(minesMultiplier(mines, i + 1)));
 }
 
 /** The fields after a click. The last one stays, and no more than `most` fit in. */

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 
 export const HOLES = 7;
 export const MOST_MOLES = 6;
@@ -38,7 +38,7 @@ export interface MoleRound {
 export function readRounds(picks: Picks, rounds: unknown): readonly MoleRound[] {
   const told: readonly unknown[] = Array.isArray(rounds) ? rounds : [];
   return picks.map((sent, i) => {
-    const round: Fields = isRecord(told[i]) ? told[i] : {};
+    const round = fieldsOf(told[i]);
     const pick = isHole(round.pick) ? round.pick : sent;
     const positions: readonly unknown[] = Array.isArray(round.molePositions) ? round.molePositions : [];
     const moles = [...new Set(positions.map(Number).filter(isHole))].sort((a, b) => a - b);

@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
+import { capitalize } from '../kit/fields.ts';
 import type { LocalRule } from '../kit/game.ts';
 import { HANDS, type Hand, isHand, type Round } from './hands.ts';
 
@@ -43,7 +44,7 @@ export function parseGoal(text: string): WinCountGoal | null {
 /** "2 Rock → 1 Paper", or with "+" where any order will do. */
 export function describeGoal({ counts, order }: WinCountGoal): string {
   const hands = order ?? (Object.keys(counts) as Hand[]);
-  const parts = hands.map((hand) => `${counts[hand]} ${hand[0]!.toUpperCase()}${hand.slice(1)}`);
+  const parts = hands.map((hand) => `${counts[hand]} ${capitalize(hand)}`);
   return parts.join(order ? ' → ' : ' + ');
 }
 

@@ -1,9 +1,10 @@
+import { PLINKO_RISKS } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { capital, checkBox, field, selectInput } from '../kit/fields.ts';
+import { capitalize, checkBox, field, selectInput } from '../kit/fields.ts';
 import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
-import { FEWEST_ROWS, MOST_ROWS, payTable, RISKS, type Risk } from './paytables.ts';
+import { FEWEST_ROWS, MOST_ROWS, payTable, type Risk } from './paytables.ts';
 
 export interface PlinkoChoices {
   readonly risk: Risk;
@@ -31,7 +32,7 @@ export function createPlinkoControls(): PlinkoControls {
   };
   const risk = select(
     'plinkoRisk',
-    RISKS.map((name) => [name, capital(name)]),
+    PLINKO_RISKS.map((name) => [name, capitalize(name)]),
   );
   const counts = Array.from({ length: MOST_ROWS - FEWEST_ROWS + 1 }, (_, i) => String(FEWEST_ROWS + i));
   const rows = select(

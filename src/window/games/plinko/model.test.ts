@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { PLINKO_RISKS } from '../../../common/choices.ts';
 import {
   chooseTarget,
   formatMultiplier,
@@ -9,7 +10,7 @@ import {
   type Side,
   targetsOf,
 } from './model.ts';
-import { FEWEST_ROWS, MOST_ROWS, payTable, RISKS } from './paytables.ts';
+import { FEWEST_ROWS, MOST_ROWS, payTable } from './paytables.ts';
 
 const steps = (lefts: number, rights: number) => [...'L'.repeat(lefts), ...'r'.repeat(rights)];
 
@@ -31,7 +32,7 @@ test('a ball lands in the bin that its path leads to', () => {
 test('every table pays the same on both sides, and gives back 98 to 100 percent', () => {
   assert.deepEqual(payTable('low', 8), [5.6, 2.1, 1.1, 1, 0.5, 1, 1.1, 2.1, 5.6]);
   assert.deepEqual(payTable('low', 9), [5.6, 2, 1.6, 1, 0.7, 0.7, 1, 1.6, 2, 5.6]);
-  for (const risk of RISKS) {
+  for (const risk of PLINKO_RISKS) {
     for (let rows = FEWEST_ROWS; rows <= MOST_ROWS; rows++) {
       const table = payTable(risk, rows);
       let ways = 1;

@@ -1,5 +1,6 @@
-export const RISKS = ['low', 'medium', 'high', 'expert'] as const;
-export type Risk = (typeof RISKS)[number];
+import type { PLINKO_RISKS } from '../../../common/choices.ts';
+
+export type Risk = (typeof PLINKO_RISKS)[number];
 
 export const FEWEST_ROWS = 8;
 export const MOST_ROWS = 16;

@@ -2,7 +2,7 @@ import { outcomeOf } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/arrow-keys.ts';
-import { capital } from '../kit/fields.ts';
+import { capitalize } from '../kit/fields.ts';
 import { multiplierPill, type RollHistory } from '../kit/roll-history.ts';
 import { createBoard } from './board.ts';
 import { binSide, formatMultiplier, landingBin, meetsTarget, type Path, type StopTarget } from './model.ts';
@@ -64,7 +64,7 @@ export function createPlinkoStage(summary: HTMLElement, history: RollHistory): P
         tiles[bin]!.classList.toggle('target', meetsTarget({ bin, multiplier, rows }, target));
       }
       const side = target.side ? ` | Side: ${target.side}` : '';
-      summary.textContent = `Risk: ${capital(risk)} | Rows: ${rows} | Target: ${formatMultiplier(target.multiplier)}x${side}`;
+      summary.textContent = `Risk: ${capitalize(risk)} | Rows: ${rows} | Target: ${formatMultiplier(target.multiplier)}x${side}`;
     },
     drop({ risk, path, multiplier }) {
       if (path && risk === shown.risk && path.length === shown.rows) {

@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { isRecord } from '../../../common/json.ts';
 import { isPresent } from '../../../common/replies.ts';
 import { parseRoll, toCents as toRollCents } from '../../../common/rolls.ts';
@@ -61,7 +62,6 @@ const DEFAULTS: Readonly<Record<Mode, readonly number[]>> = {
 };
 
 const isMode = (value: unknown): value is Mode => MODES.some((mode) => mode === value);
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value));
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
 /** A number, or its text with a point or a comma, in hundredths; null for what is not on the scale. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { createExactRule } from '../kit/exact-rule.ts';
@@ -76,7 +76,7 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
       }),
       read(bet, basics, { range, exactRolls }) {
         const config = normalize(bet.state);
-        const roll = isRecord(bet.state) ? toCents(bet.state.result) : null;
+        const roll = toCents(fieldsOf(bet.state).result);
         if (!config || roll === null) return null;
         return {
           ...basics,

@@ -1,3 +1,5 @@
+import { clamp } from '../../../common/clamp.ts';
+
 /** Handles are 28 px wide and must not cover each other. */
 const HANDLE_DISTANCE = 32;
 
@@ -16,6 +18,6 @@ export function spreadHandles(places: readonly number[], width: number): readonl
     blocks.push(block);
   }
   return blocks
-    .flatMap(({ start, count }) => Array<number>(count).fill(Math.min(lastStart, Math.max(0, start))))
+    .flatMap(({ start, count }) => Array<number>(count).fill(clamp(start, 0, lastStart)))
     .map((start, i) => start + HANDLE_DISTANCE * i);
 }

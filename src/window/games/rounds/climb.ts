@@ -1,3 +1,5 @@
+import { clamp } from '../../../common/clamp.ts';
+
 /** The casino tells the height a few times a second; at most this long a gap is drawn as a movement. */
 const LONGEST_GAP_MS = 400;
 /** A little slower than the ticks come, so that the curve never stands still between them. */
@@ -25,7 +27,7 @@ export function createClimb(draw: (multiplier: number) => void): Climb {
   let frame = 0;
 
   function step(now: number): void {
-    const part = Math.min(1, Math.max(0, (now - beganAt) / lasts));
+    const part = clamp((now - beganAt) / lasts, 0, 1);
     shown = from + (target - from) * part;
     frame = part < 1 ? requestAnimationFrame(step) : 0;
     draw(Math.exp(shown));

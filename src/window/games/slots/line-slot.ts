@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
 import { numberSetting } from '../kit/driver.ts';
 import { field, numberInput } from '../kit/fields.ts';
@@ -29,7 +30,7 @@ const DEFAULT_LINES = 10;
 /** "7.9" is 7 lines; what can't be read is the usual number, and there are never more than the slot has. */
 export function readLines(text: string): number {
   const lines = Number.parseInt(text, 10);
-  return Number.isNaN(lines) ? DEFAULT_LINES : Math.min(Math.max(lines, 1), MOST_LINES);
+  return Number.isNaN(lines) ? DEFAULT_LINES : clamp(lines, 1, MOST_LINES);
 }
 
 /** A slot whose one answer tells the spin and all the free spins that it has brought. */

@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { element } from '../../dom.ts';
 import { usdText } from './usd.ts';
 
@@ -9,7 +10,7 @@ export function drawChip(usd: number): HTMLElement {
   const chip = element('span', { class: 'casino-chip number', 'aria-hidden': 'true' }, text);
   chip.style.setProperty('--letters', String(Math.max(3, text.length)));
   // From gold for the smallest to red for the largest.
-  const step = Math.min(10, Math.max(0, Math.log10(usd) + 4));
+  const step = clamp(Math.log10(usd) + 4, 0, 10);
   chip.style.setProperty('--chip', `hsl(${Math.round(47 - 4.5 * step)} 95% ${Math.round(60 - step / 2)}%)`);
   return chip;
 }

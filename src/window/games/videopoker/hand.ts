@@ -1,5 +1,6 @@
+import { SUITS } from '../../../common/choices.ts';
 import { isRecord } from '../../../common/json.ts';
-import { isRank, isSuit, type PlayingCard, type Rank, SUITS, type Suit } from '../kit/cards/card.ts';
+import { isRank, isSuit, type PlayingCard, type Rank, type Suit } from '../kit/cards/card.ts';
 
 /** From the lowest on; the ace is high, and low only in A-2-3-4-5. */
 export const RANKS: readonly Rank[] = ['2', '3', '4', '5', '6', '7', '8', '9', '10', 'J', 'Q', 'K', 'A'];

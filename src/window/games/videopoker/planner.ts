@@ -1,4 +1,5 @@
-import { type PlayingCard, SUITS } from '../kit/cards/card.ts';
+import { SUITS } from '../../../common/choices.ts';
+import type { PlayingCard } from '../kit/cards/card.ts';
 import {
   CATEGORIES,
   type Category,

@@ -1,5 +1,4 @@
-export const RANKS = ['A', '2', '3', '4', '5', '6', '7', '8', '9', '10', 'J', 'Q', 'K'] as const;
-export const SUITS = ['S', 'H', 'D', 'C'] as const;
+import { RANKS, SUITS } from '../../../../common/choices.ts';
 
 export type Rank = (typeof RANKS)[number];
 export type Suit = (typeof SUITS)[number];
