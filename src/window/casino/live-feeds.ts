@@ -1,5 +1,5 @@
 import type { GraphqlSubscription } from '../../common/graphql-ws.ts';
-import { type Fields, fieldsOf, isRecord } from '../../common/json.ts';
+import { type Fields, fieldsOf, isRecord, recordsOf } from '../../common/json.ts';
 
 /** A bet in the casino's live feed. It brings the public number, which the bet's own reply doesn't have. */
 export type HouseBetDetail = {
@@ -123,7 +123,7 @@ export function readTextMessage({ data, user }: Fields): TextMessageUpdate | nul
   return {
     userName: text(name) || 'Unknown',
     message: text(data.message),
-    roles: list(roles)
+    roles: recordsOf(roles)
       .map((role) => ({ name: text(role.name), message: text(role.message) }))
       .filter((role) => role.name),
   };
@@ -132,7 +132,7 @@ export function readTextMessage({ data, user }: Fields): TextMessageUpdate | nul
 /** Null for a rain that nobody stands in. */
 export function readRainMessage({ data, user }: Fields): RainMessageUpdate | null {
   if (!isRecord(data) || data.__typename !== 'ChatMessageDataRain' || !isRecord(data.rain)) return null;
-  const receivers = list(data.rain.rainUsers);
+  const receivers = recordsOf(data.rain.rainUsers);
   if (receivers.length === 0) return null;
   const amount = number(data.rain.amount);
   return {
@@ -145,6 +145,5 @@ export function readRainMessage({ data, user }: Fields): RainMessageUpdate | nul
   };
 }
 
-const list = (value: unknown): readonly Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 const number = (value: unknown): number => (Number.isFinite(Number(value ?? 0)) ? Number(value ?? 0) : 0);

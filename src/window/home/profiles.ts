@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/json.ts';
+import { recordsOf } from '../../common/json.ts';
 import { NAMELESS } from './login.ts';
 
 /** A saved login. Its access token lies in the protected storage, under the profile's id. */
@@ -82,8 +82,7 @@ export class Profiles {
 
   #read() {
     try {
-      const stored: unknown = JSON.parse(this.#storage.getItem(KEY) ?? '[]');
-      return Array.isArray(stored) ? stored.filter(isRecord) : [];
+      return recordsOf(JSON.parse(this.#storage.getItem(KEY) ?? '[]'));
     } catch {
       return [];
     }

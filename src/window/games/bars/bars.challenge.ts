@@ -2,6 +2,7 @@ import { meetsMultiplier } from '../../../common/challenges/judge.ts';
 import { LEVELS } from '../../../common/choices.ts';
 import { allowed, challengeSetup } from '../kit/challenge.ts';
 import { cutMultiplier } from '../kit/multipliers.ts';
+import { range } from '../kit/numbers.ts';
 import { findMultipliers, MOST_PICKS, TILES, tilePayouts } from './model.ts';
 
 export const prepareChallenge = challengeSetup(
@@ -9,9 +10,7 @@ export const prepareChallenge = challengeSetup(
   (rule, pays) => {
     const { pickCount = { min: 1, max: MOST_PICKS }, picks, numbers = picks, stop } = rule;
     // The fewer tiles share the stake, the more each of them can bring.
-    const tiles = (numbers ?? Array.from({ length: pickCount.min }, (_, place) => place + 1)).map(
-      (tile) => tile - 1,
-    );
+    const tiles = (numbers ?? range(1, pickCount.min)).map((tile) => tile - 1);
     const isSound =
       tiles.length >= pickCount.min &&
       tiles.length <= pickCount.max &&

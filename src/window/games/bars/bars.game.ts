@@ -7,6 +7,7 @@ import { createLevelSelect, levelName } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, type MultiplierRule } from '../kit/multipliers.ts';
+import { givenText } from '../kit/numbers.ts';
 import { type Picks, randomPicks, readPicks, togglePick } from '../kit/picks.ts';
 import { findMultipliers, isSameChoice, isSoundStop, MOST_PICKS, meetsStop, TILES } from './model.ts';
 import { createBarsStage } from './stage.ts';
@@ -115,7 +116,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
           payoutMultiplier: String(multiplier),
           difficulty: level,
           tiles: tiles.join(),
-          target: Number.isNaN(stopRule.target) ? '' : String(stopRule.target),
+          target: givenText(stopRule.target),
           comparison: stopRule.mode === 'minimum' ? 'atLeast' : 'exact',
         },
       }),

@@ -1,7 +1,7 @@
-import { RANKS, SUITS } from '../../../common/choices.ts';
 import { HttpError } from '../../../common/fate.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { isParallelBetRefusal, lacksBalance, replyErrors } from '../../../common/refusals.ts';
+import { isRank, isSuit } from '../kit/cards/card.ts';
 import { Unconfirmed } from '../kit/hand.ts';
 import { NoResult, readFailure } from '../kit/reply.ts';
 import { FAILURES, HISTORY_WORDS } from './texts.ts';
@@ -116,7 +116,7 @@ function takeHands(hands: unknown): readonly HandSnapshot[] | null {
 }
 
 function nameCard({ rank, suit }: Fields): string | false {
-  return RANKS.includes(rank as 'A') && SUITS.includes(suit as 'S') && `${rank}${suit}`;
+  return isRank(rank) && isSuit(suit) && rank + suit;
 }
 
 function takeWords(list: unknown, name: (word: unknown) => string | false): readonly string[] | null {

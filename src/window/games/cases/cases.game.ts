@@ -7,6 +7,7 @@ import { createLevelSelect, levelName } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
+import { givenText } from '../kit/numbers.ts';
 import { UnreadableBet } from '../kit/reply.ts';
 import { lookOf, palette } from './model.ts';
 import { createCasesStage } from './stage.ts';
@@ -87,7 +88,7 @@ export const game = generationGame<CasesChoices, CasesResult>({
             difficulty: level,
             targetEnabled: stopRule.mode ? '1' : '0',
             stopMode: stopRule.mode,
-            target: Number.isNaN(stopRule.target) ? '' : String(stopRule.target),
+            target: givenText(stopRule.target),
             color,
             tier: String(tier),
           },

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { recordsOf } from '../../../common/json.ts';
 
 export interface DrillSpec {
   readonly number: number;
@@ -40,7 +40,7 @@ export const DRILLS: readonly DrillSpec[] = [
 /** How far each drill came, by its number; a drill that the casino doesn't tell of is missing. */
 export function readDepths(results: unknown): ReadonlyMap<number, number> {
   const depths = new Map<number, number>();
-  for (const result of Array.isArray(results) ? results.filter(isRecord) : []) {
+  for (const result of recordsOf(results)) {
     const { drillNumber, multiplier } = result;
     const isTold = typeof multiplier === 'number' || (typeof multiplier === 'string' && multiplier.trim());
     const depth = isTold ? Number(multiplier) : Number.NaN;

@@ -26,10 +26,7 @@ export interface HiloControls {
 
 export function createHiloControls(random: Random): HiloControls {
   const changed = new Emitter<void>();
-  const rank = selectInput(
-    'hiloRank',
-    RANKS.map((name) => [name, name]),
-  );
+  const rank = selectInput('hiloRank', RANKS);
   const suit = selectInput(
     'hiloSuit',
     SUITS.map((letter) => [letter, SUIT_NAMES[letter]]),

@@ -1,13 +1,11 @@
 import { KENO_RISKS } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
-import { binomial } from '../kit/numbers.ts';
+import { binomial, range } from '../kit/numbers.ts';
 import { MAX_PICKS, payoutsOf, readDraw } from './model.ts';
 
 const [NUMBERS, DRAWN] = [40, 10];
 /** So many numbers, where the rules leave them free. */
-const FREE_PICKS = Array.from({ length: MAX_PICKS }, (_, more) =>
-  Array.from({ length: more + 1 }, (_, place) => place + 1),
-);
+const FREE_PICKS = range(1, MAX_PICKS).map((count) => range(1, count));
 
 export const prepareChallenge = challengeSetup(
   { settings: ['risk', 'numbers', 'picks'], goals: ['multiplier', 'hits'] },

@@ -55,16 +55,17 @@ export function capitalize(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1);
 }
 
+/** An option is a value with its caption, or a value that is its own caption. */
 export function selectInput(
   id: string | undefined,
-  options: readonly (readonly [value: string, caption: string])[],
+  options: readonly (string | number | readonly [value: string, caption: string])[],
 ): HTMLSelectElement {
-  const children = options.map(([value, caption]) => element('option', { value }, caption));
+  const children = options.map((option) => {
+    const [value, caption] = typeof option === 'object' ? option : [option, String(option)];
+    return element('option', { value }, caption);
+  });
   return element('select', { id, class: 'select' }, ...children);
 }
-
-/** "easy" as its option reads: "Easy". */
-export const capital = (name: string) => name[0]!.toUpperCase() + name.slice(1);
 
 export interface CheckBox {
   readonly row: HTMLLabelElement;

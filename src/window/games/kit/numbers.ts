@@ -10,6 +10,16 @@ export const readLeading: ReadNumber = parseAmountText;
 export const readWhole: ReadNumber = (text) =>
   text.trim() ? Number(text.trim().replace(',', '.')) : Number.NaN;
 
+/** All whole numbers from one to the other. */
+export function range(first: number, last: number): readonly number[] {
+  return Array.from({ length: last - first + 1 }, (_, i) => first + i);
+}
+
+/** A number as other parts of the page read it off a row; '' when the player has given none. */
+export function givenText(value: number): string {
+  return Number.isNaN(value) ? '' : String(value);
+}
+
 /** In how many ways `k` of `n` can be chosen. */
 export function binomial(n: number, k: number): number {
   if (!(k >= 0 && k <= n)) return 0;

@@ -18,10 +18,15 @@ export function createScaleButtons(what: string, scale: (factor: number) => void
   });
 }
 
-/** Halves or doubles what stands in an amount field, as if the player had typed it. */
-export function scaleAmount(input: HTMLInputElement, factor: number): void {
-  const amount = Number(input.value);
-  if (!input.value || !(amount >= 0)) return;
-  input.value = formatAmountInput(amount * factor);
-  for (const event of ['input', 'change']) input.dispatchEvent(new Event(event, { bubbles: true }));
+/** Puts them beside an amount field: they act as if the player had typed what they make of it. */
+export function addScaleButtons(input: HTMLInputElement, what: string): readonly HTMLButtonElement[] {
+  const buttons = createScaleButtons(what, (factor) => {
+    const amount = Number(input.value);
+    if (!input.value || !(amount >= 0)) return;
+    input.value = formatAmountInput(amount * factor);
+    for (const event of ['input', 'change']) input.dispatchEvent(new Event(event, { bubbles: true }));
+  });
+  input.after(...buttons);
+  input.parentElement!.classList.add('scaled-amount');
+  return buttons;
 }

@@ -3,6 +3,7 @@ import { checkSetting } from '../kit/driver.ts';
 import { checkBox } from '../kit/fields.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
+import { formatTimes } from '../kit/multipliers.ts';
 import { readLeading } from '../kit/numbers.ts';
 import { createResultRule, matchesResult, type ResultRule } from '../kit/result-rule.ts';
 import { allRules } from '../kit/stop-rules.ts';

@@ -1,6 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { field, selectInput } from '../kit/fields.ts';
+import { range } from '../kit/numbers.ts';
 import { type Picks, randomPicks } from '../kit/picks.ts';
 import { createRoundSelect } from '../kit/round-select.ts';
 import { FIELDS, mostPicks, payouts, toggleField } from './model.ts';
@@ -23,11 +24,7 @@ export function createMinesControls(random: () => number): MinesControls {
   const changed = new Emitter<void>();
   let fields = randomPicks(1, FIELDS, random);
 
-  const counts = Array.from({ length: FIELDS - 1 }, (_, i) => String(i + 1));
-  const mines = selectInput(
-    undefined,
-    counts.map((count) => [count, count]),
-  );
+  const mines = selectInput(undefined, range(1, FIELDS - 1));
   // By this class, and in this order, other parts of the page find the two.
   const picks = createRoundSelect({ class: 'mines-select' });
   mines.classList.add('mines-select');

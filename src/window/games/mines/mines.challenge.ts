@@ -1,13 +1,15 @@
 import { allowed, challengeSetup, easiestRounds } from '../kit/challenge.ts';
 import { nearestHundredth } from '../kit/multipliers.ts';
+import { range } from '../kit/numbers.ts';
 import { FIELDS, payouts } from './model.ts';
-
-const COUNTS = Array.from({ length: FIELDS - 1 }, (_, more) => more + 1);
 
 export const prepareChallenge = challengeSetup(
   { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'], shown: nearestHundredth },
   (rule, pays) => {
-    const boards = allowed(COUNTS, rule.mines).map((mines) => ({ way: mines, payouts: payouts(mines) }));
+    const boards = allowed(range(1, FIELDS - 1), rule.mines).map((mines) => ({
+      way: mines,
+      payouts: payouts(mines),
+    }));
     const board = easiestRounds(boards, rule, pays);
     if (!board) return null;
     const fields = Array.from({ length: board.count }, (_, field) => field);

@@ -82,7 +82,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
       }),
       localRule: ({ multiplier }) => stop.judge(multiplier),
       draw: ({ fields, mines }) => board.open(fields, mines),
-      pill: ({ multiplier }) => multiplierPill(roundMultiplier(multiplier)),
+      pill: ({ multiplier }) => multiplierPill(nearestHundredth(multiplier)),
     };
   },
 });

@@ -4,6 +4,7 @@ import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
 import { checkBox, field, selectInput } from '../kit/fields.ts';
 import type { LocalRule } from '../kit/game.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import { range } from '../kit/numbers.ts';
 import { createRoundSelect } from '../kit/round-select.ts';
 import { HOLES, MOST_MOLES, MOST_ROUNDS, type Picks, payouts, readPicks } from './model.ts';
 
@@ -27,11 +28,7 @@ export function createMolesControls(random: () => number): MolesControls {
   const changed = new Emitter<void>();
   let picks: Picks = [];
 
-  const counts = Array.from({ length: MOST_MOLES }, (_, i) => String(i + 1));
-  const count = selectInput(
-    'molesCount',
-    counts.map((moles) => [moles, moles]),
-  );
+  const count = selectInput('molesCount', range(1, MOST_MOLES));
   count.classList.add('moles-select');
   const rounds = createRoundSelect({ id: 'molesRounds', class: 'moles-select' });
   const stopOnHit = checkBox('molesStopTargetHit', 'Stop on target hit');

@@ -1,12 +1,11 @@
 import { allowed, challengeSetup, easiestRounds } from '../kit/challenge.ts';
+import { range } from '../kit/numbers.ts';
 import { MOST_MOLES, payouts } from './model.ts';
-
-const COUNTS = Array.from({ length: MOST_MOLES }, (_, more) => more + 1);
 
 export const prepareChallenge = challengeSetup(
   { settings: ['moles', 'rounds'], goals: ['multiplier', 'hits', 'moles'] },
   (rule, pays) => {
-    const counts = allowed(allowed(COUNTS, rule.moles), rule.stop.moles);
+    const counts = allowed(allowed(range(1, MOST_MOLES), rule.moles), rule.stop.moles);
     const lawns = counts.map((moles) => ({ way: moles, payouts: payouts(moles) }));
     const lawn = easiestRounds(lawns, rule, pays);
     return lawn && { settings: { moles: lawn.way, picks: Array<number>(lawn.count).fill(1) } };

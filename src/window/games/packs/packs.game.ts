@@ -3,6 +3,7 @@ import { parseAmount } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import { givenText } from '../kit/numbers.ts';
 import { createPackControls } from './controls.ts';
 import { CARDS, formatCard, isSoundStop, meetsStop, PACK, type PackCard, type PackStop } from './model.ts';
 import { createPackStage } from './stage.ts';
@@ -51,7 +52,6 @@ export const game = generationGame<PackStop, PacksResult>({
         };
       },
       row({ amount, payout, currency, multiplier, cards, stop, isTargetHit }) {
-        const given = (value: number) => (Number.isNaN(value) ? '' : String(value));
         return {
           cells: [
             cards.map(({ id }) => id).join(' / '),
@@ -64,8 +64,8 @@ export const game = generationGame<PackStop, PacksResult>({
             targetHit: isTargetHit ? '1' : '0',
             payoutMultiplier: String(multiplier),
             stopMode: stop.mode,
-            stopValue: given(stop.value),
-            stopMax: given(stop.max),
+            stopValue: givenText(stop.value),
+            stopMax: givenText(stop.max),
           },
         };
       },

@@ -3,6 +3,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { capitalize, checkBox, field, selectInput } from '../kit/fields.ts';
+import { range } from '../kit/numbers.ts';
 import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, type Risk } from './paytables.ts';
 
@@ -25,7 +26,7 @@ export interface PlinkoControls {
 
 export function createPlinkoControls(): PlinkoControls {
   const changed = new Emitter();
-  const select = (id: string, options: readonly (readonly [string, string])[]) => {
+  const select = (id: string, options: Parameters<typeof selectInput>[1]) => {
     const input = selectInput(id, options);
     input.classList.add('plinko-select');
     return input;
@@ -34,11 +35,7 @@ export function createPlinkoControls(): PlinkoControls {
     'plinkoRisk',
     PLINKO_RISKS.map((name) => [name, capitalize(name)]),
   );
-  const counts = Array.from({ length: MOST_ROWS - FEWEST_ROWS + 1 }, (_, i) => String(FEWEST_ROWS + i));
-  const rows = select(
-    'plinkoRows',
-    counts.map((count) => [count, count]),
-  );
+  const rows = select('plinkoRows', range(FEWEST_ROWS, MOST_ROWS));
   rows.value = String(MOST_ROWS);
   const target = select('plinkoTarget', []);
   const useSide = checkBox('plinkoUseSide', 'Side');

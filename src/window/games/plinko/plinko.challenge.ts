@@ -1,14 +1,13 @@
 import { PLINKO_RISKS } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest, type Pays } from '../kit/challenge.ts';
+import { range } from '../kit/numbers.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, type Risk } from './paytables.ts';
-
-const ROWS = Array.from({ length: MOST_ROWS - FEWEST_ROWS + 1 }, (_, more) => FEWEST_ROWS + more);
 
 export const prepareChallenge = challengeSetup(
   { settings: ['risk', 'rows'], goals: ['multiplier'] },
   (rule, pays) => {
     const boards = allowed(PLINKO_RISKS, rule.risk).flatMap((risk) =>
-      allowed(ROWS, rule.rows).map((rows) => ({ risk, rows })),
+      allowed(range(FEWEST_ROWS, MOST_ROWS), rule.rows).map((rows) => ({ risk, rows })),
     );
     const board = likeliest(boards, ({ risk, rows }) => chanceOf(risk, rows, pays));
     return board && { settings: board };

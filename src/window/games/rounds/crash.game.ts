@@ -4,7 +4,7 @@ import { numberSetting } from '../kit/driver.ts';
 import { field, numberInput } from '../kit/fields.ts';
 import { handGame } from '../kit/mount.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { createScaleButtons, scaleAmount } from '../kit/scale-buttons.ts';
+import { addScaleButtons } from '../kit/scale-buttons.ts';
 import { exactAmounts } from '../kit/stakes.ts';
 import { createCrashStage } from './crash-stage.ts';
 import type { Slot } from './flight.ts';
@@ -38,9 +38,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
       step: 0.01,
       value: 2,
     });
-    const scales = createScaleButtons('bet amount', (factor) => scaleAmount(screen.amount.input, factor));
-    screen.amount.input.after(...scales);
-    screen.amount.input.parentElement!.classList.add('scaled-amount');
+    addScaleButtons(screen.amount.input, 'bet amount');
     const times = element('span', { class: 'amount-unit', title: 'times the stake' }, '×');
     screen.addControl(field('Auto Cashout At', target, times));
 

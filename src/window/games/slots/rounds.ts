@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, recordsOf } from '../../../common/json.ts';
 import { isPresent, parseAmount } from '../../../common/replies.ts';
 import { REELS, type Win } from './picture.ts';
 
@@ -24,7 +24,7 @@ export function scatterCount(multiplier: number): number {
 }
 
 export function readSlotBet(state: unknown): SlotBet {
-  const given = isRecord(state) && Array.isArray(state.rounds) ? state.rounds.filter(isRecord) : [];
+  const given = recordsOf(fieldsOf(state).rounds);
   const scattered = given.map((round) => parseAmount(round.scatterMultiplier)).find((paid) => paid > 0);
   const bonus = [given.at(-1)?.bonusRemaining, given[0]?.bonusTotal].find(isPresent);
   return {
@@ -38,7 +38,7 @@ function readRound({ roundMultiplier, scatterMultiplier, paylines }: Fields): Ro
   return {
     multiplier: parseAmount(roundMultiplier) || 0,
     scatters: scatterCount(parseAmount(scatterMultiplier)),
-    wins: Array.isArray(paylines) ? paylines.filter(isRecord).flatMap(readWin) : [],
+    wins: recordsOf(paylines).flatMap(readWin),
   };
 }
 

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, recordsOf } from '../../../common/json.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -118,12 +118,12 @@ export const game = intervalGame<object, SamuraiResult>({
 });
 
 function roundsOf({ state }: Fields): readonly Fields[] {
-  return isRecord(state) && Array.isArray(state.rounds) ? state.rounds.filter(isRecord) : [];
+  return recordsOf(fieldsOf(state).rounds);
 }
 
 function viewOf({ data }: Fields): View {
-  const view = isRecord(data) && Array.isArray(data.view) ? data.view : [];
-  return view.filter(Array.isArray);
+  const { view } = fieldsOf(data);
+  return Array.isArray(view) ? view.filter(Array.isArray) : [];
 }
 
 function countScatters(bet: Fields): number {

@@ -3,7 +3,7 @@ import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { checkBox, exclusive, field, heldControls, numberInput, selectInput } from '../kit/fields.ts';
-import { readWhole } from '../kit/numbers.ts';
+import { range, readWhole } from '../kit/numbers.ts';
 import { DIFFICULTIES, type Difficulty, MOST_ROLLS, SNAKES_DIFFICULTIES } from './model.ts';
 import { type SnakesPlan, snakesFindPlan } from './plan.ts';
 
@@ -32,11 +32,7 @@ export function createSnakeControls(): SnakeControls {
     'snakeDifficulty',
     DIFFICULTIES.map((key) => [key, SNAKES_DIFFICULTIES[key].name]),
   );
-  const counts = Array.from({ length: MOST_ROLLS }, (_, i) => String(i + 1));
-  const rolls = selectInput(
-    'snakeRollCount',
-    counts.map((count) => [count, count]),
-  );
+  const rolls = selectInput('snakeRollCount', range(1, MOST_ROLLS));
   rolls.value = String(MOST_ROLLS);
   const target = numberInput({ id: 'snakeTarget', value: 2, min: 1 });
   const auto = checkBox('snakeAutoTarget', 'Find the board and the rolls for it', true);

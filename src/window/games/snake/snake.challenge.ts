@@ -1,4 +1,5 @@
 import { allowed, challengeSetup, likeliest, type Pays } from '../kit/challenge.ts';
+import { range } from '../kit/numbers.ts';
 import {
   DIFFICULTIES,
   type Difficulty,
@@ -7,13 +8,14 @@ import {
   type SnakesDifficulty,
 } from './model.ts';
 
-const ROLLS = Array.from({ length: MOST_ROLLS }, (_, more) => more + 1);
-
 export const prepareChallenge = challengeSetup(
   { settings: ['difficulty', 'rounds'], goals: ['multiplier', 'hits'] },
   (rule, pays) => {
     const ways = allowed(DIFFICULTIES, rule.difficulty).flatMap((difficulty) =>
-      allowed(allowed(ROLLS, rule.rounds), rule.stop.hits).map((rolls) => ({ difficulty, rolls })),
+      allowed(allowed(range(1, MOST_ROLLS), rule.rounds), rule.stop.hits).map((rolls) => ({
+        difficulty,
+        rolls,
+      })),
     );
     const way = likeliest(ways, ({ difficulty, rolls }) => chanceOf(difficulty, rolls, pays));
     return way && { settings: { autoTarget: false, ...way } };

@@ -5,6 +5,7 @@ import type { Outcome } from '../kit/game.ts';
 import { levelName } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
+import { givenText } from '../kit/numbers.ts';
 import { createTarotControls } from './controls.ts';
 import { isSoundStop, meetsStop, positions, readSpread, type Spread, type TarotStop } from './model.ts';
 import { createTarotStage } from './stage.ts';
@@ -66,7 +67,6 @@ export const game = generationGame<TarotChoices, TarotResult>({
         };
       },
       row({ amount, payout, currency, multiplier, level, spread, stop, isTargetHit }) {
-        const target = (value: number) => (Number.isNaN(value) ? '' : String(value));
         return {
           cells: [
             levelName(level),
@@ -80,9 +80,9 @@ export const game = generationGame<TarotChoices, TarotResult>({
             payoutMultiplier: String(multiplier),
             difficulty: level,
             stopMode: stop.mode,
-            target: target(stop.totalTarget),
+            target: givenText(stop.totalTarget),
             position: stop.position,
-            cardTarget: target(stop.cardTarget),
+            cardTarget: givenText(stop.cardTarget),
           },
         };
       },

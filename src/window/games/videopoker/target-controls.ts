@@ -48,7 +48,7 @@ export function createTargetControls(): TargetControls {
   );
   select.value = 'fullHouse' satisfies Category;
 
-  const ranks = (id: string) => selectInput(id, [['', 'Any'], ...RANKS.map((rank) => [rank, rank] as const)]);
+  const ranks = (id: string) => selectInput(id, [['', 'Any'], ...RANKS]);
   const tripleRank = ranks('vpTripleRank');
   const tripleRankAlt = ranks('vpTripleRankAlt');
   const pairRank = ranks('vpPairRank');

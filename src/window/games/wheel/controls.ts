@@ -15,10 +15,7 @@ export function createWheelControls(): WheelControls {
     'wheelRisk',
     Object.entries(risks).map(([key, { label }]) => [key, label]),
   );
-  const segments = selectInput(
-    'wheelSegments',
-    segmentCounts.map((count) => [String(count), String(count)]),
-  );
+  const segments = selectInput('wheelSegments', segmentCounts);
   const changed = new Emitter();
   for (const select of [risk, segments]) select.addEventListener('change', () => changed.emit());
   return {

@@ -5,6 +5,7 @@ import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
+import { givenText } from '../kit/numbers.ts';
 import { multiplierPill } from '../kit/roll-history.ts';
 import { createWheelControls } from './controls.ts';
 import { colorIn, palette, risks, type WheelConfig, wheelModel } from './model.ts';
@@ -97,7 +98,7 @@ export const game = generationGame<WheelChoices, WheelResult>({
             segments: String(segments),
             result: String(segment),
             stopMode: stopRule.mode,
-            target: Number.isNaN(stopRule.target) ? '' : String(stopRule.target),
+            target: givenText(stopRule.target),
             color,
           },
         };
