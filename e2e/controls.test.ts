@@ -23,7 +23,7 @@ before(async () => {
       import { numberInput } from './src/window/games/kit/fields.ts';
       import { createMultiplierChips, createMultiplierStop } from './src/window/games/kit/multiplier-stop.ts';
       import { createRoundSelect } from './src/window/games/kit/round-select.ts';
-      import { createScaleButtons, scaleAmount } from './src/window/games/kit/scale-buttons.ts';
+      import { addScaleButtons } from './src/window/games/kit/scale-buttons.ts';
 
       const rounds = createRoundSelect({ id: 'rounds', caption: (count) => 'Round ' + count });
       const stop = createMultiplierStop({ ids: { target: 'target', exact: 'exact', minimum: 'minimum' } });
@@ -34,8 +34,8 @@ before(async () => {
       const cells = Array.from({ length: 6 }, (_, i) => element('button', { class: 'button' }, String(i + 1)));
       const press = (index) => pressed.push(index);
       const board = createButtonBoard({ class: 'six', label: 'Six', columns: 3, cells, press });
-      const scales = createScaleButtons('base bet', (factor) => scaleAmount(amount, factor));
-      document.querySelector('#place').append(rounds.select, ...stop.rows, chips.element, amount, ...scales, board);
+      document.querySelector('#place').append(rounds.select, ...stop.rows, chips.element, amount, board);
+      addScaleButtons(amount, 'base bet');
       globalThis.controls = {
         pressed,
         offer: rounds.offer,
