@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isRecord } from './json.ts';
+import { fieldsOf, isRecord, textOf } from './json.ts';
 import { holdsBet, isPresent, replyLevels, wasAnswered } from './replies.ts';
 
 export interface CasinoError {
@@ -8,12 +8,12 @@ export interface CasinoError {
 }
 
 function readError(error: unknown): CasinoError {
-  if (!isRecord(error)) return { type: '', message: typeof error === 'string' ? error : '' };
-  const extensions: Fields = fieldsOf(error.extensions);
+  if (!isRecord(error)) return { type: '', message: textOf(error) };
+  const extensions = fieldsOf(error.extensions);
   const type = error.errorType ?? extensions.errorType ?? extensions.code;
   return {
-    type: typeof type === 'string' ? type : '',
-    message: typeof error.message === 'string' ? error.message : '',
+    type: textOf(type),
+    message: textOf(error.message),
   };
 }
 
@@ -78,15 +78,15 @@ export function isParallelBetRefusal(reply: unknown): boolean {
   return errors.length > 0 && !holdsBet(reply) && errors.every(({ type }) => type === 'parallelCasinoBet');
 }
 
-const NO_BALANCE_KINDS = ['insufficientbalance', 'balancetoolow', 'insufficientfunds'];
-const NO_BALANCE_MESSAGE = /not (?:have )?enough balance|insufficient (?:balance|funds)/i;
-
 /** The same wish in a sentence, by which the casino answers whoever bets too fast. */
 export function asksToSlowDown(reply: unknown): boolean {
   const errors = replyErrors(reply);
   const isWish = ({ message }: CasinoError) => /^please slow down[.!]?$/i.test(message.trim());
   return errors.length > 0 && !holdsBet(reply) && errors.every(isWish);
 }
+
+const NO_BALANCE_KINDS = ['insufficientbalance', 'balancetoolow', 'insufficientfunds'];
+const NO_BALANCE_MESSAGE = /not (?:have )?enough balance|insufficient (?:balance|funds)/i;
 
 /** The player's balance does not cover the stake. */
 export function lacksBalance(reply: unknown): boolean {

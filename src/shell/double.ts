@@ -2,6 +2,7 @@ import { PerformanceObserver, performance } from 'node:perf_hooks';
 import { createContext, runInContext } from 'node:vm';
 import type { Json } from '../common/json.ts';
 import { Emitter } from '../common/signal.ts';
+import { secretsInMemory } from './secrets-in-memory.ts';
 import type {
   Cookie,
   Cookies,
@@ -10,7 +11,6 @@ import type {
   LoadFailure,
   MessageReceiver,
   OriginRule,
-  Secrets,
   Sender,
   Shell,
   ShellWindow,
@@ -24,7 +24,7 @@ export type Site = (url: string) => Readonly<Record<string, unknown>>;
 export class ShellDouble implements Shell {
   readonly userAgent = 'Double/1.0';
   readonly cookies = new CookiesDouble();
-  readonly secrets = new SecretsDouble();
+  readonly secrets = secretsInMemory();
   readonly allWindowsClosed = new Emitter();
   readonly activated = new Emitter();
   readonly lost = new Emitter<string>();
@@ -284,23 +284,6 @@ class CookiesDouble implements Cookies {
   async write(url: string, cookie: Cookie): Promise<void> {
     const { hostname } = new URL(url);
     this.jars.set(hostname, (this.jars.get(hostname) ?? new Map()).set(cookie.name, cookie));
-  }
-}
-
-class SecretsDouble implements Secrets {
-  readonly isProtected = false;
-  readonly #secrets = new Map<string, string>();
-
-  async read(name: string): Promise<string | null> {
-    return this.#secrets.get(name) ?? null;
-  }
-
-  async write(name: string, secret: string): Promise<void> {
-    this.#secrets.set(name, secret);
-  }
-
-  async remove(name: string): Promise<void> {
-    this.#secrets.delete(name);
   }
 }
 

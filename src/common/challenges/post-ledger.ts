@@ -1,4 +1,4 @@
-import { isRecord } from '../json.ts';
+import { isRecord, readJson } from '../json.ts';
 
 /** Where the browser keeps the ledger, and the name of the lock that its writers hold. */
 export const LEDGER_KEY = 'vornChallengePostLedger';
@@ -36,12 +36,7 @@ function ledgerKey({ accountKey, sessionId, ordinal, gameId, internalBetId }: Po
 /** Null: something stands there that is no ledger. Then nothing may be posted. */
 export function readPostLedger(text: string | null): ChallengePostLedger | null {
   if (text === null) return { version: 1, entries: [] };
-  let ledger: unknown;
-  try {
-    ledger = JSON.parse(text);
-  } catch {
-    return null;
-  }
+  const ledger = readJson(text);
   const isEntry = (entry: unknown) =>
     isRecord(entry) &&
     typeof entry.key === 'string' &&

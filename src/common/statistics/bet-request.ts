@@ -1,5 +1,5 @@
 import { type Game, getGame, RESULT_KEYS } from '../games.ts';
-import { type Fields, fieldsOf, isRecord } from '../json.ts';
+import { type Fields, fieldsOf, isRecord, readJson } from '../json.ts';
 import type { Placement } from './live-bets.ts';
 
 export interface BetRequest {
@@ -31,13 +31,8 @@ export function readBetRequest(request: unknown): BetRequest | null {
 /** A reply or a request body: a record, or the JSON text of one. */
 export function readBody(body: unknown): Fields | null {
   if (typeof body !== 'string') return isRecord(body) ? body : null;
-  if (body.length > LONGEST_BODY) return null;
-  try {
-    const parsed: unknown = JSON.parse(body);
-    return isRecord(parsed) ? parsed : null;
-  } catch {
-    return null;
-  }
+  const parsed = body.length > LONGEST_BODY ? null : readJson(body);
+  return isRecord(parsed) ? parsed : null;
 }
 
 function pathOf(address: string): string {

@@ -1,5 +1,5 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf, readJson } from '../../common/json.ts';
 import type { CasinoAuthorization } from '../auth.ts';
 import { NotSentError } from './casino-page.ts';
 import type { CasinoPages } from './casino-pages.ts';
@@ -76,12 +76,7 @@ function roundBetOf({ apiUrl, options }: BridgeFetchRequest): 'Crash' | 'Slide' 
   ) {
     return undefined;
   }
-  try {
-    const body: unknown = JSON.parse(options.body ?? '');
-    return isRecord(body) ? ROUND_BETS.get(body.operationName) : undefined;
-  } catch {
-    return undefined;
-  }
+  return ROUND_BETS.get(fieldsOf(readJson(options.body ?? '')).operationName);
 }
 
 /** Such a bet cannot wait for the next round, so its window is told in a plain reply that it never left. */

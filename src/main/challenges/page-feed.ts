@@ -1,14 +1,13 @@
 import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
 import type { Clock } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
-import type { Fetch } from '../updates/download.ts';
+import { type Fetch, REDIRECTS } from '../fetch.ts';
 import { MAX_BYTES, parseTelegramPage } from './channel-page.ts';
 import type { ChallengeFeed } from './feed.ts';
 
 const TIMEOUT_MS = 8000;
 const CACHE_MS = 10_000;
 const MOST_REDIRECTS = 2;
-const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
 
 /** Why the page could not be read, in a word. */
 class PageError extends Error {}

@@ -3,7 +3,7 @@ import { normalizeGame } from '../../common/challenges/rules/parse.ts';
 import type { ChallengeLaunchReply, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { FRESH_MS, isWithin } from '../../common/challenges/target.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
-import { isRecord } from '../../common/json.ts';
+import { isRecord, readJson } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
@@ -203,12 +203,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
 
 /** The plan, if it is whole, of this channel, and for the game that is to be opened. */
 function readPlan({ challengePlan = '', gameId }: GameParams, channel: string): ChallengePlan | null {
-  let plan: unknown;
-  try {
-    plan = JSON.parse(challengePlan);
-  } catch {
-    return null;
-  }
+  const plan = readJson(challengePlan);
   if (!isRecord(plan) || !isRecord(plan.config) || !isRecord(plan.game)) return null;
   const game = normalizeGame(gameId);
   const isWhole =

@@ -1,6 +1,6 @@
 import { clamp } from '../../common/clamp.ts';
 import type { Clock } from '../../common/clock.ts';
-import type { Fetch } from '../updates/download.ts';
+import type { Fetch } from '../fetch.ts';
 
 export interface StreamHandlers {
   onData(text: string): void;

@@ -1,5 +1,6 @@
 import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
 import { type Clock, every, wait } from '../../common/clock.ts';
+import { readJson } from '../../common/json.ts';
 import { Emitter, next } from '../../common/signal.ts';
 import { createSseParser, StreamError } from './event-stream.ts';
 import type { ChallengeFeed } from './feed.ts';
@@ -114,11 +115,7 @@ export function createStreamFeed(options: {
   }
 
   function readPacket(type: string, data: string): StreamPacket {
-    let json: unknown = null;
-    try {
-      json = JSON.parse(data);
-    } catch {}
-    const packet = validatePacket(type, json, channel);
+    const packet = validatePacket(type, readJson(data), channel);
     if (!packet || retired.includes(packet.instanceId)) throw new StreamError('unavailable');
     return packet;
   }

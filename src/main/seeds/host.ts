@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { type BridgeGraphqlRequest, type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
-import { fieldsOf, isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
 import {
   SEED_HELD,
   type SeedHold,
@@ -192,8 +192,4 @@ async function runSeedRequest(
     `The casino answered the seed request with ${status}.`,
     refusalOf(readBody(body), status),
   );
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }

@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
 import {
   type Accounts,
   allAccounts,
@@ -79,12 +79,11 @@ function readLease(entry: unknown): SeedLease | undefined {
   if (!isRecord(entry) || !isIdText(entry.leaseId)) return undefined;
   const { phase } = entry;
   if (phase !== 'pending' && phase !== 'active' && phase !== 'uncertain') return undefined;
-  const text = (value: unknown) => (typeof value === 'string' ? value : '');
   return {
     leaseId: entry.leaseId,
-    owner: text(entry.owner),
-    requestKey: text(entry.requestKey),
-    game: text(entry.game),
+    owner: textOf(entry.owner),
+    requestKey: textOf(entry.requestKey),
+    game: textOf(entry.game),
     phase: phase === 'pending' ? 'uncertain' : phase,
     id: isIdText(entry.id) ? entry.id : null,
     restored: true,

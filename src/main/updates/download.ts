@@ -3,12 +3,10 @@ import { mkdir, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { type Fetch, REDIRECTS } from '../fetch.ts';
 import { version } from '../version.ts';
 
-export type Fetch = typeof globalThis.fetch;
-
 const MOST_REDIRECTS = 5;
-const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
 const MANIFEST_LIMIT_MS = 30_000;
 /** An installer may take long, but it has to keep coming. */
 const SILENCE_LIMIT_MS = 30_000;

@@ -4,11 +4,12 @@ import { join } from 'node:path';
 import { type Clock, systemClock } from '../../common/clock.ts';
 import type { InstallResult, UpdateCheckResult, UpdaterStatus } from '../../common/updates.ts';
 import type { Shell } from '../../shell/shell.ts';
+import type { Fetch } from '../fetch.ts';
 import { type Hub, push } from '../hub.ts';
 import type { Settings } from '../settings.ts';
 import { version as currentVersion } from '../version.ts';
 import type { Windows } from '../windows.ts';
-import { downloadFile, type Fetch, fetchUrlBuffer } from './download.ts';
+import { downloadFile, fetchUrlBuffer } from './download.ts';
 import { compareVersions, normalizeUpdatePayload } from './manifest.ts';
 import { isSignedBy } from './signature.ts';
 

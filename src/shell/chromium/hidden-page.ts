@@ -1,3 +1,4 @@
+import { readJson } from '../../common/json.ts';
 import { Emitter } from '../../common/signal.ts';
 import type { HiddenPage, HiddenPageOptions } from '../shell.ts';
 import { ChromiumPage } from './chromium-page.ts';
@@ -16,8 +17,8 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
     super(new Page({ origin, binding: { name, script: pageScript(name) } }));
     this.#browser = browser;
     this.page.called.listen(({ text, isTopFrame }) => {
-      const notice = isTopFrame ? readNotice(text) : undefined;
-      if (notice !== undefined) this.notices.emit(notice);
+      const notice = isTopFrame ? readJson(text) : null;
+      if (notice !== null) this.notices.emit(notice);
     });
     this.page.answerDialog = answerUnseen;
     this.page.crashed.listen(() => this.close());
@@ -64,15 +65,6 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
       session.send('Runtime.evaluate', { expression: '0' }).then(hear, hear);
     }, patienceMs / BEATS).unref();
     this.closed.listen(() => clearInterval(beat));
-  }
-}
-
-/** The page is a site's: what it hands over may be anything. */
-function readNotice(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }
 

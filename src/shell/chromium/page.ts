@@ -155,7 +155,7 @@ export class Page {
     const { result, exceptionDetails } = await Promise.race([call(), interrupted]).finally(leave);
     if (exceptionDetails) {
       letGo(session);
-      throw new Error(messageOf(exceptionDetails));
+      throw new Error(whyItFailed(exceptionDetails));
     }
     return result.value as T;
   }
@@ -268,7 +268,10 @@ function letGo(session: Session): void {
   session.send('Runtime.releaseObjectGroup', { objectGroup: HELD_VALUES }).catch(() => {});
 }
 
-function messageOf(details: { text: string; exception?: { description?: string; value?: unknown } }): string {
+function whyItFailed(details: {
+  text: string;
+  exception?: { description?: string; value?: unknown };
+}): string {
   const text = details.exception?.description ?? String(details.exception?.value ?? details.text);
   // The description of an error is "Name: message" and its stack.
   return text.replace(/\n {4}at [\s\S]*$/, '').replace(/^\w*Error: /, '');

@@ -1,4 +1,5 @@
 import { AsyncEntry } from '@napi-rs/keyring';
+import { secretsInMemory } from '../secrets-in-memory.ts';
 import type { Secrets } from '../shell.ts';
 
 const SERVICE = 'Vorn Vizirivar';
@@ -19,15 +20,5 @@ export async function openSecrets(profileFolder: string): Promise<Secrets> {
     read: async (name) => (await entry(name).getPassword()) ?? null,
     write: (name, secret) => entry(name).setPassword(secret),
     remove: async (name) => void (await entry(name).deletePassword()),
-  };
-}
-
-function secretsInMemory(): Secrets {
-  const secrets = new Map<string, string>();
-  return {
-    isProtected: false,
-    read: async (name) => secrets.get(name) ?? null,
-    write: async (name, secret) => void secrets.set(name, secret),
-    remove: async (name) => void secrets.delete(name),
   };
 }

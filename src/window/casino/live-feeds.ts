@@ -1,5 +1,5 @@
 import type { GraphqlSubscription } from '../../common/graphql-ws.ts';
-import { type Fields, fieldsOf, isRecord, recordsOf } from '../../common/json.ts';
+import { type Fields, fieldsOf, isRecord, recordsOf, textOf } from '../../common/json.ts';
 
 /** A bet in the casino's live feed. It brings the public number, which the bet's own reply doesn't have. */
 export type HouseBetDetail = {
@@ -87,20 +87,20 @@ export function readHouseBet(entry: unknown): HouseBetDetail | null {
   if (!isRecord(entry) || !isRecord(entry.bet)) return null;
   const { bet } = entry;
   const game = fieldsOf(entry.game);
-  const internalId = text(entry.iid);
+  const internalId = textOf(entry.iid);
   return {
-    betId: text(entry.id),
+    betId: textOf(entry.id),
     internalId,
     betIdNumber: internalId.split(':')[1] ?? '',
-    gameName: text(game.name) || 'unknown',
-    gameIcon: text(game.icon),
+    gameName: textOf(game.name) || 'unknown',
+    gameIcon: textOf(game.icon),
     amount: number(bet.amount),
     payoutMultiplier: number(bet.payoutMultiplier),
     payout: number(bet.payout),
-    currency: text(bet.currency).toLowerCase(),
+    currency: textOf(bet.currency).toLowerCase(),
     active: bet.active === true,
-    updatedAt: text(bet.updatedAt),
-    userName: text(fieldsOf(bet.user).name) || 'Hidden',
+    updatedAt: textOf(bet.updatedAt),
+    userName: textOf(fieldsOf(bet.user).name) || 'Hidden',
   };
 }
 
@@ -109,9 +109,9 @@ export function readAvailableBalance(entry: unknown): AvailableBalanceUpdate | n
   const balance = fieldsOf(entry.balance);
   return {
     amount: number(entry.amount),
-    identifier: text(entry.identifier),
+    identifier: textOf(entry.identifier),
     balanceAmount: number(balance.amount),
-    currency: text(balance.currency).toLowerCase(),
+    currency: textOf(balance.currency).toLowerCase(),
   };
 }
 
@@ -121,10 +121,10 @@ export function readTextMessage({ data, user }: Fields): TextMessageUpdate | nul
   if (!isRecord(data) || !TEXT_MESSAGES.includes(data.__typename)) return null;
   const { name, roles } = fieldsOf(user);
   return {
-    userName: text(name) || 'Unknown',
-    message: text(data.message),
+    userName: textOf(name) || 'Unknown',
+    message: textOf(data.message),
     roles: recordsOf(roles)
-      .map((role) => ({ name: text(role.name), message: text(role.message) }))
+      .map((role) => ({ name: textOf(role.name), message: textOf(role.message) }))
       .filter((role) => role.name),
   };
 }
@@ -136,14 +136,13 @@ export function readRainMessage({ data, user }: Fields): RainMessageUpdate | nul
   if (receivers.length === 0) return null;
   const amount = number(data.rain.amount);
   return {
-    giverName: text(fieldsOf(user).name),
-    currency: text(data.rain.currency).trim().toLowerCase(),
+    giverName: textOf(fieldsOf(user).name),
+    currency: textOf(data.rain.currency).trim().toLowerCase(),
     amount,
     userCount: receivers.length,
     individualAmount: amount / receivers.length,
-    receiverNames: receivers.map((receiver) => text(fieldsOf(receiver.user).name)).filter(Boolean),
+    receiverNames: receivers.map((receiver) => textOf(fieldsOf(receiver.user).name)).filter(Boolean),
   };
 }
 
-const text = (value: unknown): string => (typeof value === 'string' ? value : '');
 const number = (value: unknown): number => (Number.isFinite(Number(value ?? 0)) ? Number(value ?? 0) : 0);

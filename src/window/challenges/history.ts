@@ -1,6 +1,7 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import type { PastChallenge } from '../../common/challenges/feed.ts';
 import { normalizeGame } from '../../common/challenges/rules/parse.ts';
+import { textOf } from '../../common/json.ts';
 import { element } from '../dom.ts';
 import { drawGameCard } from './game-card.ts';
 import type { MonitorState } from './monitor.ts';
@@ -85,16 +86,15 @@ function drawChallenge(challenge: PastChallenge): HTMLElement {
 /** The service writes its own records: what is missing or of another kind counts as unknown. */
 function readPastGame(record: PastChallenge['games'][number], place: number, minUSD: unknown): ChallengeGame {
   const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
-  const text = (value: unknown) => (typeof value === 'string' ? value : '');
   return {
     index: number(record.index) ?? place + 1,
-    name: text(record.name),
+    name: textOf(record.name),
     game: normalizeGame(record.game) ?? normalizeGame(record.name),
     winners: number(record.winners),
     capacity: number(record.capacity) ?? 0,
     finished: true,
     pending: false,
-    rules: text(record.rules),
+    rules: textOf(record.rules),
     minUSD: number(record.minUSD) ?? number(minUSD),
     config: null,
     reviewReasons: [],

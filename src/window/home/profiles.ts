@@ -1,4 +1,4 @@
-import { recordsOf } from '../../common/json.ts';
+import { readJson, recordsOf } from '../../common/json.ts';
 import { NAMELESS } from './login.ts';
 
 /** A saved login. Its access token lies in the protected storage, under the profile's id. */
@@ -81,11 +81,7 @@ export class Profiles {
   }
 
   #read() {
-    try {
-      return recordsOf(JSON.parse(this.#storage.getItem(KEY) ?? '[]'));
-    } catch {
-      return [];
-    }
+    return recordsOf(readJson(this.#storage.getItem(KEY) ?? '[]'));
   }
 
   /** No token outlives its profile. */

@@ -1,5 +1,5 @@
 import { type Clock, systemClock, wait } from '../../common/clock.ts';
-import { isRecord } from '../../common/json.ts';
+import { fieldsOf, textOf } from '../../common/json.ts';
 import type { LoginSecrets } from './profiles.ts';
 
 /** What the casino's site knows its player by. */
@@ -89,7 +89,7 @@ export class SessionManager {
       const text = (await this.#secrets.read(SESSION_KEY)) ?? old;
       if (text === null) return { success: false, message: null };
       const record: unknown = JSON.parse(text);
-      const origin = isRecord(record) && typeof record.origin === 'string' ? record.origin : '';
+      const origin = textOf(fieldsOf(record).origin);
       if (!origin) {
         await this.clearSession();
         const message = '⚠️ Invalid session format. Please open browser to get a new session.';

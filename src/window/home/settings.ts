@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../common/json.ts';
+import { fieldsOf, readJson } from '../../common/json.ts';
 
 export interface HomeSettings {
   /** The pause between two bets, in milliseconds. */
@@ -9,14 +9,8 @@ const KEY = 'vornSettings';
 const DEFAULTS: HomeSettings = { betIntervalMs: 100 };
 
 export function loadSettings(storage: Pick<Storage, 'getItem'>): HomeSettings {
-  try {
-    const stored: unknown = JSON.parse(storage.getItem(KEY) ?? '{}');
-    return {
-      betIntervalMs: readBetInterval(fieldsOf(stored).betIntervalMs) ?? DEFAULTS.betIntervalMs,
-    };
-  } catch {
-    return DEFAULTS;
-  }
+  const { betIntervalMs } = fieldsOf(readJson(storage.getItem(KEY) ?? ''));
+  return { betIntervalMs: readBetInterval(betIntervalMs) ?? DEFAULTS.betIntervalMs };
 }
 
 export function saveSettings(storage: Pick<Storage, 'setItem'>, settings: HomeSettings): void {

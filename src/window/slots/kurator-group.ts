@@ -1,5 +1,5 @@
 import { type Clock, inTime, systemClock, wait } from '../../common/clock.ts';
-import { fieldsOf, isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
 import { dataOf } from '../../common/replies.ts';
 import { readReply } from '../casino/check-page.ts';
 import type { HttpService } from '../casino/http-service.ts';
@@ -111,5 +111,5 @@ function readSlot(entry: unknown, provider: string): SlotGame[] {
   if (!isRecord(game) || typeof game.name !== 'string' || typeof game.slug !== 'string') return [];
   const { name, slug, thumbnailUrl } = game;
   if (NO_SLOTS.some((word) => name.toLowerCase().includes(word))) return [];
-  return [{ name, slug, thumbnailUrl: typeof thumbnailUrl === 'string' ? thumbnailUrl : '', provider }];
+  return [{ name, slug, thumbnailUrl: textOf(thumbnailUrl), provider }];
 }

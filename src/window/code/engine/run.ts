@@ -1,4 +1,4 @@
-import { isRecord } from '../../../common/json.ts';
+import { isRecord, readJson, recordsOf } from '../../../common/json.ts';
 import type { Hook, HookReply } from '../../../common/scripts/records.ts';
 import { explain, RuntimeError, type Script, type Thrown } from './failure.ts';
 import { type Sandbox, SandboxError } from './sandbox.ts';
@@ -66,19 +66,10 @@ export function createRun(
 
 /** A script can replace anything in its engine, so its answer is checked like any other stranger's. */
 function readReply(text: string): HookReply | { readonly error: Thrown } {
-  const reply = text.length > LONGEST_REPLY ? null : parse(text);
+  const reply = text.length > LONGEST_REPLY ? null : readJson(text);
   if (!isRecord(reply))
     throw new RuntimeError('script-error', 'The script gave an answer that cannot be read.');
   const { error, decision, effects, logs } = reply;
   if (isRecord(error)) return { error: { message: String(error.message), stack: String(error.stack) } };
-  const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
-  return { decision, effects: listOf(effects), logs: listOf(logs) } as unknown as HookReply;
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
+  return { decision, effects: recordsOf(effects), logs: recordsOf(logs) } as unknown as HookReply;
 }

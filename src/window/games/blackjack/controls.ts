@@ -1,3 +1,4 @@
+import { readJson } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { recall, remember } from '../../remember.ts';
 import type { Setting } from '../kit/driver.ts';
@@ -82,10 +83,6 @@ export function createBlackjackControls(strategyChosen: (strategy: StrategyId) =
 }
 
 function readStoredChart(): BlackjackChart | null {
-  try {
-    const chart: unknown = JSON.parse(recall(CHART_KEY) ?? '');
-    return validateChart(chart) ? chart : null;
-  } catch {
-    return null;
-  }
+  const chart = readJson(recall(CHART_KEY) ?? '');
+  return validateChart(chart) ? chart : null;
 }

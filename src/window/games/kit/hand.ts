@@ -1,5 +1,5 @@
 import { messageOf } from '../../../common/errors.ts';
-import type { Fields } from '../../../common/json.ts';
+import { type Fields, textOf } from '../../../common/json.ts';
 import { isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
 import type { Desk, HouseBet } from './desk.ts';
@@ -282,7 +282,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     };
     const bet = await (play.exchange?.(opened, step, send, (why) => screen.say(why, 'error')) ?? send());
     const state = play.follow(bet, opened, before?.state ?? null, step);
-    const id = typeof bet.id === 'string' ? bet.id : '';
+    const id = textOf(bet.id);
     if (state === null || !id || (before && before.id !== id)) {
       throw new Error('The answer does not follow from the hand.');
     }

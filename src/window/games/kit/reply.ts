@@ -1,6 +1,6 @@
 import { messageOf } from '../../../common/errors.ts';
 import { type Fate, fateOf } from '../../../common/fate.ts';
-import type { Fields } from '../../../common/json.ts';
+import { type Fields, textOf } from '../../../common/json.ts';
 import { isRefused, REFUSED, replyErrors } from '../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../../casino/check-page.ts';
@@ -79,7 +79,7 @@ export function lenientBasics(bet: Fields, stake: Stake, missingPayout: 'zero' |
   const amount = number(bet.amount, stake.amount);
   const multiplier = number(bet.payoutMultiplier, 0);
   return {
-    id: typeof bet.id === 'string' ? bet.id : '',
+    id: textOf(bet.id),
     amount,
     multiplier,
     payout: number(bet.payout, missingPayout === 'zero' ? 0 : amount * multiplier),

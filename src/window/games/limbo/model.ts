@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord, textOf } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 
@@ -104,7 +104,7 @@ export function normalizeBet(bet: unknown, request: unknown = {}): LimboSettledB
   const isPaid = wagers === 1 && payoutMultiplier > 0;
   const targetHits = targets.map((target) => isPaid || result >= target);
   return {
-    id: typeof bet.id === 'string' ? bet.id : '',
+    id: textOf(bet.id),
     targets,
     result,
     targetHits,

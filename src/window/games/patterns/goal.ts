@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord, readJson } from '../../../common/json.ts';
 import { capitalize } from '../kit/fields.ts';
 import type { LocalRule } from '../kit/game.ts';
 import { HANDS, type Hand, isHand, type Round } from './hands.ts';
@@ -19,12 +19,7 @@ const hasKeys = (record: Fields, keys: readonly string[]) =>
 
 /** The goal in a text of JSON; null when it is none. */
 export function parseGoal(text: string): WinCountGoal | null {
-  let goal: unknown;
-  try {
-    goal = JSON.parse(text);
-  } catch {
-    return null;
-  }
+  const goal = readJson(text);
   if (!isRecord(goal) || !hasKeys(goal, ['counts', 'order', 'allowDraws'])) return null;
   const { counts, order, allowDraws } = goal;
   if (!isRecord(counts) || typeof allowDraws !== 'boolean') return null;
