@@ -38,6 +38,11 @@ export function setText(node: Element, text: string): void {
   if (node.textContent !== text) node.textContent = text;
 }
 
+/** Escape stops what runs, unless something on the page has a use of its own for it. */
+export function isStopKey({ key, defaultPrevented }: KeyboardEvent): boolean {
+  return key === 'Escape' && !defaultPrevented && !document.querySelector('dialog[open]');
+}
+
 /** An element that the page's markup always has. */
 export function byId<E extends HTMLElement = HTMLElement>(id: string): E {
   const found = document.getElementById(id);

@@ -4,10 +4,15 @@ import type { Placement } from './live-bets.ts';
 
 export interface BetRequest {
   readonly game: Game;
-  /** The request's own word for what it does: "next" and "cashout" go on with an open round. */
+  /** The request's own word for what it does. */
   readonly operation: string;
   /** What the player chose, the currency among it. */
   readonly variables: Fields;
+}
+
+/** Whether a request goes on with an open round. */
+export function goesOn({ operation }: Pick<BetRequest, 'operation'>): boolean {
+  return operation === 'next' || operation === 'cashout';
 }
 
 const LONGEST_QUERY = 262_144;
@@ -61,7 +66,7 @@ function readCasinoCall(path: string, body: Fields): BetRequest | null {
   const game = getGame(name);
   if (!game) return null;
   const opening = game.bet.kind === 'rest' ? game.bet.path.split('/').at(-1) : 'bet';
-  const isStep = game.course === 'steps' && /^(next|cashout)$/.test(operation);
+  const isStep = game.course === 'steps' && goesOn({ operation });
   return operation === opening || isStep ? { game, operation, variables: body } : null;
 }
 

@@ -10,7 +10,7 @@ import {
   normalizeCurrency,
   parseSettled,
 } from '../replies.ts';
-import { readBetRequest, readBody, readPlacements } from './bet-request.ts';
+import { goesOn, readBetRequest, readBody, readPlacements } from './bet-request.ts';
 import { createLiveBets, type ReplyFate } from './live-bets.ts';
 import { createStore, type StoreOptions } from './store.ts';
 
@@ -103,9 +103,9 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
   }
 
   function observeRound(token: LiveStatsCaptureToken, answer: Fields, { ok, status }: ReplyFate): boolean {
-    const { game, operation } = token;
+    const { game } = token;
     const bet = findResponse(answer, { game, ok, status })?.bet;
-    const isStep = operation === 'next' || operation === 'cashout';
+    const isStep = goesOn(token);
     if (!bet || !isBetId(bet.id)) {
       if (!isStep && !isRefused(answer, status, REFUSED.seeds)) countUnknown(token);
       return false;

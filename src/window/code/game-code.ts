@@ -1,5 +1,5 @@
 import type { Game } from '../../common/games.ts';
-import { readBetRequest } from '../../common/statistics/bet-request.ts';
+import { goesOn, readBetRequest } from '../../common/statistics/bet-request.ts';
 import type { ScriptRun } from './run.ts';
 import type { BetToken } from './run-bets.ts';
 import type { GameCode } from './surface.ts';
@@ -29,7 +29,7 @@ export function createGameCode(game: Game, current: () => ScriptRun | null): Gam
       const run = current();
       const request = run && readBetRequest({ apiUrl: url, options: init });
       if (!run || request?.game !== game) return { options: init, token: null };
-      if (/^(?:next|cashout)$/.test(request.operation)) return run.bets.goOn(init);
+      if (goesOn(request)) return run.bets.goOn(init);
       run.release();
       return run.bets.place(init);
     },

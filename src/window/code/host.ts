@@ -6,7 +6,7 @@ import { ScriptError } from '../../common/scripts/fault.ts';
 import type { GameParams, ScriptSettings } from '../../common/session.ts';
 import type { Signal } from '../../common/signal.ts';
 import { postToChat } from '../casino/chat.ts';
-import { element } from '../dom.ts';
+import { element, isStopKey } from '../dom.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
 import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
@@ -146,8 +146,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   }
 
   function stopByKey(event: KeyboardEvent): void {
-    const isTaken = event.defaultPrevented || document.querySelector('dialog[open]');
-    if (event.key === 'Escape' && isPlaying && !isTaken) stop();
+    if (isStopKey(event) && isPlaying) stop();
   }
 
   function open(loaded: GameDriver): void {

@@ -5,6 +5,7 @@ import { ScriptError } from '../../common/scripts/fault.ts';
 import type { Signal } from '../../common/signal.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
 import { publicBetLabel } from '../games/kit/house-bets.ts';
+import { isPublicLabel } from '../panels/rh-rules.ts';
 
 const MAX_KNOWN = 512;
 const MAX_WAITING = 128;
@@ -33,7 +34,7 @@ export class PublicIds {
   }
 
   find(betId: string): string | null {
-    return this.#known.get(betId) ?? (/^(?:casino|house):\d+$/.test(betId) ? betId : null);
+    return this.#known.get(betId) ?? (isPublicLabel(betId) ? betId : null);
   }
 
   wait(betId: string): Promise<string> {

@@ -1,6 +1,6 @@
 import { type GameId, getGame } from '../../common/games.ts';
 import type { SeedHold } from '../../common/seeds.ts';
-import { readBetRequest } from '../../common/statistics/bet-request.ts';
+import { goesOn, readBetRequest } from '../../common/statistics/bet-request.ts';
 import type { SeedHook, StakeRequestInit } from '../casino/request-hooks.ts';
 import type { SeedState } from './state.ts';
 
@@ -80,6 +80,5 @@ function readSeedRequest(
 ): { readonly game: GameId; readonly goesOn?: true } | null {
   const request = readBetRequest({ apiUrl: url, options: init });
   if (!request || request.game.course === 'live') return null;
-  const goesOn = /^(next|cashout)$/.test(request.operation);
-  return { game: request.game.id, ...(goesOn && { goesOn }) };
+  return { game: request.game.id, ...(goesOn(request) && { goesOn: true }) };
 }

@@ -1,7 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { CHECK_ADVICE } from '../casino/check-page.ts';
 import { createSiteButton } from '../casino/open-site.ts';
-import { element } from '../dom.ts';
+import { element, isStopKey } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
 import type { SportsSettings, Tone } from './copier.ts';
@@ -147,7 +147,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   document.addEventListener(
     'keydown',
     (event) => {
-      if (event.key === 'Escape' && run === 'running' && !event.defaultPrevented) void press();
+      if (isStopKey(event) && run === 'running') void press();
     },
     { signal: ending.signal },
   );

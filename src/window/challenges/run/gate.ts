@@ -9,7 +9,7 @@ import {
   normalizeCurrency,
   parseAmount,
 } from '../../../common/replies.ts';
-import { readBetRequest, readBody } from '../../../common/statistics/bet-request.ts';
+import { goesOn, readBetRequest, readBody } from '../../../common/statistics/bet-request.ts';
 import type {
   ReplyObservation,
   RequestFailureInfo,
@@ -57,8 +57,7 @@ export function createGate(options: GateOptions): Gate {
   function beforeRequest(apiUrl: string, init: StakeRequestInit): Ticket | null {
     const request = readBetRequest({ apiUrl, options: init });
     if (request?.game.id !== game) return null;
-    const isOpening = request.operation !== 'next' && request.operation !== 'cashout';
-    const stake = isOpening ? readStake(request.variables) : null;
+    const stake = goesOn(request) ? null : readStake(request.variables);
     const reason = stake && objection(stake);
     const ticket = { stake, isAllowed: !reason };
     pending.add(ticket);

@@ -18,9 +18,12 @@ export function createPace(): () => number {
   };
 }
 
-/** Moves an element into the place where it stands. It is there at once where the system asks for less motion. */
+/** The system asks for less motion. */
+export const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
+/** Moves an element into the place where it stands. It is there at once where nothing is to move. */
 export function arrive(element: Element, from: PropertyIndexedKeyframes, duration: number): void {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  if (isStill()) return;
   element.animate(from, { duration, easing: 'ease-out' });
 }
 
@@ -30,7 +33,7 @@ export function arriveInTurn(
   from: PropertyIndexedKeyframes,
   duration: number,
 ): void {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+  if (isStill()) return;
   const turn = duration / elements.length;
   for (const [i, element] of elements.entries()) {
     element.animate(from, { duration: turn, delay: i * turn, fill: 'backwards', easing: 'ease-out' });

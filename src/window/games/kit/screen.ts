@@ -1,7 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
-import { element, setText } from '../../dom.ts';
+import { element, isStopKey, setText } from '../../dom.ts';
 import { type AmountField, amountField } from './amount-field.ts';
 import type { DisplayUnit, Frame } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
@@ -177,8 +177,7 @@ export function createScreen(
 
   start.addEventListener('click', () => startClicked.emit());
   document.addEventListener('keydown', (event) => {
-    const isTaken = event.defaultPrevented || document.querySelector('dialog[open]');
-    if (event.key === 'Escape' && state === 'running' && layout.isConnected && !isTaken) startClicked.emit();
+    if (isStopKey(event) && state === 'running' && layout.isConnected) startClicked.emit();
   });
 
   return {

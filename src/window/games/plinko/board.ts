@@ -1,4 +1,5 @@
 import { element } from '../../dom.ts';
+import { isStill } from '../kit/motion.ts';
 import { ballAt, lastPeg, type Place, pegsOf } from './fall.ts';
 import type { Path } from './model.ts';
 
@@ -25,7 +26,6 @@ const MARGIN = 8;
 export function createBoard(): Board {
   const canvas = element('canvas', { class: 'plinko-board', 'aria-hidden': 'true' });
   const pen = canvas.getContext('2d')!;
-  const prefersStillness = matchMedia('(prefers-reduced-motion: reduce)');
   const balls: Ball[] = [];
   let rows = 0;
   let isAnimating = false;
@@ -84,7 +84,7 @@ export function createBoard(): Board {
       draw(performance.now());
     },
     drop(path, land) {
-      if (prefersStillness.matches) return land();
+      if (isStill()) return land();
       if (balls.length === MAX_BALLS) landFirst();
       balls.push({ path, land, since: performance.now() });
       if (!isAnimating) requestAnimationFrame(animate);

@@ -1,4 +1,5 @@
 import { clamp } from '../../../common/clamp.ts';
+import { isStill } from '../kit/motion.ts';
 
 /** The casino tells the height a few times a second; at most this long a gap is drawn as a movement. */
 const LONGEST_GAP_MS = 400;
@@ -18,7 +19,6 @@ export interface Climb {
  * ahead of it: a curve that has broken may not have been higher a moment before.
  */
 export function createClimb(draw: (multiplier: number) => void): Climb {
-  const isStill = matchMedia('(prefers-reduced-motion: reduce)');
   let shown = 0;
   let from = 0;
   let target = 0;
@@ -40,7 +40,7 @@ export function createClimb(draw: (multiplier: number) => void): Climb {
   return {
     to(multiplier) {
       const now = performance.now();
-      lasts = isStill.matches ? 1 : Math.max(1, Math.min(now - beganAt, LONGEST_GAP_MS) * EASE);
+      lasts = isStill() ? 1 : Math.max(1, Math.min(now - beganAt, LONGEST_GAP_MS) * EASE);
       from = shown;
       target = Math.log(multiplier);
       beganAt = now;

@@ -3,6 +3,7 @@ import type { Fields, Json } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { StakeBrowserWebSocket } from '../../casino/bridged-socket.ts';
 import { element } from '../../dom.ts';
+import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from '../kit/desk.ts';
 import type { Cell, Outcome, Stake } from '../kit/game.ts';
 import { type HandPlay, Unconfirmed } from '../kit/hand.ts';
@@ -169,6 +170,6 @@ function resultCell(feed: RoundFeed, roundId: string): HTMLElement {
 
 /** The public number as the casino sends it. */
 export function sentLabel({ internalId, betIdNumber }: HouseBet): string | null {
-  if (/^(?:house|casino):\d+$/.test(internalId)) return internalId;
+  if (isPublicLabel(internalId)) return internalId;
   return /^\d+$/.test(betIdNumber) ? `house:${betIdNumber}` : null;
 }
