@@ -9,7 +9,7 @@ import { findBet, lenientBasics, readFailure } from './reply.ts';
 import { Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Screen } from './screen.ts';
-import { amountStakes, guidedStakes, lenientAmounts } from './stakes.ts';
+import { amountStakes, guidedStakes, lenientAmounts, type Refused } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /**
@@ -160,9 +160,15 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;
     const reached = stakes.ending(result);
     if (reached) return run.end(reached);
-    if (!flow.isAdvancedActive()) return stakes.reset();
-    const refused = result.side === 'tie' ? null : stakes.step(result);
+    const refused = moveStake(result);
     if (refused) run.end(refused.why ?? NOTHING_BET, 'error');
+    run.tellEnd();
+  }
+
+  function moveStake(result: Result): Refused | null {
+    if (flow.isAdvancedActive()) return result.side === 'tie' ? null : stakes.step(result);
+    stakes.reset();
+    return null;
   }
 
   screen.startClicked.listen(() => (run.isOn ? run.end('Stopped.') : start()));

@@ -133,6 +133,23 @@ test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', a
   }
 });
 
+test('after the end, the stake that is told is the one that the last answer has left', async () => {
+  const { table, start } = atInterval();
+  table.isAdvanced = table.isSequential = true;
+  table.steps.loss = { action: 'increase', percent: '100' };
+  const lose = (id: string) => table.bets.at(-1)!.answer(settled(id, 0));
+  start();
+  table.tick();
+  start();
+  await lose('a');
+  assert.deepEqual([table.amount.text, table.message], ['2', 'Stopped. The next amount is 2 BTC.']);
+  table.limit = 1;
+  start();
+  table.tick();
+  await lose('b');
+  assert.deepEqual([table.amount.text, table.message], ['4', 'Bet count used up. The next amount is 4 BTC.']);
+});
+
 test('Stop on Loss 5 looks at one bet: a loss of 5 stops, two of 3 do not', async () => {
   const { table, start } = atInterval();
   table.stopOnLoss.text = '5';

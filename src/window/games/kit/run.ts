@@ -25,6 +25,8 @@ export class Run {
   #endTimer: (() => void) | null = null;
   #bets = 0;
   #profits = new Map<string, number>();
+  #ending: { readonly why: string; readonly tone?: 'error' | undefined } = { why: '' };
+  #told: string | null = null;
 
   constructor(options: RunOptions) {
     this.#options = options;
@@ -49,15 +51,26 @@ export class Run {
 
   /** Places no further bet. What is still on its way is waited for. */
   end(why: string, tone?: 'error'): void {
-    const { desk, screen, play, stakes } = this.#options;
+    const { desk, play } = this.#options;
     if (!this.#endTimer) return;
     this.#endTimer();
     this.#endTimer = null;
-    const raised = stakes.raised?.();
-    screen.say([why, raised && `The next amount is ${raised}.`].filter(Boolean).join(' '), tone);
+    this.#ending = { why, tone };
+    this.#told = null;
+    this.tellEnd();
     desk.betLimit.end();
     play.running?.(false);
     this.#show();
+  }
+
+  /** Says why the run has ended, and which stake it leaves: the answer to its last bet may still move that one. */
+  tellEnd(): void {
+    const { screen, stakes } = this.#options;
+    if (this.isOn) return;
+    const raised = stakes.raised?.();
+    const text = [this.#ending.why, raised && `The next amount is ${raised}.`].filter(Boolean).join(' ');
+    if (text !== this.#told) screen.say(text, this.#ending.tone);
+    this.#told = text;
   }
 
   /** A request has come to its end: after the run, the last one makes the window idle. */
