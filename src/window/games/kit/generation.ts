@@ -124,6 +124,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     // The end of a run calls off the bets that haven't left yet.
     if (!run.isOn && fate === 'not sent') return;
     console.error(`${game.id} request failed:`, error);
+    if (fate === 'uncertain') run.addUp(null, flight.run);
     if (flight.run === run.number && run.isOn)
       run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
     // The player must hear of a bet that may have been placed, however late.
@@ -138,7 +139,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     }
     const localRule = play.localRule?.(result, choices) ?? NO_RULE;
     results.add(result, play.row(result), { run: flight.run, acts, localRule: () => localRule });
-    if (!acts) return;
+    if (!acts) return run.addUp(result, flight.run);
     run.count(result);
     if (run.isOn) applyProgression(result, flight);
   }

@@ -261,6 +261,23 @@ test('a new run waits for the answers of the one before, which only add their ro
   assert.equal(table.bets.length, 4);
 });
 
+test('the sums of a run hold the bets that end after it, and those of which nobody knows', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    start();
+    for (let i = 0; i < 3; i++) table.tick();
+    await table.bets[0]!.answer(answer('a', 3));
+    start();
+    await table.bets[1]!.answer(answer('b', 0));
+    await table.bets[2]!.fail();
+    assert.equal(table.sums, '3 bets (1 unknown), 1');
+    start();
+    assert.equal(table.sums, '');
+  }
+});
+
 test('whoever names the stake judges the bets himself: no rule of the game ends the run', async () => {
   localRuleOn = true;
   const [first, second] = [sit(), sit()];

@@ -23,7 +23,10 @@ export class Run {
   number = 0;
   readonly #options: RunOptions;
   #endTimer: (() => void) | null = null;
+  /** The run that the sums are of. */
+  #summed = 0;
   #bets = 0;
+  #unknown = 0;
   #profits = new Map<string, number>();
   #ending: { readonly why: string; readonly tone?: 'error' | undefined } = { why: '' };
   #told: string | null = null;
@@ -38,8 +41,8 @@ export class Run {
 
   begin(periodMs: number, tick: () => void, said = ''): void {
     const { desk, screen, play } = this.#options;
-    this.number += 1;
-    this.#bets = 0;
+    this.#summed = this.number += 1;
+    this.#bets = this.#unknown = 0;
     this.#profits.clear();
     desk.betLimit.reset();
     screen.showSums('');
@@ -93,17 +96,27 @@ export class Run {
 
   /** Counts a settled bet. True: it has used up the bet count and ended the run. */
   count(result: Outcome): boolean {
-    const { payout, amount, currency } = result;
     this.#options.stakes.settled?.(result);
-    this.#bets += result.parts?.length ?? 1;
-    this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
-    this.#options.screen.showSums(this.#sums());
+    this.addUp(result);
     return this.#useUp();
   }
 
   /** Nobody knows whether this bet was placed, so it counts as one. The end of the run must not hide `why`. */
   countUnknown(why = ''): void {
+    this.addUp(null);
     this.#useUp(why);
+  }
+
+  /** Adds a bet to the sums of its run, also when that has ended. Null: nobody knows what became of the bet. */
+  addUp(result: Outcome | null, ofRun = this.#summed): void {
+    if (ofRun !== this.#summed) return;
+    this.#bets += result?.parts?.length ?? 1;
+    if (!result) this.#unknown += 1;
+    else {
+      const { payout, amount, currency } = result;
+      this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
+    }
+    this.#options.screen.showSums(this.#sums());
   }
 
   #useUp(why = ''): boolean {
@@ -117,7 +130,8 @@ export class Run {
   #sums(): string {
     const { unit } = this.#options.desk;
     const parts = [...this.#profits].map(([currency, profit]) => unit.toDisplay(profit, currency));
-    const bets = `${this.#bets} ${this.#bets === 1 ? 'bet' : 'bets'}`;
+    const unknown = this.#unknown > 0 ? ` (${this.#unknown} unknown)` : '';
+    const bets = `${this.#bets} ${this.#bets === 1 ? 'bet' : 'bets'}${unknown}`;
     if (parts.includes(null)) return bets;
     const profit = parts.reduce<number>((sum, part) => sum + (part ?? 0), 0);
     return `${bets}, ${unit.formatProfit(profit)}`;
