@@ -48,10 +48,31 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
   });
 }
 
+const choose = (currency: string) =>
+  play.home.run(
+    (code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)?.click(),
+    currency,
+  );
+
+test('half an amount, typed before another window chooses a currency, is not bet in that one', async () => {
+  const page = await play.openGame('dice');
+  const field = '.dice-basic-controls input.number';
+  await page.type(field, '8');
+  await page.press('Enter');
+  await page.type(field, '5');
+  await choose('btc');
+  await page.waitFor(() => document.querySelector('.amount-unit')?.textContent === 'BTC');
+  await page.press('Enter');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  assert.equal(Number(play.simulator.ledger.bets.at(-1)?.amount), 0.000125);
+  await choose('usdt');
+});
+
 test('a run bets the same worth when another window chooses a currency, and Stop stays in sight', async () => {
-  const { home, simulator } = play;
-  const choose = (currency: string) =>
-    home.run((code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)?.click(), currency);
+  const { simulator } = play;
   const page = await play.openGame('dice');
   await page.type('.dice-basic-controls input.number', '8');
   await page.click('.dice-start-button');

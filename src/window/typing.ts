@@ -75,6 +75,14 @@ export function writeField(input: HTMLInputElement, text: string): void {
   } else if (input.value !== text) input.value = text;
 }
 
+/** Takes back what the player is typing: what he had in mind when he began no longer holds. */
+export function endTyping(input: HTMLInputElement): void {
+  const text = typedText(input);
+  drafts.delete(input);
+  if (input.value !== text) input.value = text;
+  input.blur();
+}
+
 /** Says beside the field why its value can't be taken; '' takes that back. */
 export function refuse(input: Control, why: string): void {
   input.setAttribute('aria-invalid', String(why !== ''));

@@ -1,7 +1,7 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { refuse, typedText, writeField } from '../../typing.ts';
+import { endTyping, refuse, typedText, writeField } from '../../typing.ts';
 import type { DisplayUnit } from './desk.ts';
 import { type NumberOptions, numberInput, refusalOf } from './fields.ts';
 import type { AmountStyle } from './game.ts';
@@ -60,6 +60,8 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     renderAmountHint();
   });
   unit.changed.listen(() => {
+    // Half of "50 USDT", typed before another window chose a currency, must not become 50 BTC.
+    endTyping(input);
     unitName.textContent = unit.name;
     renderAmountHint();
   });
