@@ -75,3 +75,25 @@ for (const [game, prepare] of Object.entries(GAMES)) {
     );
   });
 }
+
+test('a run shows what it bets, also when the player has emptied a field', async () => {
+  const page = await play.openGame('drill');
+  const commit = async (selector: string, text: string) => {
+    await page.type(selector, text);
+    await page.press('Enter');
+    return page.run((field) => document.querySelector<HTMLInputElement>(field)!.value, selector);
+  };
+  await commit(AMOUNT, '10');
+  await commit('#drillTarget', '3');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  assert.equal(await commit(AMOUNT, ''), '10');
+  assert.equal(await page.text('.field-refusal'), 'Enter a number. 10 stays.');
+  assert.equal(await commit('#drillTarget', ''), '2000');
+  await page.waitFor(() =>
+    document.querySelector('.originals-results-row')?.textContent?.includes('2000.00x'),
+  );
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  assert.equal(await commit(AMOUNT, ''), '');
+});

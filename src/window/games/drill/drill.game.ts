@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
-import { typedText } from '../../typing.ts';
+import { typedText, writeField } from '../../typing.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { checkBox, field, numberInput } from '../kit/fields.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
@@ -59,7 +59,11 @@ export const game = intervalGame<DrillChoices, DrillResult>({
       show();
     };
     ground.picked.listen(choose);
-    target.addEventListener('change', show);
+    target.addEventListener('change', () => {
+      // An empty field bets the usual target, so it shows that one.
+      if (typedText(target) === '') writeField(target, String(DEFAULT_TARGET));
+      show();
+    });
     show();
 
     screen.stage.classList.add('drill-stage');

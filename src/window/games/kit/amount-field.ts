@@ -22,12 +22,14 @@ export interface AmountFieldOptions extends NumberOptions {
   readonly sign?: '~' | '≈' | undefined;
   /** A bet's amount is never below the casino's smallest bet; a limit may be. */
   readonly isBet?: boolean;
+  /** A run bets the amount: when the player commits none, the field has to show again what goes on. */
+  readonly isInUse?: () => boolean;
   readonly readNumber?: ReadNumber;
 }
 
 /** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
-  const { digits, sign, isBet, readNumber = readLeading, ...rest } = options;
+  const { digits, sign, isBet, isInUse, readNumber = readLeading, ...rest } = options;
   const input = numberInput({ min: 0, ...rest });
   const unitName = element('span', { class: 'amount-unit' }, unit.name);
   const hint = element('div', { class: isBet ? 'dice-bet-hint' : 'dice-advanced-hint' });
@@ -54,9 +56,10 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
       write(isBet ? unit.clampMinimumBet(value) : value);
       return typed.emit();
     }
-    // A limit that was emptied by mistake goes on to protect. An amount stays wrong, and nothing starts with it.
-    if (!isBet) write(accepted);
-    refuse(input, isBet ? why : `${why} ${input.value} stays.`);
+    // A limit that was emptied by mistake goes on to protect. Before a run, an amount stays wrong, and nothing starts with it.
+    const isKept = !isBet || isInUse?.();
+    if (isKept) write(accepted);
+    refuse(input, isKept ? `${why} ${input.value} stays.` : why);
     renderAmountHint();
   });
   unit.changed.listen(() => {

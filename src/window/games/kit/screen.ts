@@ -76,6 +76,7 @@ export function createScreen(
     digits: style.digits ?? 'trimmed',
     sign: style.hint ?? '~',
     isBet: true,
+    isInUse: () => state === 'running',
   });
   const start = element('button', { class: 'dice-start-button', type: 'button' }, 'Start');
   const amountRow = field('Bet Amount', amount.input, ...amount.notes);
