@@ -21,12 +21,13 @@ export interface PageHandle {
   run<A extends Json[], T>(fn: (...args: A) => T, ...args: A): Promise<Awaited<T>>;
   /** Waits until the function gives something true, and gives that. */
   waitFor<A extends Json[], T>(fn: (...args: A) => T, ...args: A): Promise<NonNullable<Awaited<T>>>;
-  click(selector: string): Promise<void>;
+  /** Two times: a double click. */
+  click(selector: string, times?: number): Promise<void>;
   /** Presses the mouse on an element and lets go of it so many pixels to the right. */
   drag(selector: string, right: number): Promise<void>;
   type(selector: string, text: string): Promise<void>;
-  /** A key by its name, as Enter, Escape, Tab or ArrowDown. */
-  press(key: string): Promise<void>;
+  /** A key by its name, as Enter, Escape, Tab or ArrowDown. More than once: it is held. */
+  press(key: string, times?: number): Promise<void>;
   /** The text of an element as the player reads it. */
   text(selector: string): Promise<string>;
   resize(size: Size): Promise<void>;
@@ -73,19 +74,21 @@ export function drive(window: ChromiumWindow): PageHandle {
     throw new Error(`Waited in vain for ${fn} ${JSON.stringify(args)} ${trouble} ${problems.join('\n')}`);
   };
 
-  const drag = async (selector: string, right: number) => {
+  const drag = async (selector: string, right: number, clickCount = 1) => {
     const place = await waitFor(findTarget, selector);
     const { send } = bound(await session());
-    const event = { ...place, button: 'left', clickCount: 1 } as const;
+    const event = { ...place, button: 'left', clickCount } as const;
     const end = { ...event, x: place.x + right };
     await send('Input.dispatchMouseEvent', { ...place, type: 'mouseMoved' });
     await send('Input.dispatchMouseEvent', { ...event, type: 'mousePressed' });
     if (right !== 0) await send('Input.dispatchMouseEvent', { ...end, type: 'mouseMoved' });
     await send('Input.dispatchMouseEvent', { ...end, type: 'mouseReleased' });
   };
-  const click = (selector: string) => drag(selector, 0);
+  const click = async (selector: string, times = 1) => {
+    for (let count = 1; count <= times; count++) await drag(selector, 0, count);
+  };
 
-  const press = async (key: string) => {
+  const press = async (key: string, times = 1) => {
     const { send } = bound(await session());
     const event = {
       key,
@@ -93,7 +96,8 @@ export function drive(window: ChromiumWindow): PageHandle {
       windowsVirtualKeyCode: KEY_CODES[key] ?? key.toUpperCase().charCodeAt(0),
       text: key === 'Enter' ? '\r' : key.length === 1 ? key : undefined,
     };
-    await send('Input.dispatchKeyEvent', { ...event, type: event.text ? 'keyDown' : 'rawKeyDown' });
+    const down = { ...event, type: event.text ? 'keyDown' : 'rawKeyDown' } as const;
+    for (let i = 0; i < times; i++) await send('Input.dispatchKeyEvent', { ...down, autoRepeat: i > 0 });
     await send('Input.dispatchKeyEvent', { ...event, text: undefined, type: 'keyUp' });
   };
 

@@ -97,3 +97,17 @@ test('a run shows what it bets, also when the player has emptied a field', async
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(await commit(AMOUNT, ''), '');
 });
+
+test('neither a double click on Stop nor a held key starts the next run', async () => {
+  const page = await play.openGame('dice');
+  const run = () => page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run);
+  await page.type(AMOUNT, '1');
+  await page.click('.dice-start-button');
+  assert.equal(await run(), 'running');
+  await page.click('.dice-start-button', 2);
+  assert.notEqual(await run(), 'running');
+  await page.click('.dice-start-button');
+  assert.equal(await run(), 'running');
+  await page.press('Enter', 4);
+  assert.notEqual(await run(), 'running');
+});

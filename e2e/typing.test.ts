@@ -82,6 +82,17 @@ test('a number counts when it is whole, and a run writes nothing below the hands
   assert.equal(await shown(), '50');
 });
 
+test('scrolling over a field in which the player is leaves its number alone', async () => {
+  await selectAll();
+  const { session } = await page.window.page.attached;
+  const place = await page.run(() => {
+    const { x, y } = document.querySelector('#amount')!.getBoundingClientRect();
+    return { x: x + 5, y: y + 5 };
+  });
+  await session.send('Input.dispatchMouseEvent', { ...place, type: 'mouseWheel', deltaX: 0, deltaY: -120 });
+  assert.equal(await shown(), '10');
+});
+
 test('what was written meanwhile shows when the player leaves a field that he only looked at', async () => {
   await page.click('#amount');
   await page.run(() => field.write('20'));

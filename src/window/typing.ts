@@ -42,6 +42,8 @@ export function followTyping(input: HTMLInputElement): void {
 /** The same for a field that holds a number: "0,5" becomes "0.5" as he types it. */
 export function followNumber(input: HTMLInputElement): void {
   followTyping(input);
+  // Who scrolls the page does not mean the number below the pointer.
+  input.addEventListener('wheel', (event) => input.matches(':focus') && event.preventDefault());
   input.addEventListener('beforeinput', (event) => {
     if (!event.data?.includes(',')) return;
     event.preventDefault();
