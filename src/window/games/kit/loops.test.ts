@@ -133,6 +133,27 @@ test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', a
   }
 });
 
+test('a stake that is typed while a bet is on its way is bet before that one’s loss raises it', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.isAdvanced = table.isSequential = true;
+    table.steps.loss = { action: 'increase', percent: '100' };
+    start();
+    for (const typed of ['25', '', '']) {
+      table.tick();
+      if (typed) table.amount.text = typed;
+      if (typed) table.amount.typed.emit();
+      await table.bets.at(-1)!.answer(answer(`bet${table.bets.length}`, 0));
+    }
+    assert.deepEqual(
+      table.bets.map(({ body }) => body.amount),
+      [1, 25, 50],
+    );
+  }
+});
+
 test('after the end, the stake that is told is the one that the last answer has left', async () => {
   const { table, start } = atInterval();
   table.isAdvanced = table.isSequential = true;

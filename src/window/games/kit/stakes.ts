@@ -111,6 +111,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   // In the display unit; null when the unit has changed and no rate told what they are worth now.
   let base: number | null = 0;
   let current: number | null = 0;
+  let isPlayed = false;
 
   const set = (stake: number | null) => {
     current = stake;
@@ -126,7 +127,9 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   // A number that the player commits during a run is the stake from the next bet on.
   amount.typed.listen(() => {
     const typed = typedStake();
-    if (typeof typed === 'number') base = current = typed;
+    if (typeof typed !== 'number') return;
+    base = current = typed;
+    isPlayed = false;
   });
 
   keepWorth(unit, screen, () => [amount], read);
@@ -145,9 +148,11 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       if (typeof stake !== 'number') return stake;
       if (stake !== read(amount.text)) amount.write(stake);
       base = current = stake;
+      isPlayed = false;
       return null;
     },
     next() {
+      isPlayed = true;
       if (current === null) return { why: NO_RATE };
       return rules.toStake?.(current, unit) ?? unit.toStake(current) ?? { why: NO_RATE };
     },
@@ -155,6 +160,8 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       if (current !== base) set(base);
     },
     step({ side }) {
+      // The bet was on its way when the player typed another stake, which is to be bet before it is raised.
+      if (!isPlayed) return null;
       if (side !== 'tie' && base !== null && current !== null) {
         set(nextStake(base, current, rules.readStep(advanced.step(side))));
       }
