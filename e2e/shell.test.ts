@@ -66,7 +66,15 @@ async function openHidden(path: string): Promise<ChromiumHiddenPage> {
   return page;
 }
 
-const home = await open(pageAddress('one'));
+const home = shell.openWindow({ url: pageAddress('one'), kind: 'app', width: 600, height: 400 });
+
+test('a window that is opened while the first one still loads appears all the same', {
+  timeout: 10_000,
+}, async () => {
+  const early = await open(pageAddress('two'));
+  early.close();
+  assert.equal(await home.run('() => location.pathname'), '/one.html');
+});
 
 test('a page finds its messages before its first script, and nothing else of the shell', async () => {
   assert.deepEqual(await home.run('() => found'), ['vornMessages']);

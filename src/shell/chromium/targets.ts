@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { next } from '../../common/signal.ts';
 import { FIRST_PAGE } from './browser.ts';
 import type { Connection, Session } from './connection.ts';
 import type { Page } from './page.ts';
@@ -54,6 +55,8 @@ export class Targets {
   /** A window of the same kind as the opener's, without any tie to it and with a process of its own. */
   async open(page: Page, opener: Page): Promise<void> {
     const { targetId: openerId } = await opener.attached;
+    // What is asked of a page on its way to another document is lost.
+    if (!opener.url || opener.isLoading) await Promise.race([next(opener.loaded), next(opener.closed)]);
     this.#opened = [...this.#opened, { page, openerId }];
     await opener.run(`() => void window.open('about:blank', '', 'popup,noopener')`);
   }
