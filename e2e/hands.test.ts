@@ -116,3 +116,18 @@ test('a video poker hand whose window has gone is finished by the next one, with
   assert.equal(simulator.ledger.bets.at(-1)?.game, 'videopoker');
   await third.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
 });
+
+test('where an answer was lost the player can look at the casino’s site, until the hand is settled there', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('hilo');
+  const isSiteOffered = () =>
+    page.run(() => !document.querySelector<HTMLButtonElement>('.originals-results-title .button')!.hidden);
+  await typeAmount(page, '1');
+  simulator.misbehave({ on: '/_api/casino/hilo/bet', answer: 'cut', booked: true });
+  await page.click('.dice-start-button');
+  await isInState(page, 'locked');
+  assert.ok(await isSiteOffered());
+  for (const { entry } of simulator.account.openBets) simulator.account.keepOpen(entry.id, null);
+  await isInState(page, 'idle');
+  assert.ok(!(await isSiteOffered()));
+});

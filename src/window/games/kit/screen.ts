@@ -158,13 +158,17 @@ export function createScreen(
     const text = sums.textContent;
     document.title = state !== 'idle' && text ? `${text} – ${title}` : title;
   };
+  /** Only there can the player pass a check, or see how a hand stands. */
+  const showSite = () => {
+    site.hidden = state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE);
+  };
   const say: Screen['say'] = (text, tone = 'note') => {
     const isError = text !== '' && tone === 'error';
     saidAt = clock.now();
     setText(status, text);
     status.classList.toggle('error', isError);
     layout.toggleAttribute('data-trouble', isError);
-    site.hidden = !text.endsWith(CHECK_ADVICE);
+    showSite();
   };
   const drawSoon = drawInStrokes(clock);
   const maxRows = options.maxRows ?? MAX_RESULT_ROWS;
@@ -210,6 +214,7 @@ export function createScreen(
       runState.textContent = RUN_STATES[state].text;
       layout.dataset.run = state;
       showTitle();
+      showSite();
     },
     showSums(text) {
       drawSoon(() => {
