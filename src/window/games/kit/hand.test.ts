@@ -157,6 +157,8 @@ test('a refused opening looks for a hand that is still open, whatever the words 
   for (const [hasOpenBet, state] of [
     [true, 'locked'],
     [false, 'idle'],
+    // As after a login that has expired: it has refused the list too.
+    [null, 'idle'],
   ] as const) {
     const { table, start, tick } = counting();
     table.hasOpenBet = hasOpenBet;

@@ -335,7 +335,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       return beginDoubt(text, error);
     }
     // A refusal may mean, in whatever words, that a hand is still open.
-    if (fate === 'refused' && (await listsOpenHand()) !== false) {
+    if (fate === 'refused' && (await listsOpenHand())) {
       return beginDoubt(`A bet of this game is still open at the casino. ${text}`);
     }
     if (!isParallelBetRefusal(body)) end(text, 'error');

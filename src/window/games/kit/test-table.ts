@@ -41,7 +41,8 @@ export function sit() {
     message: '',
     sums: '',
     state: 'idle',
-    hasOpenBet: false,
+    /** Null: the casino doesn't say. */
+    hasOpenBet: false as boolean | null,
     clock: new ManualClock(),
     rate: 1 as number | null,
     unitChanged: new Emitter<(typed: number) => number | null>(),
@@ -81,7 +82,10 @@ export function sit() {
     code: NO_SCRIPT,
     clock: table.clock,
     query: async () => '',
-    hasOpenBet: async () => table.hasOpenBet,
+    hasOpenBet: async () => {
+      if (table.hasOpenBet === null) throw new Error('No answer.');
+      return table.hasOpenBet;
+    },
     rhPanel: {
       evaluateBetId: (label) => ({ ...table.betId, matched: table.betId.enabledAny && label.endsWith('7') }),
       postOnHit: (label) => log.push(`post ${label}`),
