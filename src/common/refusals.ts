@@ -95,3 +95,8 @@ export function lacksBalance(reply: unknown): boolean {
       NO_BALANCE_KINDS.includes(type.replace(/[_-]/g, '').toLowerCase()) || NO_BALANCE_MESSAGE.test(message),
   );
 }
+
+/** The casino knows nobody by this login, or no longer. */
+export function lacksLogin(reply: unknown, status?: number): boolean {
+  return status === 401 || replyErrors(reply).some(({ type }) => /notAuthenticated|session/i.test(type));
+}

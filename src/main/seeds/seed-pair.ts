@@ -1,5 +1,5 @@
 import { isRecord } from '../../common/json.ts';
-import { isRefused, REFUSED, replyErrors } from '../../common/refusals.ts';
+import { isRefused, lacksLogin, REFUSED } from '../../common/refusals.ts';
 import { SeedError } from './error.ts';
 
 export type SeedOperation = 'UserSeedPair' | 'RotateSeedPair';
@@ -76,8 +76,7 @@ export function userData(answer: unknown, operation: SeedOperation): SeedPair {
 
 /** The code of a refusal; undefined when the answer may hide that something was done. */
 export function refusalOf(reply: unknown, status?: number): string | undefined {
-  const isNobody = replyErrors(reply).some(({ type }) => /notAuthenticated|session/i.test(type));
-  if (isNobody || status === 401) return LOGIN_REJECTED;
+  if (lacksLogin(reply, status)) return LOGIN_REJECTED;
   return isRefused(reply, status, REFUSED.seeds) ? REFUSED_BY_CASINO : undefined;
 }
 

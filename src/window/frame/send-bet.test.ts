@@ -11,10 +11,12 @@ const send = betSender({ apiUrl: `${CASINO}/_api/graphql`, accessToken: 'token' 
 
 test('a player without a result reads whether his bet was placed', async () => {
   const noFunds = '{"errors":[{"errorType":"insufficientBalance","message":"No funds"}]}';
+  const nobody = '{"errors":[{"errorType":"notAuthenticated","message":"No."}]}';
   const page = '<!DOCTYPE html><p>Are you there?';
   const cases: [what: string, reply: () => unknown, told: RegExp][] = [
     ['refused with a reason', () => replyWith(400, noFunds), /^The casino refused .*No funds/],
     ['refused with a good status', () => replyWith(200, noFunds), /^The casino refused .*No funds/],
+    ['an expired login', () => replyWith(401, nobody), /^The casino refused .*No\. Sign in again/],
     ['refused with a page', () => replyWith(403, page), /^The casino refused .*a person is there/],
     ['refused with a sentence', () => replyWith(429, 'Too many requests'), /^The casino refused .*429/],
     ['a page in place of a result', () => replyWith(200, page), /^Nobody knows .*a person is there/],

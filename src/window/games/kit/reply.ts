@@ -1,7 +1,7 @@
 import { messageOf } from '../../../common/errors.ts';
-import { type Fate, fateOf } from '../../../common/fate.ts';
+import { type Fate, fateOf, HttpError } from '../../../common/fate.ts';
 import { type Fields, textOf } from '../../../common/json.ts';
-import { isRefused, REFUSED, replyErrors } from '../../../common/refusals.ts';
+import { isRefused, lacksLogin, REFUSED, replyErrors } from '../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../../casino/check-page.ts';
 import type { Basics, Stake } from './game.ts';
@@ -54,11 +54,19 @@ export interface Failure {
   readonly body?: unknown;
 }
 
+/** A window keeps the login that it was opened with. */
+const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
+
+function isSignedOut(error: unknown): boolean {
+  if (error instanceof HttpError) return lacksLogin(undefined, error.status);
+  return error instanceof NoResult && lacksLogin(error.body, error.status);
+}
+
 export function readFailure(error: unknown): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
   const said = messageOf(error);
   const needsPlayer = wantsPerson(error);
-  const message = needsPlayer ? CHECK_ADVICE : said;
+  const message = needsPlayer ? CHECK_ADVICE : isSignedOut(error) ? `${said} ${LOGIN_ADVICE}` : said;
   const isPlaced = error instanceof UnreadableBet;
   const text = {
     'not sent': `The last bet was not sent: ${message}`,
