@@ -142,7 +142,10 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   function stop(): void {
     isStopped = true;
     run?.stop(true);
-    if (run?.bets.hasLostBet) run.end();
+    if (!run?.isFinishing) return;
+    if (run.bets.hasLostBet || driver.state === 'idle') run.end();
+    // A refusal has left a hand open.
+    else if (driver.state === 'paused') driver.stop();
   }
 
   function stopByKey(event: KeyboardEvent): void {

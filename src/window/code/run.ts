@@ -85,6 +85,11 @@ export class ScriptRun {
     return this.#session.isRunning();
   }
 
+  /** The script places no further bet, but something of it is still open. */
+  get isFinishing(): boolean {
+    return this.#session.isFinishing();
+  }
+
   /** Plays the script from its first line until nothing of it is open any more. */
   async play(source: string): Promise<void> {
     const { driver, onStarted } = this.#options;

@@ -32,7 +32,7 @@ function counting(more: Partial<HandPlay<object, number, Outcome>> = {}) {
     advice: 'input',
     build: () => play,
   };
-  runHandGame(game, play, seat.screen, seat.desk);
+  const engine = runHandGame(game, play, seat.screen, seat.desk);
   const { table, start } = seat;
   const answer = async (key: string, count: number, payout?: number) => {
     const over = { active: false, payout, payoutMultiplier: payout };
@@ -46,7 +46,7 @@ function counting(more: Partial<HandPlay<object, number, Outcome>> = {}) {
     await new Promise((done) => setImmediate(done));
     return table.bets.length > before ? table.bets.at(-1)!.verb : 'nothing';
   };
-  return { table, start, answer, tick };
+  return { table, start, answer, tick, engine };
 }
 
 const refusal = (errorType: string): CasinoAnswer => ({
@@ -122,6 +122,24 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
     assert.equal(await tick(), 'next');
     await answer('hiloNext', 1);
     assert.equal(table.state, 'running');
+  }
+});
+
+test('whoever asks for the end gets the open hand played to it, over a refusal and after one', async () => {
+  for (const isAskedBefore of [true, false]) {
+    const { table, answer, tick, engine } = counting();
+    table.hasOpenBet = true;
+    engine.start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    if (isAskedBefore) engine.stop();
+    await table.bets.at(-1)!.answer(refusal('slowDown'));
+    assert.equal(table.state, isAskedBefore ? 'finishing' : 'paused');
+    if (!isAskedBefore) engine.stop();
+    assert.equal(await tick(), 'cashout');
+    await answer('hiloCashout', 0, 1);
+    assert.deepEqual([table.state, table.rows.length, await tick()], ['idle', 1, 'nothing']);
   }
 });
 
@@ -250,4 +268,23 @@ test('a round that closes before the bet has left is no failure: the next one ta
   isOpen = true;
   isMissed = false;
   assert.equal(await tick(), 'bet');
+});
+
+test('a hand of a run that named its stakes itself is the last of them, when the player resumes it', async () => {
+  const { table, start, answer, tick, engine } = counting();
+  table.hasOpenBet = true;
+  engine.start(5);
+  await tick();
+  assert.equal(table.bets.at(-1)?.body.amount, 5);
+  await answer('hiloBet', 0);
+  await tick();
+  await table.bets.at(-1)!.answer(refusal('slowDown'));
+  assert.equal(table.state, 'paused');
+  start();
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 0, 1);
+  assert.equal(await tick(), 'nothing');
+  start();
+  await tick();
+  assert.equal(table.bets.at(-1)?.body.amount, 1);
 });

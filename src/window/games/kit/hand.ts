@@ -131,8 +131,10 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** No further hand is wanted, and what the open one brings changes nothing. */
   let isFinishing = false;
   let whyFinishing = '';
-  /** The hand is an earlier window's: it is played to its end, and the run with it. */
+  /** The hand is an earlier window's, or another run's: it is played to its end, and the run with it. */
   let isInherited = false;
+  /** The last run had its stake from elsewhere, not from the player's own amount. */
+  let isGuided = false;
   let isAdvancedHand = false;
 
   const run = new Run({ desk, screen, play, stakes, pending: () => 0, show: showState });
@@ -170,7 +172,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (run.isOn || isBusy || isInDoubt) return false;
     if (!desk.params.accessToken) return refuse(NO_TOKEN);
     // An open hand is played on with the stake and the choices that it was opened with.
-    if (!hand) {
+    if (hand) isInherited ||= isGuided;
+    else {
+      isGuided = stake !== undefined;
       stakes.fix(stake);
       if (play.mayStart?.() === false) return false;
       const refused = stakes.begin();
@@ -186,7 +190,13 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   function stop(): void {
-    if (run.isOn && !isFinishing) finish('Stopped.');
+    if (run.isOn) {
+      if (!isFinishing) finish('Stopped.');
+    } else if (hand) {
+      // A refusal has left it open. Whoever drives the game can't press Resume.
+      isInherited = true;
+      start();
+    }
   }
 
   /** Ends the run once no hand is open. */
@@ -348,10 +358,16 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     refusals += 1;
     const refusal = { hand: open, step, body, text, isLast: isFinishing };
     const answer = (fate === 'refused' && play.refused?.(refusal)) || text;
-    if (answer === 'retry' && refusals < MAX_REFUSALS) return screen.say(text, 'error');
-    end(answer === 'retry' ? text : answer, 'error');
+    const mayTryAgain = refusals < MAX_REFUSALS;
+    if (answer === 'retry' && mayTryAgain) return screen.say(text, 'error');
+    const why = answer === 'retry' ? text : answer;
+    screen.say(why, 'error');
     // The player may have finished it on the casino's site.
-    if (fate === 'refused' && (await listsOpenHand()) === false) forget(NONE_OPEN);
+    const isGone = fate === 'refused' && (await listsOpenHand()) === false;
+    // Whoever has asked for the end of the run gets its last hand played to the end.
+    if (isFinishing && mayTryAgain && !isGone) return;
+    end(why, 'error');
+    if (isGone) forget(NONE_OPEN);
   }
 
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */
