@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { bestExpectedHold } from '../src/window/games/videopoker/planner.ts';
 import type { Playing } from './application.ts';
-import { playPlan, playScript, type ScriptedGame, startScripting } from './scripted.ts';
+import { cards } from './sample.ts';
+import { playPlan, playScript, type ScriptedGame, startScripting, writeScript } from './scripted.ts';
 
 let play: Playing;
 before(async () => {
@@ -88,6 +89,34 @@ test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
       const isHardNine = total === 9 && low === 9 && i === 0;
       assert.equal(action, isHardNine ? 'double' : total < 14 ? 'hit' : 'stand');
     }
+  }
+  page.window.close();
+});
+
+test('a script whose hand the casino refuses to go on with ends, and leaves no hand open', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  await writeScript(
+    page,
+    `gameName = 'blackjack'; amount = 0.01; bot.onRound(() => BLACKJACK_STAND); bot.onBet(() => {});`,
+  );
+  const drawn = cards('2S 6H 3S 10H KD');
+  const isStoppable = () =>
+    page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Stop');
+  for (const refusals of [1, 12]) {
+    simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn });
+    simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: refusals });
+    const before = simulator.ledger.bets.length;
+    await page.click('.vorn-code-primary');
+    await isStoppable();
+    if (refusals > 1) {
+      await page.waitFor(() => document.querySelector('[data-run="paused"]'));
+      simulator.behave();
+      await page.click('.vorn-code-primary');
+    }
+    await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
+    assert.equal(simulator.ledger.bets.length, before + 1);
+    assert.equal(simulator.account.openBets.length, 0);
   }
   page.window.close();
 });
