@@ -6,7 +6,7 @@ import { capitalize, field, selectInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { createKenoBoard } from './board.ts';
-import { payoutsOf, type Risk, readDraw, type Target } from './model.ts';
+import { MAX_PICKS, payoutsOf, type Risk, readDraw, type Target } from './model.ts';
 import { createPayoutTable } from './payouts.ts';
 import { createTarget } from './target.ts';
 
@@ -67,6 +67,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
         ...target.settings,
       },
       choices: () => (board.picks().length > 0 ? choices() : null),
+      whyNot: () => `Pick one to ${MAX_PICKS} numbers.`,
       request: ({ risk, picks }, { amount, currency }) => ({
         risk,
         numbers: picks.map((number) => number - 1),

@@ -121,7 +121,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     if (!amount.text.trim()) return { why: 'Enter an amount.' };
     const typed = read(amount.text);
     if (!Number.isFinite(typed)) return { why: 'The amount is not a number.' };
-    return typed < 0 ? { why: 'The amount can’t be negative.' } : unit.clampMinimumBet(typed);
+    return typed < 0 ? { why: 'The amount cannot be negative.' } : unit.clampMinimumBet(typed);
   };
 
   // A number that the player commits during a run is the stake from the next bet on.

@@ -43,7 +43,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
       element(
         'div',
         { class: 'moles-toolbar' },
-        tool('molesUndo', 'Undo', controls.undo),
+        tool('molesUndo', '↶ Undo', controls.undo),
         tool('molesClear', 'Clear', controls.clear),
         note,
       ),
