@@ -31,6 +31,7 @@ export interface PageHandle {
   /** The text of an element as the player reads it. */
   text(selector: string): Promise<string>;
   resize(size: Size): Promise<void>;
+  /** As PNG, or as WebP where the path says so. */
   screenshot(path: string, size?: Size): Promise<void>;
 }
 
@@ -136,7 +137,8 @@ export function drive(window: ChromiumWindow): PageHandle {
     },
     async screenshot(path, size) {
       if (size) await resize(size);
-      const { data } = await (await session()).send('Page.captureScreenshot', { format: 'png' });
+      const format = path.endsWith('.webp') ? 'webp' : 'png';
+      const { data } = await (await session()).send('Page.captureScreenshot', { format, quality: 80 });
       mkdirSync(dirname(path), { recursive: true });
       writeFileSync(path, Buffer.from(data, 'base64'));
     },

@@ -21,7 +21,7 @@ const MOVES = {
 } as const;
 
 export function createHiloTable(): HiloTable {
-  const multiplier = element('output', { id: 'hiloMultiplier', class: 'number' }, formatTimes(0));
+  const multiplier = element('output', { id: 'hiloMultiplier', class: 'number' }, '—');
   const count = element('span', { id: 'hiloOpenedCount', class: 'number' }, '0');
   const verdict = element('span', { class: 'hilo-verdict' });
   const track = element('div', { id: 'hiloCardsTrack', 'aria-label': 'Opened cards' });
@@ -58,7 +58,7 @@ export function createHiloTable(): HiloTable {
     show(hand) {
       if (!hand) return;
       deal(hand);
-      multiplier.textContent = formatTimes(hand.multiplier);
+      multiplier.textContent = hand.guesses.length > 0 ? formatTimes(hand.multiplier) : '—';
       count.textContent = String(hand.cards.length);
       say('', '');
     },
