@@ -19,8 +19,6 @@ const AT_ONCE = 8;
 const PACE_MS = 2000;
 const PATIENCE_MS = 25_000;
 
-const samples = new Map(SAMPLES);
-
 /** Runs in the page: the last of some bets has won, or a round has come up. */
 function isAtItsBest(): boolean {
   const round = document.querySelector('.round-stage output');
@@ -40,7 +38,7 @@ async function takePicture(play: Playing, id: string, name: string, path: string
       await pause(PACE_MS / 10);
     }
   } else {
-    await (samples.get(id)?.begin ?? typeAmount)(page, '1.5');
+    await (SAMPLES.get(id)?.begin ?? typeAmount)(page, '1.5');
     await page.run(() => {
       for (const box of document.querySelectorAll<HTMLInputElement>('.dice-basic-controls :checked')) {
         if (box.labels?.[0]?.textContent?.startsWith('Stop')) box.click();
