@@ -17,7 +17,7 @@ const GAP = 8;
 const AT_ONCE = 8;
 /** Long enough for what a result moves to lie still before the next one comes. */
 const PACE_MS = 2000;
-const PATIENCE_MS = 25_000;
+const PATIENCE_MS = 45_000;
 
 /** Runs in the page: the last of some bets has won, or a round has come up. */
 function isAtItsBest(): boolean {

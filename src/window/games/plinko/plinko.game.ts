@@ -37,7 +37,7 @@ fragment CasinoGamePlinko on CasinoGamePlinko {
 
 export const game = intervalGame<PlinkoChoices, PlinkoResult>({
   id: 'plinko',
-  columns: ['BetId', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet', 'Payout'],
+  columns: ['BetId', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'plinko-results-grid',
   amount: { id: 'plinkoAmount' },
   identifierPieces: 2,
