@@ -212,6 +212,8 @@ export class MainPage {
         type: 'button',
         class: 'slot-card game-card',
         'data-slug': game.slug,
+        // Cards that aren't laid out have no text to be read.
+        'aria-label': game.name,
         'data-provider': game.provider,
       },
       element('span', { class: 'game-image' }, picture),
