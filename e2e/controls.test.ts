@@ -16,7 +16,7 @@ let page: ViewHandle;
 before(async () => {
   page = await openPage({
     html: '<main id="place" class="originals-card"></main>',
-    styles: ['game.css'],
+    styles: ['game.css', 'controls.css'],
     script: `
       import { element } from './src/window/dom.ts';
       import { createButtonBoard } from './src/window/games/kit/button-board.ts';
