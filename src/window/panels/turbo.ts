@@ -51,7 +51,7 @@ export function createTurbo(content: () => HTMLElement | null): Turbo {
       interval = betIntervalMs !== undefined && betIntervalMs >= 0 ? betIntervalMs : DEFAULT_INTERVAL_MS;
       locked = false;
       enabled = recall(key) !== OFF;
-      button = element('button', { type: 'button', class: 'game-turbo' }, lightning());
+      button = element('button', { type: 'button', class: 'icon-button game-turbo' }, lightning());
       button.addEventListener('click', () => setEnabled(!enabled));
       refresh();
       content()?.querySelector('.originals-tabs')?.append(button);

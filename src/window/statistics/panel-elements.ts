@@ -27,7 +27,7 @@ export function setIconButton(button: HTMLButtonElement, name: Icon, label: stri
 }
 
 function iconButton(name: Icon, label: string): HTMLButtonElement {
-  const button = element('button', { type: 'button', class: 'vorn-live-stats-button' });
+  const button = element('button', { type: 'button', class: 'icon-button' });
   setIconButton(button, name, label);
   return button;
 }

@@ -54,7 +54,7 @@ export function createPanes(
 
   const tabs = element(
     'div',
-    { class: 'vorn-code-tabs', role: 'tablist', 'aria-label': 'Code view' },
+    { class: 'segmented vorn-code-tabs', role: 'tablist', 'aria-label': 'Code view' },
     ...panes.map(({ tab }) => tab),
   );
   tabs.addEventListener('keydown', (event) => {
