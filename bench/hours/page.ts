@@ -4,6 +4,7 @@ import { build } from 'esbuild';
 import type { GameParams } from '../../src/common/session.ts';
 import { DELIVERY_EVENT, PAGE_BINDING } from '../../src/shell/chromium/page-messages.ts';
 import type { WindowDouble } from '../../src/shell/double.ts';
+import { storageIn } from '../../src/window/storage-double.ts';
 import type { Player, Seat } from './window.ts';
 
 /** What the bench finds in the realm of a page. */
@@ -40,7 +41,6 @@ const PRELUDE = `
 /** Loads our page into a window of the desktop in memory: a realm with what the browser gives to a page. */
 export function showPage(window: WindowDouble, script: string, vornSeat: Seat): Page {
   const events = new EventTarget();
-  const stored = new Map<string, string>();
   const hear = (...deliveries: readonly object[]) =>
     events.dispatchEvent(new CustomEvent(DELIVERY_EVENT, { detail: JSON.stringify(deliveries) }));
   const { chance } = vornSeat;
@@ -50,10 +50,7 @@ export function showPage(window: WindowDouble, script: string, vornSeat: Seat): 
     addEventListener: events.addEventListener.bind(events),
     removeEventListener: events.removeEventListener.bind(events),
     dispatchEvent: events.dispatchEvent.bind(events),
-    localStorage: {
-      getItem: (name: string) => stored.get(name) ?? null,
-      setItem: (name: string, text: string) => stored.set(name, text),
-    },
+    localStorage: storageIn(new Map()),
     crypto: {
       getRandomValues(bytes: Uint8Array) {
         for (const place of bytes.keys()) bytes[place] = chance() * 256;

@@ -3,24 +3,16 @@ import { test } from 'node:test';
 import type { BridgeGraphqlRequest } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
+import { secretsIn, storageIn } from '../storage-double.ts';
 import { readUserName, signIn } from './login.ts';
-import { type LoginSecrets, Profiles } from './profiles.ts';
+import { Profiles } from './profiles.ts';
 import { readBetInterval } from './settings.ts';
 import { StoredLogin } from './stored-login.ts';
 
 function memory(entries: Record<string, string> = {}) {
   const stored = new Map(Object.entries(entries));
-  const storage = {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => void stored.set(key, value),
-    removeItem: (key: string) => void stored.delete(key),
-  } as Storage;
   const kept = new Map<string, string>();
-  const secrets: LoginSecrets = {
-    read: async (name) => kept.get(name) ?? null,
-    write: async (name, secret) => void (secret === null ? kept.delete(name) : kept.set(name, secret)),
-  };
-  return { stored, storage, kept, secrets };
+  return { stored, storage: storageIn(stored), kept, secrets: secretsIn(kept) };
 }
 
 test("the account's name comes from the reply, else from the token", () => {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ManualClock } from '../../common/clock.ts';
-import type { LoginSecrets } from './profiles.ts';
+import { secretsIn, storageIn } from '../storage-double.ts';
 import { SessionManager, type WebService } from './session-manager.ts';
 
 const PAGE = 'https://stake.test/';
@@ -9,17 +9,9 @@ const PAGE = 'https://stake.test/';
 function begin(webview: WebService['webview'], cookies = '', saved?: string) {
   const kept = new Map<string, string>();
   const plain = new Map(saved === undefined ? [] : [['VornCasinoSession', saved]]);
-  const secrets: LoginSecrets = {
-    read: async (name) => kept.get(name) ?? null,
-    write: async (name, secret) => void (secret === null ? kept.delete(name) : kept.set(name, secret)),
-  };
-  const storage = {
-    getItem: (name: string) => plain.get(name) ?? null,
-    removeItem: (name: string) => void plain.delete(name),
-  } as Storage;
   const clock = new ManualClock();
   const webService = { webview, getCookiesForUrl: async () => ({ cookies, userAgent: 'Browser/1' }) };
-  const manager = new SessionManager(webService, secrets, storage, clock);
+  const manager = new SessionManager(webService, secretsIn(kept), storageIn(plain), clock);
   return { manager, clock, kept, plain };
 }
 

@@ -3,6 +3,7 @@ import { beforeEach, test } from 'node:test';
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
+import { storageIn } from '../storage-double.ts';
 import { readBalances } from './balances.ts';
 import { displayUnit } from './display-unit.ts';
 import { PlayerWallet } from './player-wallet.ts';
@@ -28,10 +29,7 @@ const BALANCES = readBalances([
 ]);
 
 const stored = new Map<string, string>();
-const storage = {
-  getItem: (key: string) => stored.get(key) ?? null,
-  setItem: (key: string, value: string) => void stored.set(key, value),
-} as Storage;
+const storage = storageIn(stored);
 
 beforeEach(() => stored.clear());
 

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { LEDGER_KEY } from '../../../common/challenges/post-ledger.ts';
 import type { Fate } from '../../../common/fate.ts';
+import { storageIn } from '../../storage-double.ts';
 import { type PosterOptions, postBet } from './post.ts';
 
 const bet = { accountKey: 'ada', sessionId: 'news:7', ordinal: 1, gameId: 'dice', internalBetId: 'bet:1' };
@@ -17,7 +18,7 @@ function setUp(stored?: string) {
       return world.fate;
     },
     mayPost: () => world.mayPost,
-    storage: { getItem: (key) => texts.get(key) ?? null, setItem: (key, text) => void texts.set(key, text) },
+    storage: storageIn(texts),
     locks: {
       request: (_name: string, work: () => unknown) => {
         turn = turn.then(work);
