@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from './application.ts';
+import { selectOption } from './sample.ts';
 
 let play: Playing;
 before(async () => {
@@ -17,11 +18,7 @@ test('the home window can show the slots of the providers, and finds one by its 
   await home.waitFor(() => document.querySelector('.loading-indicator')?.hasAttribute('hidden'));
   assert.ok((await shown()) > 90);
 
-  await home.run(() => {
-    const select = document.querySelector<HTMLSelectElement>('#providerFilter')!;
-    select.value = 'fat-panda';
-    select.dispatchEvent(new Event('change'));
-  });
+  await selectOption(home, '#providerFilter', 'fat-panda');
   await home.waitFor(() => document.querySelectorAll('.slot-card').length === 3);
   await home.type('#searchInput', 'wild');
   assert.equal(await shown(), 1);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
-import { cards, drawInTurn } from './sample.ts';
+import { cards, drawInTurn, selectOption } from './sample.ts';
 import { SAMPLES } from './samples.ts';
 
 let play: Playing;
@@ -84,11 +84,7 @@ test('a tie in baccarat leaves the progression alone, and the cloth shows the ca
   const page = await play.openGame('baccarat');
   await SAMPLES.get('baccarat')!.begin!(page, '1');
   await page.click('.originals-tab:nth-child(2)');
-  await page.run(() => {
-    const action = document.querySelector<HTMLSelectElement>('#lossAction')!;
-    action.value = 'increase';
-    action.dispatchEvent(new Event('change', { bubbles: true }));
-  });
+  await selectOption(page, '#lossAction', 'increase');
   await page.type('#lossIncrease', '100');
   await page.type('#betLimitInput', String(course.length));
   drawInTurn(simulator, 'baccarat', course);

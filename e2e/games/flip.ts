@@ -1,15 +1,11 @@
-import { type Sample, times, usdt } from '../sample.ts';
+import { type Sample, selectOption, times, usdt } from '../sample.ts';
 
 const sides = (letters: string) => [...letters].map((letter) => (letter === 'h' ? 'heads' : 'tails'));
 
 export const flip: Sample = {
   stopped: {
     async choose(page) {
-      await page.run(() => {
-        const rounds = document.querySelector<HTMLSelectElement>('#flipRounds')!;
-        rounds.value = '5';
-        rounds.dispatchEvent(new Event('change'));
-      });
+      await selectOption(page, '#flipRounds', '5');
       await page.click('.flip-cell[data-index="2"]');
       await page.click('#flipStopOnAnyWin');
     },

@@ -1,4 +1,4 @@
-import { type Sample, times, typeAmount, usdt } from '../sample.ts';
+import { type Sample, selectOption, times, typeAmount, usdt } from '../sample.ts';
 
 export const pump: Sample = {
   async begin(page, amount) {
@@ -8,11 +8,7 @@ export const pump: Sample = {
   stopped: {
     async choose(page) {
       await page.click('#pumpStopOnHit');
-      await page.run(() => {
-        const difficulty = document.querySelector<HTMLSelectElement>('.pump-select')!;
-        difficulty.value = 'medium';
-        difficulty.dispatchEvent(new Event('change'));
-      });
+      await selectOption(page, '.pump-select', 'medium');
       await page.click('.pump-target:nth-child(5)');
     },
     miss: 4,

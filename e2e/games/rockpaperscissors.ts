@@ -1,4 +1,4 @@
-import { type Sample, times, typeAmount, usdt } from '../sample.ts';
+import { type Sample, selectOption, times, typeAmount, usdt } from '../sample.ts';
 
 export const rockpaperscissors: Sample = {
   async begin(page, amount) {
@@ -7,11 +7,7 @@ export const rockpaperscissors: Sample = {
   },
   stopped: {
     async choose(page) {
-      await page.run(() => {
-        const rounds = document.querySelector<HTMLSelectElement>('#rpsRounds')!;
-        rounds.value = '3';
-        rounds.dispatchEvent(new Event('change'));
-      });
+      await selectOption(page, '#rpsRounds', '3');
       await page.click('.rps-cell[data-index="1"]');
       await page.click('#rpsStopOnlyWinsNoDraw');
     },
