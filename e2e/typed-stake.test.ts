@@ -111,3 +111,18 @@ test('neither a double click on Stop nor a held key starts the next run', async 
   await page.press('Enter', 4);
   assert.notEqual(await run(), 'running');
 });
+
+test('a limit holds while the player types another one', async () => {
+  const page = await play.openGame('wheel');
+  await page.type(AMOUNT, '2');
+  await page.click('.originals-tab:nth-child(2)');
+  await page.type('#stopOnLoss', '1');
+  await page.press('Enter');
+  const end = play.simulator.misbehave({ on: 'wheel', drawn: 4, times: Infinity });
+  await page.type('#stopOnLoss', '');
+  await page.run(() => document.querySelector<HTMLElement>('.dice-start-button')!.click());
+  await page.waitFor(() =>
+    document.querySelector('.originals-status')?.textContent?.startsWith('Stop on Loss reached.'),
+  );
+  end();
+});

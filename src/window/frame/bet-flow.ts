@@ -1,4 +1,5 @@
 import type { BetFlow } from '../games/kit/desk.ts';
+import { typedText } from '../typing.ts';
 
 /** A user script that drives the page has its own say in when a round may open. */
 export interface ScriptFlow {
@@ -44,7 +45,8 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
     if (tab?.textContent?.trim().toLowerCase() !== 'advanced') return false;
     const value = (id: string) => {
       const control = page.getElementById(id) as HTMLInputElement | HTMLSelectElement | null;
-      return control?.value ?? '';
+      // A limit protects also while the player types another one.
+      return control ? typedText(control) : '';
     };
     const isSet = (id: string) => value(id) !== '' && value(id) !== 'reset';
     return (
