@@ -3,6 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
+import { selectOption } from './sample.ts';
 
 const AMOUNT = '.dice-basic-controls input[step="0.00000001"]';
 /** Longer than some bets take: a half-typed number would be among them. */
@@ -112,17 +113,30 @@ test('neither a double click on Stop nor a held key starts the next run', async 
   assert.notEqual(await run(), 'running');
 });
 
-test('a limit holds while the player types another one', async () => {
-  const page = await play.openGame('wheel');
-  await page.type(AMOUNT, '2');
-  await page.click('.originals-tab:nth-child(2)');
-  await page.type('#stopOnLoss', '1');
-  await page.press('Enter');
-  const end = play.simulator.misbehave({ on: 'wheel', drawn: 4, times: Infinity });
-  await page.type('#stopOnLoss', '');
-  await page.run(() => document.querySelector<HTMLElement>('.dice-start-button')!.click());
-  await page.waitFor(() =>
-    document.querySelector('.originals-status')?.textContent?.startsWith('Stop on Loss reached.'),
-  );
-  end();
-});
+for (const [rule, half, stakes] of [
+  ['a limit', '#stopOnLoss', [2]],
+  ['a raise', '#lossIncrease', [2, 4, 8]],
+] as const) {
+  test(`${rule} holds while the player types another one`, async () => {
+    const { simulator } = play;
+    const page = await play.openGame('wheel');
+    await page.type(AMOUNT, '2');
+    await page.click('.originals-tab:nth-child(2)');
+    await page.type('#stopOnLoss', stakes.length > 1 ? '7' : '1');
+    if (stakes.length > 1) {
+      await selectOption(page, '#lossAction', 'increase');
+      await page.type('#lossIncrease', '100');
+    }
+    await page.press('Enter');
+    const before = simulator.ledger.bets.length;
+    const end = simulator.misbehave({ on: 'wheel', drawn: 4, times: Infinity });
+    await page.type(half, '');
+    await page.run(() => document.querySelector<HTMLElement>('.dice-start-button')!.click());
+    await page.waitFor(() =>
+      document.querySelector('.originals-status')?.textContent?.startsWith('Stop on Loss reached.'),
+    );
+    end();
+    const booked = simulator.ledger.bets.slice(before).map(({ amount }) => Number(amount));
+    assert.deepEqual(booked, stakes);
+  });
+}

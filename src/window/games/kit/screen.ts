@@ -2,6 +2,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
 import { element, isStopKey, setText } from '../../dom.ts';
+import { typedText } from '../../typing.ts';
 import { type AmountField, amountField } from './amount-field.ts';
 import type { DisplayUnit, Frame } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
@@ -282,7 +283,10 @@ function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     const inline = element('div', { class: 'dice-advanced-inline' }, 'Increase by', percent, '%');
     return {
       row: element('div', { class: 'dice-advanced-row' }, field(caption, action), inline),
-      read: () => ({ action: action.value, percent: percent.value }),
+      read: () => ({
+        action: action.value,
+        percent: percent.ariaInvalid === 'true' ? '' : typedText(percent),
+      }),
     };
   };
   const limit = (caption: string, id: string, row: string) => {
