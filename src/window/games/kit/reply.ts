@@ -64,7 +64,8 @@ function isSignedOut(error: unknown): boolean {
 
 export function readFailure(error: unknown): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
-  const said = messageOf(error);
+  const isTooFast = error instanceof HttpError && error.status === 429;
+  const said = isTooFast ? 'Please slow down!' : messageOf(error);
   const needsPlayer = wantsPerson(error);
   const message = needsPlayer ? CHECK_ADVICE : isSignedOut(error) ? `${said} ${LOGIN_ADVICE}` : said;
   const isPlaced = error instanceof UnreadableBet;
