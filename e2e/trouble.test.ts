@@ -62,6 +62,20 @@ test('a casino that wants to see a person stops the run, and opens beside it', a
   assert.equal(shell.windows.length, windows + 1);
 });
 
+test('a small window shows why nothing is bet, wherever its player has scrolled to', async () => {
+  const page = await play.openGame('snake');
+  await page.resize({ width: 650, height: 450 });
+  await page.type('.dice-basic-controls input.number', '');
+  await page.click('.dice-start-button');
+  await said(page, 'Enter an amount.');
+  const isInSight = await page.run(() => {
+    const status = document.querySelector('.originals-status')!;
+    const { left, top } = status.getBoundingClientRect();
+    return document.elementFromPoint(left + 20, top + 12) === status;
+  });
+  assert.ok(isInSight);
+});
+
 test('two accounts play at two addresses of the casino, each with its own login alone', async () => {
   const { simulator } = play;
   const [first, second] = simulator.accounts as [
