@@ -18,12 +18,15 @@ export function createPace(): () => number {
   };
 }
 
+/** What moves for a shorter time only hides the result, again and again. */
+const SHORTEST_MS = 150;
+
 /** The system asks for less motion. */
 export const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** Moves an element into the place where it stands. It is there at once where nothing is to move. */
 export function arrive(element: Element, from: PropertyIndexedKeyframes, duration: number): void {
-  if (isStill()) return;
+  if (isStill() || duration < SHORTEST_MS) return;
   element.animate(from, { duration, easing: 'ease-out' });
 }
 
@@ -33,7 +36,7 @@ export function arriveInTurn(
   from: PropertyIndexedKeyframes,
   duration: number,
 ): void {
-  if (isStill()) return;
+  if (isStill() || duration < SHORTEST_MS) return;
   const turn = duration / elements.length;
   for (const [i, element] of elements.entries()) {
     element.animate(from, { duration: turn, delay: i * turn, fill: 'backwards', easing: 'ease-out' });
