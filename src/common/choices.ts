@@ -16,6 +16,9 @@ export const WHEEL_SEGMENTS = [10, 20, 30, 40, 50] as const;
 export const PUMP_ROUNDS: Readonly<Record<Level, number>> = { easy: 24, medium: 22, hard: 20, expert: 15 };
 export const CHICKEN_ROUNDS: Readonly<Record<Level, number>> = { easy: 19, medium: 17, hard: 15, expert: 10 };
 
+/** Where a bet on crash or slide can get out at the earliest. */
+export const LOWEST_CASHOUT = 1.01;
+
 /** The columns of a floor of Dragon Tower. */
 export const TOWER_COLUMNS = { easy: 4, medium: 3, hard: 2, expert: 3, master: 4 } as const;
 

@@ -1,3 +1,4 @@
+import { LOWEST_CASHOUT } from '../choices.ts';
 import { type Game, getGame, RESULT_KEYS } from '../games.ts';
 import { type Fields, fieldsOf, isRecord, readJson } from '../json.ts';
 import type { Placement } from './live-bets.ts';
@@ -18,7 +19,6 @@ export function goesOn({ operation }: Pick<BetRequest, 'operation'>): boolean {
 const LONGEST_QUERY = 262_144;
 const LONGEST_BODY = 1_048_576;
 const LARGEST_BATCH = 100;
-const LEAST_TARGET = 1.01;
 
 /** The bet that a casino request places or continues; null for every other request. */
 export function readBetRequest(request: unknown): BetRequest | null {
@@ -79,7 +79,7 @@ export function readPlacements(
   if (!Array.isArray(bets) || bets.length === 0 || bets.length > LARGEST_BATCH) return null;
   const placements = bets.flatMap((bet: unknown) => {
     const { amount, cashoutAt } = fieldsOf(bet);
-    const isSound = isNumberFrom(0, amount) && isNumberFrom(LEAST_TARGET, cashoutAt);
+    const isSound = isNumberFrom(0, amount) && isNumberFrom(LOWEST_CASHOUT, cashoutAt);
     return isSound ? { ...placed, amount, cashoutAt } : [];
   });
   return placements.length === bets.length ? placements : null;

@@ -1,6 +1,14 @@
 import type { BridgeSocketEvent } from '../../common/bridge.ts';
 import { messageOf } from '../../common/errors.ts';
-import type { SocketClose, SocketLike } from '../../common/graphql-ws.ts';
+import { GRAPHQL_WS_PROTOCOL, type SocketClose, type SocketLike } from '../../common/graphql-ws.ts';
+
+/** Where the casino of a page has its live socket. */
+export const liveAddress = (page: string) => `${new URL(page).origin.replace('http', 'ws')}/_api/websockets`;
+
+/** The casino's live socket, as one of its pages opens it. */
+export function openLiveSocket(page: string): StakeBrowserWebSocket {
+  return new StakeBrowserWebSocket(liveAddress(page), GRAPHQL_WS_PROTOCOL, page);
+}
 
 /**
  * A socket that lives in the casino's own page, with the casino's cookies and origin, and behaves here like the

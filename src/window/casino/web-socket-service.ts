@@ -1,14 +1,9 @@
 import { systemClock } from '../../common/clock.ts';
-import {
-  GRAPHQL_WS_PROTOCOL,
-  GraphqlSocket,
-  type GraphqlSocketEvent,
-  type GraphqlSubscription,
-} from '../../common/graphql-ws.ts';
+import { GraphqlSocket, type GraphqlSocketEvent, type GraphqlSubscription } from '../../common/graphql-ws.ts';
 import { isRecord, type Json } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
 import { dataOf } from '../../common/replies.ts';
-import { StakeBrowserWebSocket } from './bridged-socket.ts';
+import { liveAddress, openLiveSocket, type StakeBrowserWebSocket } from './bridged-socket.ts';
 import {
   type AvailableBalanceUpdate,
   FEEDS,
@@ -123,10 +118,9 @@ export class WebSocketService {
   }
 
   #openSocket(): StakeBrowserWebSocket {
-    const url = `wss://${new URL(this.#casinoUrl).host}/_api/websockets`;
-    this.#emit('debugMessage', `Conectando a WebSocket: ${url}`);
+    this.#emit('debugMessage', `Conectando a WebSocket: ${liveAddress(this.#casinoUrl)}`);
     this.#emit('debugMessage', `Página del casino: ${this.#casinoUrl}`);
-    return new StakeBrowserWebSocket(url, GRAPHQL_WS_PROTOCOL, this.#casinoUrl);
+    return openLiveSocket(this.#casinoUrl);
   }
 
   async #greet(): Promise<Json> {

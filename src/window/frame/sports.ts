@@ -1,9 +1,8 @@
 import { systemClock } from '../../common/clock.ts';
 import { messageOf } from '../../common/errors.ts';
-import { GRAPHQL_WS_PROTOCOL } from '../../common/graphql-ws.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { Signal } from '../../common/signal.ts';
-import { StakeBrowserWebSocket } from '../casino/bridged-socket.ts';
+import { openLiveSocket } from '../casino/bridged-socket.ts';
 import { stakeGraphqlRequest } from '../casino/request.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
@@ -37,12 +36,7 @@ export async function mountSports(content: HTMLElement, around: Surroundings): P
       wallet,
       books: keptBooks,
       ask: (body) => stakeGraphqlRequest(`${origin}${SPORTS_PATH}`, params.accessToken, body),
-      openSocket: () =>
-        new StakeBrowserWebSocket(
-          `${origin.replace('http', 'ws')}/_api/websockets`,
-          GRAPHQL_WS_PROTOCOL,
-          `${origin}/sports/home`,
-        ),
+      openSocket: () => openLiveSocket(`${origin}/sports/home`),
       clock: systemClock,
       announceRunning,
     });

@@ -1,3 +1,4 @@
+import { LOWEST_CASHOUT } from '../../choices.ts';
 import { withoutNoise } from '../../money/wallet.ts';
 import { ScriptError } from '../fault.ts';
 import { listOf, number, oneOf } from '../schema.ts';
@@ -109,7 +110,7 @@ export const limbo = entry({
 
 export const crash = entry({
   description: 'One rising multiplier for everybody; the bet is collected at a target before it crashes.',
-  fields: { cashoutAt: number(1.01, MAX, { step: 0.01 }) },
+  fields: { cashoutAt: number(LOWEST_CASHOUT, MAX, { step: 0.01 }) },
   starter: { cashoutAt: 2 },
   isSequential: true,
   resultFields: ['payoutMultiplier'],
@@ -125,7 +126,7 @@ export const slide = entry({
         required: ['amount', 'multiplier'],
         properties: {
           amount: number(0, MAX, { description: "In the wallet's own currency." }),
-          multiplier: number(1.01, MAX, { description: 'The target of this placement.' }),
+          multiplier: number(LOWEST_CASHOUT, MAX, { description: 'The target of this placement.' }),
         },
       },
       1,

@@ -1,6 +1,6 @@
 import { fateOf, stakeRequestNotSent } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
-import { isRecord } from '../../../common/json.ts';
+import { fieldsOf } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import { isRefused, lacksBalance, REFUSED, replyErrors } from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
@@ -193,8 +193,9 @@ export function createBetting(
     try {
       for (let page = 0; page < MOST_PAGES; page++) {
         const { user } = await feed.ask(game.ownBets(page * PAGE));
-        const listed = isRecord(user) && Array.isArray(user.houseBetList) ? user.houseBetList : [];
-        if (listed.length < PAGE || !isAskingNeeded()) break;
+        const { houseBetList: listed } = fieldsOf(user);
+        const isLast = !Array.isArray(listed) || listed.length < PAGE;
+        if (isLast || !isAskingNeeded()) break;
       }
       if (isLate) mine.land();
       // A bet of another window that the casino no longer speaks of blocks this one no more.

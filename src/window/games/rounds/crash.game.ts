@@ -1,3 +1,4 @@
+import { LOWEST_CASHOUT } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
 import { numberSetting } from '../kit/driver.ts';
@@ -17,7 +18,6 @@ interface CrashChoices {
   readonly cashoutAt: number;
 }
 
-const LOWEST_TARGET = 1.01;
 const INPUT = 'Check the bet amount and auto cashout (at least 1.01x).';
 
 export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
@@ -33,7 +33,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
   build(screen, desk) {
     const target = numberInput({
       id: 'crashCashoutAt',
-      min: LOWEST_TARGET,
+      min: LOWEST_CASHOUT,
       max: Number.MAX_SAFE_INTEGER,
       step: 0.01,
       value: 2,
@@ -69,7 +69,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
     const cashoutAt = () => {
       const planned = desk.code.isActive() ? desk.code.getPlan()?.settings?.cashoutAt : null;
       const wanted = typeof planned === 'number' ? planned : readWhole(typedText(target));
-      return wanted >= LOWEST_TARGET && wanted <= Number.MAX_SAFE_INTEGER ? wanted : null;
+      return wanted >= LOWEST_CASHOUT && wanted <= Number.MAX_SAFE_INTEGER ? wanted : null;
     };
     target.addEventListener('change', () => stage.aim(cashoutAt()));
     stage.aim(cashoutAt());

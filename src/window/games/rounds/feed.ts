@@ -1,5 +1,5 @@
 import { GraphqlSocket, type GraphqlSocketEvent, type SocketLike } from '../../../common/graphql-ws.ts';
-import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
+import { type Fields, fieldsOf, isRecord, recordsOf } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
@@ -168,10 +168,9 @@ export function followRounds(
       throw new Error(`The ${game.title} account changed. Reopen the game.`);
     }
     player = user.id;
-    const listed = Array.isArray(user.houseBetList) ? user.houseBetList : [];
     tellBets([
       ...[data.activeSlideBets, user.activeCrashBet, user.activeSlideBet].flat(),
-      ...listed.map((entry) => isRecord(entry) && entry.bet),
+      ...recordsOf(user.houseBetList).map(({ bet }) => bet),
     ]);
     return data;
   }

@@ -1,7 +1,6 @@
-import { GRAPHQL_WS_PROTOCOL } from '../../../common/graphql-ws.ts';
 import type { Fields, Json } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
-import { StakeBrowserWebSocket } from '../../casino/bridged-socket.ts';
+import { openLiveSocket } from '../../casino/bridged-socket.ts';
 import { element } from '../../dom.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from '../kit/desk.ts';
@@ -51,14 +50,8 @@ const SLACK = 1e-10;
 
 export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Choices> {
   const { game, desk, wagers, variables, settled } = options;
-  const { host, origin } = new URL(desk.params.apiUrl);
-  const openSocket = () =>
-    new StakeBrowserWebSocket(
-      `wss://${host}/_api/websockets`,
-      GRAPHQL_WS_PROTOCOL,
-      `${origin}/casino/games/${game.id}`,
-    );
-  const feed = followRounds(game, desk, openSocket);
+  const { origin } = new URL(desk.params.apiUrl);
+  const feed = followRounds(game, desk, () => openLiveSocket(`${origin}/casino/games/${game.id}`));
   const betting = createBetting(game, feed, desk);
   desk.unloading.listen(() => {
     feed.close();

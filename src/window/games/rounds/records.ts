@@ -1,3 +1,4 @@
+import { LOWEST_CASHOUT } from '../../../common/choices.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
 import { isBetId, normalizeCurrency, parseAmount, parseSettled } from '../../../common/replies.ts';
 import type { LiveGame } from './live-game.ts';
@@ -61,8 +62,6 @@ export interface LiveBet {
   readonly active: boolean;
 }
 
-const LOWEST_TARGET = 1.01;
-
 /** Null: it isn't a whole bet. */
 export function readLiveBet(value: unknown, { id: game, title }: LiveGame): LiveBet | null {
   if (!isRecord(value) || !isRecord(value.user) || !isBetId(value.id) || !isBetId(value.gameId)) return null;
@@ -91,7 +90,7 @@ function readAmounts({ amount, payout, payoutMultiplier, cashoutAt }: Fields) {
     payoutMultiplier: parseAmount(payoutMultiplier),
     cashoutAt: parseAmount(cashoutAt),
   };
-  return Object.values(read).every(Number.isFinite) && read.cashoutAt >= LOWEST_TARGET ? read : null;
+  return Object.values(read).every(Number.isFinite) && read.cashoutAt >= LOWEST_CASHOUT ? read : null;
 }
 
 /** The casino has said how the bet ended, but not in a way that can be understood. */

@@ -1,3 +1,4 @@
+import { LOWEST_CASHOUT } from '../../../common/choices.ts';
 import { fieldsOf, type Json } from '../../../common/json.ts';
 import { splitUnits } from '../../../common/money/shares.ts';
 import { formatAmountInput, withoutNoise } from '../../../common/money/wallet.ts';
@@ -35,7 +36,6 @@ interface SlotRow {
   exact: number | null;
 }
 
-const LOWEST_TARGET = 1.01;
 const MOST = 100;
 const WRONG = 'Check the Slide bet amounts and target multipliers.';
 
@@ -65,7 +65,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
     made += 1;
     const name = `slideBet${made}`;
     const amount = amountField(unit, { id: `${name}Amount`, value: typed, sign: '~', isBet: true });
-    const aim = numberInput({ id: `${name}Target`, min: LOWEST_TARGET, step: 0.01, value: target });
+    const aim = numberInput({ id: `${name}Target`, min: LOWEST_CASHOUT, step: 0.01, value: target });
     const remove = element('button', { type: 'button', class: 'button', title: 'Remove this bet' }, '×');
     const number = element('span', { class: 'slide-slot-number number' });
     const row = element(
@@ -115,7 +115,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
     for (const slot of slots) {
       const typed = read(slot);
       const cashoutAt = targetOf(slot);
-      if (!(typed >= 0 && cashoutAt >= LOWEST_TARGET)) return WRONG;
+      if (!(typed >= 0 && cashoutAt >= LOWEST_CASHOUT)) return WRONG;
       const amount = slot.exact ?? toExactStake(typed, unit);
       if (typeof amount !== 'number') return amount.why ?? WRONG;
       all.push({ amount, cashoutAt });
@@ -198,7 +198,7 @@ export function readBets(
 ): readonly { readonly amount: number; readonly multiplier: number }[] | null {
   const bets = (Array.isArray(value) ? value : []).flatMap((bet: unknown) => {
     const { amount, multiplier } = fieldsOf(bet);
-    const isSound = Number(amount) >= 0 && Number(multiplier) >= LOWEST_TARGET;
+    const isSound = Number(amount) >= 0 && Number(multiplier) >= LOWEST_CASHOUT;
     return isSound ? { amount: Number(amount), multiplier: Number(multiplier) } : [];
   });
   return Array.isArray(value) && bets.length > 0 && bets.length === value.length ? bets : null;

@@ -5,6 +5,7 @@ import {
   KENO_RISKS,
   LEVELS,
   type Level,
+  LOWEST_CASHOUT,
   MASTER_LEVELS,
   PLINKO_RISKS,
   PUMP_ROUNDS,
@@ -66,7 +67,7 @@ const slide: GameVariables = {
       if (Object.keys(rest).length) throw new Error(complaint);
       return {
         amount: atLeast(`bets[${index}].amount`, amount),
-        multiplier: atLeast(`bets[${index}].multiplier`, multiplier, 1.01),
+        multiplier: atLeast(`bets[${index}].multiplier`, multiplier, LOWEST_CASHOUT),
       };
     });
     return { bets: read };
@@ -151,7 +152,7 @@ export const GAME_VARIABLES: Readonly<Record<GameId, GameVariables>> = {
   },
   crash: {
     defaults: { cashoutAt: 2 },
-    settings: ({ cashoutAt }) => ({ cashoutAt: atLeast('cashoutAt', cashoutAt, 1.01) }),
+    settings: ({ cashoutAt }) => ({ cashoutAt: atLeast('cashoutAt', cashoutAt, LOWEST_CASHOUT) }),
   },
   slide,
   drill: {
