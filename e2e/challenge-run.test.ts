@@ -5,6 +5,7 @@ import { startTrusting } from '../simulator/trust.ts';
 import { next } from '../src/common/signal.ts';
 import { type Playing, startPlaying } from './application.ts';
 import { drive, type PageHandle } from './page-handle.ts';
+import { cards } from './sample.ts';
 
 await startTrusting(import.meta.url);
 
@@ -183,4 +184,20 @@ test('a game that the player has prepared waits for his Start, and looks after t
   );
   assert.equal(simulator.casino.chat.length, said + 1);
   assert.ok(simulator.ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
+});
+
+test('a hand that the casino refused to go on with is finished by the player, and no other opens', async () => {
+  const { simulator } = play;
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: Infinity });
+  const before = simulator.ledger.bets.length;
+  announce('Blackjack', 'Win the bet');
+  const game = await letPlay();
+  await game.waitFor(() => document.querySelector('[data-run="paused"]'));
+  simulator.behave();
+  await game.click('.dice-start-button');
+  await game.waitFor(() => document.querySelector('[data-run="idle"] .originals-results-row'));
+  await pause(500);
+  assert.equal(simulator.ledger.bets.length, before + 1);
+  assert.equal(simulator.account.openBets.length, 0);
 });

@@ -39,6 +39,8 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   // In this window the run alone starts the game: its stake and its settings are the challenge's.
   let start = () => notice.say('This window belongs to the challenge. To play on, open the game once more.');
   const takeStart = () => {
+    // A hand that the casino has refused to go on with is the player's to finish.
+    if (driver.state === 'paused') return false;
     start();
     return true;
   };
