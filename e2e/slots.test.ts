@@ -29,3 +29,11 @@ test('the home window can show the slots of the providers, and finds one by its 
   );
   assert.deepEqual(home.problems, []);
 });
+
+test('a player whose casino gives no slots is told so', async () => {
+  const { home, simulator } = play;
+  await home.click('.action-buttons button:last-child');
+  simulator.misbehave({ on: 'SlugKuratorGroup', answer: 500, times: Infinity });
+  await home.click('.profile-bubble');
+  await home.waitFor(() => document.querySelector('.no-games-message')?.textContent?.startsWith('No slots'));
+});

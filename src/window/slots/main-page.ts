@@ -142,6 +142,9 @@ export class MainPage {
         await this.#load(provider).catch((error: Error) => console.warn(`${provider.name}:`, error.message));
       }
     });
+    if (this.#allGames.size === 0) {
+      this.#message.textContent = 'No slots could be loaded. Choose a provider to try again.';
+    }
   }
 
   async loadGamesForProvider(provider: Provider): Promise<void> {
