@@ -177,10 +177,12 @@ test('a computed amount becomes the stake that was meant', () => {
   });
 });
 
-test('the smallest bet is worth 0.00011 USD and fits an input', () => {
+test('the smallest bet is worth 0.00011 USD, fits an input, and never comes to nothing', () => {
   assert.equal(raiseToMinimumBet(0.0001, walletOf('usdt')), 0.00011);
   assert.equal(raiseToMinimumBet(0.00005, walletOf('odd', 'EUR')), 0.000099);
   assert.equal(raiseToMinimumBet(1e-9, walletOf('btc')), 1e-8);
+  const inEuro = walletOf('btc', 'EUR');
+  assert.equal(toBetCurrency(raiseToMinimumBet(0.0001, inEuro), inEuro), 1e-8, 'a whole unit of the coin');
   assert.equal(raiseToMinimumBet(0, walletOf('usdt')), 0);
   assert.equal(raiseToMinimumBet(5, walletOf('usdt')), 5);
   assert.equal(minimumBet(walletOf('btc', 'GBP')), null);

@@ -24,7 +24,7 @@ function displayRate(wallet: Wallet, currency = wallet.selectedCurrency): number
 /** A typed amount in the currency of the bet. Null: there is no rate, so nothing may be bet. */
 export function toBetCurrency(amount: number, wallet: Wallet): number | null {
   const rate = displayRate(wallet);
-  return rate === null ? null : amount / rate;
+  return rate === null ? null : withoutNoise(amount / rate);
 }
 
 /** An amount of a casino currency in the display unit, or null when no rate is known. */
@@ -94,13 +94,18 @@ export function parseAmountText(text: string): number {
   return Number.parseFloat(text.trim().replace(',', '.'));
 }
 
-const INPUT_UNITS = 1e8;
+/** An input holds as many decimals as a currency of the casino. */
+const UNITS = 1e8;
+const roundUp = (amount: number) => Math.ceil(withoutNoise(amount * UNITS)) / UNITS;
 
-/** The smallest bet in the display unit, rounded up to what an input can hold; null when a rate is missing. */
+/**
+ * The smallest bet in the display unit; null when a rate is missing. It is a whole unit of the bet currency at least,
+ * which in bitcoin is worth more than the casino's minimum: less would be a bet of nothing.
+ */
 export function minimumBet(wallet: Wallet): number | null {
   const toUsd = getRateFor(wallet.selectedCurrency, 'USD', wallet.currencyConfig);
-  const minimum = toUsd && toDisplayUnit(MINIMUM_BET_USD / toUsd, wallet);
-  return minimum && Math.ceil(withoutNoise(minimum * INPUT_UNITS)) / INPUT_UNITS;
+  const minimum = toUsd && toDisplayUnit(roundUp(MINIMUM_BET_USD / toUsd), wallet);
+  return minimum && roundUp(minimum);
 }
 
 /** Raises a typed amount to the smallest bet. Zero stays zero, so that an empty input is not filled. */
