@@ -90,11 +90,15 @@ test('a login leads to the games, and no token or cookie lies in plain text', as
   await home.type('#settingsBetInterval', '250');
   await home.click('#settingsSave');
   await home.click('[data-game="keno"]');
+  await home.run(() =>
+    document.querySelector('[data-game="keno"]')?.dispatchEvent(new MouseEvent('click', { detail: 2 })),
+  );
   while (!shell.windows.some(({ url }) => url.includes('gameId=keno')))
     await new Promise((r) => setTimeout(r, 20));
   const game = shell.windows.at(-1)!;
   assert.match(game.url, /betIntervalMs=250&selectedCurrency=usdt/);
   assert.ok(!game.url.includes(simulator.account.token));
+  assert.equal(shell.windows.length, 2, 'a double click opens one window');
   game.close();
   await next(game.closed);
   assert.deepEqual(home.problems, []);

@@ -44,7 +44,8 @@ function renderGames(
         element('img', { src: `/images/originals-svg/${game.id}.svg`, alt: game.name, draggable: 'false' }),
       ),
     );
-    card.addEventListener('click', () => openGame(game));
+    // Who double-clicks wants one window.
+    card.addEventListener('click', ({ detail }) => detail < 2 && openGame(game));
     return card;
   });
   grid.replaceChildren(...cards);

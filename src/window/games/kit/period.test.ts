@@ -1,0 +1,15 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { betPeriod } from './period.ts';
+
+test('the pause between two bets is one that a timer keeps', () => {
+  const cases = [
+    [250, 250],
+    [0, 0],
+    [-5, 0],
+    [Number.NaN, 100],
+    // As a timer would read it, this is less than nothing.
+    [3e9, 2 ** 31 - 1],
+  ] as const;
+  for (const [betIntervalMs, period] of cases) assert.equal(betPeriod({ betIntervalMs }), period);
+});
