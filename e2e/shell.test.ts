@@ -282,6 +282,22 @@ test('a window closes only when it may, and reloads without being asked', async 
   assert.deepEqual(shell.windows, [home]);
 });
 
+test('a window closes also when its page is just on its way', async () => {
+  for (let round = 0; round < 2; round++) {
+    const windows = Array.from({ length: 5 }, () =>
+      shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 }),
+    );
+    await Promise.all(
+      windows.map(async (window) => {
+        const closed = next(window.closed);
+        await next(window.navigated);
+        window.close();
+        await closed;
+      }),
+    );
+  }
+});
+
 test('one profile has one application, and its browser is missed when it goes', async () => {
   const profileFolder = join(folder, 'second');
   const first = await startChromium({ ...start, profileFolder });

@@ -1,3 +1,4 @@
+import { next } from '../../common/signal.ts';
 import { PAGES_ORIGIN, type ShellWindow, type WindowOptions } from '../shell.ts';
 import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
@@ -77,10 +78,20 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     try {
       const { targetId } = await this.page.attached;
       const mayClose = (await this.options.mayClose?.()) ?? true;
-      if (mayClose) await this.#browser.send('Target.closeTarget', { targetId });
+      if (mayClose) await this.#end(targetId);
     } finally {
       this.#isAsking = false;
     }
+  }
+
+  async #end(targetId: string): Promise<void> {
+    const end = () => this.#browser.send('Target.closeTarget', { targetId });
+    // The browser forgets the wish when the page is just on its way to its document.
+    if (this.page.isLoading)
+      next(this.page.loaded)
+        .then(end)
+        .catch(() => {});
+    await end();
   }
 
   /** Without a display the screen is a small one that means nothing. */
