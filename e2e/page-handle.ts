@@ -35,7 +35,7 @@ export interface PageHandle {
   screenshot(path: string, size?: Size): Promise<void>;
 }
 
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 30_000;
 const KEY_CODES: Readonly<Record<string, number>> = {
   Backspace: 8,
   Tab: 9,

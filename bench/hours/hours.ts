@@ -111,9 +111,11 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
   }
   endTrouble();
   for (const player of players()) player.leave();
-  const isOver = () => players().every((player) => player.isIdle());
+  const isOver = () => players().every((player) => player.state() === 'idle');
   for (let patience = 300; patience && !isOver(); patience--) await pass(1000);
-  if (!isOver()) books.faults.push('A run has not come to its end.');
+  for (const [place, player] of players().entries()) {
+    if (player.state() !== 'idle') books.faults.push(`${games[place]} is still ${player.state()}.`);
+  }
   // The windows ask for their balances once a minute.
   await pass(MINUTE);
   tell?.(minutes, books.rows);

@@ -14,7 +14,7 @@ import { followRuns } from '../../src/window/frame/running.ts';
 import { openWallet } from '../../src/window/frame/wallet.ts';
 import type { Desk, Frame } from '../../src/window/games/kit/desk.ts';
 import { findBet, readFailure } from '../../src/window/games/kit/reply.ts';
-import type { RunScreen } from '../../src/window/games/kit/run-screen.ts';
+import type { RunScreen, RunState } from '../../src/window/games/kit/run-screen.ts';
 import { sit } from '../../src/window/games/kit/test-table.ts';
 import { publishSeedActivity, publishSeedState } from '../../src/window/seeds/publish.ts';
 import type { Books } from './books.ts';
@@ -35,7 +35,7 @@ export interface Seat {
 export interface Player {
   /** Plays no further run. */
   leave(): void;
-  isIdle(): boolean;
+  state(): RunState;
   balance(): number;
 }
 
@@ -138,7 +138,7 @@ async function openGame(params: GameParams): Promise<void> {
     leave() {
       isLeaving = true;
     },
-    isIdle: () => table.state === 'idle',
+    state: () => table.state as RunState,
     balance() {
       const { balances } = wallet.snapshot();
       return balances.find(({ available }) => available.currency === 'usdt')?.available.amount ?? 0;
