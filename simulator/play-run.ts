@@ -15,6 +15,8 @@ export interface Run {
   readonly tell: (line: string) => void;
   /** So long without a new row is too long: the run is stopped by hand. */
   readonly patienceMs?: number;
+  /** Other windows bet meanwhile: the bets of this game alone are counted, and the balance, which is everybody's, is not. */
+  readonly only?: string;
 }
 
 /** The same sums from two sides: what the player was shown, and what the casino has booked. */
@@ -31,7 +33,7 @@ interface Sums {
   readonly rows: number;
   readonly wagered: string;
   readonly payout: string;
-  readonly balance: string;
+  readonly balance?: string;
 }
 
 declare global {
@@ -40,7 +42,8 @@ declare global {
 
 /** Does what the game wants first, fills in the count, presses Start and waits for the end of the run. */
 export async function playRun(page: PageHandle, simulator: Simulator, run: Run): Promise<Books> {
-  const { bets, amount, currency, begin = typeAmount, start = startGame, tell, patienceMs = 20_000 } = run;
+  const { bets, amount, currency, only, begin = typeAmount, start = startGame, tell } = run;
+  const { patienceMs = 20_000 } = run;
   await page.waitFor(() => document.querySelector('#resultsBody'));
   await page.run((code) => {
     globalThis.practiceRows = [];
@@ -50,14 +53,14 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
     return vornMessages.request('vorn-stats-command', { action: 'init', currency: code });
   }, currency);
 
-  const before = await countBoth(page, simulator, currency);
+  const before = await countBoth(page, simulator, run);
   await begin(page, amount);
   await start(page, bets);
 
   let told = 0;
   let quietSince = Date.now();
   while (Date.now() - quietSince < patienceMs) {
-    const booked = simulator.ledger.totals({ currency }).bets - before.casino.bets;
+    const booked = simulator.ledger.totals({ currency, game: only }).bets - before.casino.bets;
     const isOver = await page.run(isIdle);
     const rows = await page.run(readRows, told);
     // A row that still waits for its public number holds the later ones back.
@@ -76,17 +79,13 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
   const end = await page.text('.originals-status');
   if (!(await page.run(isIdle))) await page.click('.dice-start-button');
 
-  const balance = Number(simulator.account.balanceText(currency)).toFixed(8);
-  const after = await countBoth(page, simulator, currency);
+  const balances = only ? null : await compareBalances(page, simulator, currency);
+  const after = await countBoth(page, simulator, run);
   const played = subtract(after.casino, before.casino);
   return {
     end,
-    window: {
-      ...subtract(after.window, before.window),
-      rows: told,
-      balance: await readBalance(page, currency, balance),
-    },
-    casino: { ...played, rows: played.bets, balance },
+    window: { ...subtract(after.window, before.window), rows: told, ...balances?.window },
+    casino: { ...played, rows: played.bets, ...balances?.casino },
   };
 }
 
@@ -95,8 +94,13 @@ async function startGame(page: PageHandle, bets: number): Promise<void> {
   await page.click('.dice-start-button');
 }
 
-/** What the window believes the player to have. The last change may still be on its way. */
-async function readBalance(page: PageHandle, currency: string, expected: string): Promise<string> {
+/** What the window believes the player to have, and what he has. The last change may still be on its way. */
+async function compareBalances(
+  page: PageHandle,
+  { account }: Simulator,
+  currency: string,
+): Promise<Record<'window' | 'casino', Required<Pick<Sums, 'balance'>>>> {
+  const expected = Number(account.balanceText(currency)).toFixed(8);
   let shown = '';
   for (let patience = 40; patience && shown !== expected; patience--) {
     const amount = await page.run((code) => {
@@ -106,13 +110,16 @@ async function readBalance(page: PageHandle, currency: string, expected: string)
     shown = Number(amount).toFixed(8);
     if (shown !== expected) await pause(50);
   }
-  return shown;
+  return { window: { balance: shown }, casino: { balance: expected } };
 }
 
 /** What both sides have counted since they began. */
-async function countBoth(page: PageHandle, { ledger }: Simulator, currency: string) {
-  const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
-  const { bets, amount, payout } = ledger.totals({ currency });
+async function countBoth(page: PageHandle, { ledger }: Simulator, { currency, only }: Run) {
+  const { totals } = await page.run(
+    (game) => vornMessages.request('vorn-stats-command', { action: 'filter', game }),
+    only ?? 'all',
+  );
+  const { bets, amount, payout } = ledger.totals({ currency, game: only });
   return { window: totals, casino: { bets, wagered: Number(amount), payout: Number(payout) } };
 }
 
@@ -151,7 +158,7 @@ export function compare({ window, casino }: Books): string {
     line('Rows', window.rows, casino.rows),
     line('Wagered', window.wagered, casino.wagered),
     line('Payout', window.payout, casino.payout),
-    line('Balance', window.balance, casino.balance),
+    ...(window.balance && casino.balance ? [line('Balance', window.balance, casino.balance)] : []),
   ].join('\n');
 }
 
@@ -159,7 +166,7 @@ export function compare({ window, casino }: Books): string {
 export function summarize(books: Books): string {
   const { end, window, casino } = books;
   const sums = ({ bets, rows, wagered, payout, balance }: Sums) =>
-    `${bets} bets in ${rows} rows, ${wagered} wagered, ${payout} paid, a balance of ${balance}`;
+    `${bets} bets in ${rows} rows, ${wagered} wagered, ${payout} paid${balance ? `, a balance of ${balance}` : ''}`;
   return isRight(books)
     ? `${window.bets} bets, ${window.wagered} wagered, ${window.payout} paid. ${end}`
     : `WRONG: our window has ${sums(window)}; the casino has ${sums(casino)}. ${end}`;

@@ -3,14 +3,16 @@
 //   npm run practice                                         until the last window is closed
 //   npm run practice -- --game dice                          with this game's window open
 //   npm run practice -- --headless --game dice --bets 20     without a display: plays, compares the books, ends
-//   npm run practice -- --headless --game all --bets 20      every game that can be opened, a line for each
+//   npm run practice -- --headless --game all --bets 20      every game that can be opened, a line for each; 0 ms apart
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { type Playing, startPlaying } from '../e2e/application.ts';
 import { drive, type PageHandle } from '../e2e/page-handle.ts';
+import { typeAmount } from '../e2e/sample.ts';
 import { SAMPLES } from '../e2e/samples.ts';
 import { GAMES, type Game, getGame } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
+import type { ShellWindow } from '../src/shell/shell.ts';
 import { announceChallenges } from './announcer.ts';
 import { type Books, compare, isRight, playRun, type Run, summarize } from './play-run.ts';
 import { startTrusting } from './trust.ts';
@@ -25,6 +27,8 @@ const { values } = parseArgs({
 });
 
 const SPORT_BETS_A_SECOND = 5;
+const CURRENCY = 'usdt';
+const GAMES_AT_ONCE = 5;
 
 const bets = Number(values.bets ?? (values.headless ? 20 : 0));
 const wanted = values.game ?? (bets ? 'dice' : null);
@@ -56,10 +60,7 @@ try {
     `Signed in as ${play.simulator.account.name} at ${play.simulator.url}, a casino on this machine.`,
   );
   if (wanted === 'all') {
-    const ids = await play.home.run(() =>
-      [...document.querySelectorAll<HTMLElement>('.game-card:enabled')].map((card) => card.dataset.game),
-    );
-    for (const game of GAMES.filter(({ cardId }) => ids.includes(cardId))) await practiseBriefly(play, game);
+    await practiseAll(play);
   } else if (wanted) {
     const game = getGame(wanted, 'catalog');
     if (!game) throw new Error(`There is no game "${wanted}".`);
@@ -78,10 +79,37 @@ try {
   await play.stop();
 }
 
+/** Several games at a time, the long ones first, and as fast as they go. */
+async function practiseAll(play: Playing): Promise<void> {
+  const { home, simulator } = play;
+  await home.click('[aria-label="Main navigation"] button:nth-child(3)');
+  await home.type('#settingsBetInterval', '0');
+  await home.click('#settingsSave');
+  const ids = await home.run(() =>
+    [...document.querySelectorAll<HTMLElement>('.game-card:enabled')].map((card) => card.dataset.game),
+  );
+  const isLong = ({ course }: Game) => course === 'live' || course === 'steps';
+  const games = GAMES.filter(({ cardId }) => ids.includes(cardId));
+  const waiting = [...games.filter(isLong), ...games.filter((game) => !isLong(game))];
+  // The home screen has one mouse.
+  let opened: Promise<unknown> = Promise.resolve();
+  const playInTurn = async () => {
+    for (let game = waiting.shift(); game; game = waiting.shift()) {
+      const page = opened.then(() => openGame(play, game!));
+      opened = page;
+      await practiseBriefly(play, game, await page);
+    }
+  };
+  await Promise.all(Array.from({ length: GAMES_AT_ONCE }, playInTurn));
+  const balance = `${Number(simulator.account.balanceText(CURRENCY)).toFixed(8)} ${CURRENCY.toUpperCase()}`;
+  const isShown = (text: string) => document.querySelector('.balance-amount')?.textContent === text;
+  await home.waitFor(isShown, balance);
+  console.log(`${'Balance'.padEnd(22)}${balance}, on the home screen and in the casino's books`);
+}
+
 /** Plays a game, and says in one line what came of it. */
-async function practiseBriefly(play: Playing, game: Game): Promise<void> {
-  const page = await openGame(play, game);
-  const said = await practise(play, game, page, () => {}).then(summarize, (error) => {
+async function practiseBriefly(play: Playing, game: Game, page: PageHandle): Promise<void> {
+  const said = await practise(play, game, page, () => {}, game.id).then(summarize, (error) => {
     process.exitCode = 1;
     return String(error);
   });
@@ -89,25 +117,39 @@ async function practiseBriefly(play: Playing, game: Game): Promise<void> {
   page.window.close();
 }
 
-async function practise(play: Playing, game: Game, page: PageHandle, tell: Run['tell']): Promise<Books> {
-  const { begin } = SAMPLES.get(game.id) ?? {};
-  const run = { bets, amount: values.amount, currency: 'usdt', begin, tell };
-  const books = await playRun(page, play.simulator, run);
+async function practise(
+  play: Playing,
+  game: Game,
+  page: PageHandle,
+  tell: Run['tell'],
+  only?: string,
+): Promise<Books> {
+  const begin = async (_: PageHandle, amount: string) => {
+    await (SAMPLES.get(game.id)?.begin ?? typeAmount)(page, amount);
+    await page.run(unsetStopRules);
+  };
+  const books = await playRun(page, play.simulator, {
+    ...{ bets, amount: values.amount, currency: CURRENCY },
+    ...{ begin, tell, only },
+  });
   if (!isRight(books)) process.exitCode = 1;
   return books;
 }
 
+/** Runs in the page. The bet count alone ends the run: some games begin with a rule of their own. */
+function unsetStopRules(): void {
+  for (const box of document.querySelectorAll<HTMLInputElement>(
+    '.dice-start-button ~ * :checked[type="checkbox"]',
+  ))
+    box.click();
+}
+
 /** Clicks the game's card on the home screen. */
 async function openGame({ home, shell }: Playing, { cardId, title }: Game): Promise<PageHandle> {
-  const known = new Set(shell.windows);
   await home.click(`.game-card[data-game="${cardId}"]`);
-  const window = await until(
-    () => shell.windows.find((one) => !known.has(one)),
-    `No window has opened for ${title}.`,
-  );
-  const page = drive(window);
-  await next(window.loaded);
-  return page;
+  const isOurs = ({ url }: ShellWindow) =>
+    new URL(url || 'about:blank').searchParams.get('gameId') === cardId;
+  return drive(await until(() => shell.windows.find(isOurs), `No window has opened for ${title}.`));
 }
 
 async function until<T>(look: () => T, complaint: string): Promise<NonNullable<T>> {
