@@ -3,7 +3,7 @@
 //   npm run practice                                         until the last window is closed
 //   npm run practice -- --game dice                          with this game's window open
 //   npm run practice -- --headless --game dice --bets 20     without a display: plays, compares the books, ends
-//   npm run practice -- --headless --game all --bets 20      every game that can be opened, a line for each; 0 ms apart
+//   npm run practice -- --headless --game all --bets 20      all games side by side, a line for each
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { type Playing, startPlaying } from '../e2e/application.ts';
@@ -44,7 +44,7 @@ const play = await startPlaying({
   challenges: 'stream',
   settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
   // Nobody looks on, so nobody needs the rounds of crash and slide at their true length.
-  simulator: { pace: values.headless ? 10 : 1 },
+  simulator: { pace: values.headless ? 40 : 1 },
 });
 const ended = new AbortController();
 announceChallenges(play.simulator, ended.signal).catch(() => {});

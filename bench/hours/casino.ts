@@ -26,22 +26,24 @@ export function moveNextDoor(simulator: Simulator, chance: Draw, books: Books) {
     write(bet, amount, payout);
   };
 
-  const seen = new RecentMap<string, true>(1000);
+  const seen = new RecentMap<unknown, true>(1000);
   /** Breaks off what is on its way. */
   const onTheirWay = new Set<(reason: Error) => void>();
   let bets = 0;
 
   const way = () => new Promise<void>((arrive) => setTimeout(arrive, LINE_MS + chance() * 100));
 
-  function look(request: SeenRequest): 'bet' | 'rotation' | 'other' {
-    const route = ROUTES.get(request.path.replace('/_api/casino/', ''));
-    const { operationName = '', variables = {}, ...fields } = JSON.parse(request.body || '{}') as Fields;
+  function look({ path, body }: SeenRequest): 'bet' | 'rotation' | 'other' {
+    const route = ROUTES.get(path.replace('/_api/casino/', ''));
+    const { operationName, variables = {}, ...fields } = JSON.parse(body || '{}') as Fields;
     if (operationName === 'RotateSeedPair') return 'rotation';
-    const isBet = route ? !route.step : /Bet$/.test(String(operationName));
+    const opens = route ? !route.step : /Bets?$/.test(String(operationName));
     const { identifier } = (route ? fields : variables) as Fields;
-    if (isBet && seen.has(String(identifier))) books.faults.push(`${identifier} was sent twice.`);
-    if (isBet) seen.set(String(identifier), true);
-    return isBet ? 'bet' : 'other';
+    if (!opens || !identifier) return 'other';
+    if (seen.has(identifier)) books.faults.push(`${identifier} was sent twice.`);
+    seen.set(identifier, true);
+    // A round of slide draws on no player's seed.
+    return operationName === 'SlideBets' ? 'other' : 'bet';
   }
 
   async function answer(request: SeenRequest): Promise<Response> {

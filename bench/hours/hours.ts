@@ -6,7 +6,7 @@ import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 import { mock } from 'node:test';
 import { type Draw, secretChain } from '../../simulator/fair.ts';
-import { findGame } from '../../simulator/games.ts';
+import { GAMES } from '../../simulator/games.ts';
 import { startSimulator } from '../../simulator/simulator.ts';
 import type { GameParams } from '../../src/common/session.ts';
 import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
@@ -98,7 +98,7 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
   await statistics('init');
   const pages = games.map((id) => {
     const window = application.openGame(params(id)) as WindowDouble;
-    const page = showPage(window, script, { ...seat, fields: findGame(id).example });
+    const page = showPage(window, script, { ...seat, fields: GAMES.get(id)?.example ?? {} });
     window.loaded.emit();
     return page;
   });

@@ -1,4 +1,5 @@
 import { getGame } from '../../src/common/games.ts';
+import type { Json } from '../../src/common/json.ts';
 import { deriveLegalActions } from '../../src/window/games/blackjack/legal-actions.ts';
 import {
   type BlackjackAction,
@@ -19,6 +20,10 @@ import { secureIdentifier } from '../../src/window/games/kit/identifier.ts';
 import { runIntervalGame } from '../../src/window/games/kit/interval.ts';
 import type { RunScreen } from '../../src/window/games/kit/run-screen.ts';
 import { amountStakes, strictAmounts } from '../../src/window/games/kit/stakes.ts';
+import type { Slot } from '../../src/window/games/rounds/flight.ts';
+import { CRASH, SLIDE } from '../../src/window/games/rounds/live-game.ts';
+import { playRounds, type RoundResult } from '../../src/window/games/rounds/play.ts';
+import { shareOut } from '../../src/window/games/rounds/slots.ts';
 
 /** Which loop plays which game. */
 export const TABLES: Readonly<Record<string, 'interval' | 'generation' | 'hand'>> = {
@@ -32,6 +37,8 @@ export const TABLES: Readonly<Record<string, 'interval' | 'generation' | 'hand'>
   snake: 'generation',
   hilo: 'hand',
   blackjack: 'hand',
+  crash: 'hand',
+  slide: 'hand',
 };
 
 const advice = 'Check the amount.';
@@ -52,9 +59,10 @@ export function seatAt(
   desk: Desk,
 ): Engine {
   if (TABLES[id] === 'hand') {
-    const sitDown = <C, S>(play: HandPlay<C, S, Outcome>) =>
+    const sitDown = <C, S, R extends Outcome>(play: HandPlay<C, S, R>) =>
       runHandGame({ id, columns: [], plainStake: 'base', advice, build: () => play }, play, screen, desk);
-    return id === 'hilo' ? sitDown(hilo(chance)) : sitDown(blackjack(screen, desk));
+    if (id === 'hilo') return sitDown(hilo(chance));
+    return id === 'blackjack' ? sitDown(blackjack(screen, desk)) : sitDown(rounds(id, desk));
   }
   const play: Play<object, Outcome> = {
     ...shown,
@@ -124,5 +132,29 @@ const blackjack = (screen: RunScreen, desk: Desk): HandPlay<object, BlackjackRou
   },
   refused: () => 'retry',
   settle: outcome,
+  show: () => {},
+});
+
+/** One bet a round in crash, two in slide. */
+const rounds = (id: string, desk: Desk): HandPlay<object, readonly Slot[], RoundResult> => ({
+  ...playRounds<object>({
+    game: id === 'crash' ? CRASH : SLIDE,
+    desk,
+    wagers: (_, { amount }) =>
+      id === 'crash'
+        ? [{ amount, cashoutAt: 2 }]
+        : shareOut(
+            [1.5, 3].map((cashoutAt) => ({ amount: 1, cashoutAt })),
+            amount,
+            8,
+          ),
+    variables: (wagers, { currency, identifier }): { readonly [name: string]: Json } => {
+      const bets = wagers.map(({ amount, cashoutAt }) => ({ amount, cashoutAt }));
+      return id === 'crash' ? { ...bets[0]!, currency } : { currency, identifier, bets };
+    },
+    settled: async () => {},
+  }).play,
+  ...shown,
+  choices: () => ({}),
   show: () => {},
 });

@@ -1,5 +1,6 @@
 // Runs in a realm of its own, as a page does. Around the game everything is the application's: only what a player
 // sees and presses is played.
+import { getGame } from '../../src/common/games.ts';
 import { type Fields, isRecord, type Json } from '../../src/common/json.ts';
 import type { GameParams, WssRelayMessage } from '../../src/common/session.ts';
 import { Emitter } from '../../src/common/signal.ts';
@@ -17,6 +18,7 @@ import { findBet, readFailure } from '../../src/window/games/kit/reply.ts';
 import type { RunScreen, RunState } from '../../src/window/games/kit/run-screen.ts';
 import { sit } from '../../src/window/games/kit/test-table.ts';
 import { publishSeedActivity, publishSeedState } from '../../src/window/seeds/publish.ts';
+import { publishLiveStats } from '../../src/window/statistics/publish.ts';
 import type { Books } from './books.ts';
 import { seatAt } from './tables.ts';
 
@@ -48,6 +50,7 @@ const LONGEST_THOUGHT_MS = 20_000;
 
 publishSeedState();
 publishSeedActivity();
+publishLiveStats();
 vornMessages.listen('originals-game-params', (params) => void openGame(params));
 
 /** The home window's part: the one live connection of the application. */
@@ -149,7 +152,10 @@ async function openGame(params: GameParams): Promise<void> {
 /** Puts the name of a bet that was lost into the words that its player reads. */
 function markLost(send: Frame['send'], books: Seat['books']): Frame['send'] {
   let opened = '';
+  // The windows of crash and slide find every bet again.
+  const isFollowed = (gameId: string) => getGame(gameId)?.course === 'live';
   return async (gameId, body, verb = 'bet') => {
+    if (isFollowed(gameId)) return send(gameId, body, verb);
     const { identifier, variables } = body as Fields;
     if (verb === 'bet') opened = String(isRecord(variables) ? variables.identifier : identifier);
     const bet = opened;
