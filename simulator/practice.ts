@@ -79,11 +79,14 @@ try {
   await play.stop();
 }
 
-/** Several games at a time, the long ones first, and as fast as they go. */
+/**
+ * Several games at a time, the long ones first. They bet as fast as a window that is held up for a moment still lists
+ * each bet: it draws the latest fifty.
+ */
 async function practiseAll(play: Playing): Promise<void> {
   const { home, simulator } = play;
   await home.click('[aria-label="Main navigation"] button:nth-child(3)');
-  await home.type('#settingsBetInterval', '0');
+  await home.type('#settingsBetInterval', '50');
   await home.click('#settingsSave');
   const ids = await home.run(() =>
     [...document.querySelectorAll<HTMLElement>('.game-card:enabled')].map((card) => card.dataset.game),
