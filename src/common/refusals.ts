@@ -73,9 +73,14 @@ export function isRefused(reply: unknown, status: number | null | undefined, rul
 }
 
 /** The casino only asks to wait for the bet before this one. Nothing was placed, and the run may go on. */
-export function isParallelBetRefusal(reply: unknown): boolean {
+export const isParallelBetRefusal = (reply: unknown) => saysNothingBut('parallelCasinoBet', reply);
+
+/** The bet came when its round took none any more. Nothing was placed. */
+export const isLateBetRefusal = (reply: unknown) => saysNothingBut('bettingSuspended', reply);
+
+function saysNothingBut(kind: string, reply: unknown): boolean {
   const errors = replyErrors(reply);
-  return errors.length > 0 && !holdsBet(reply) && errors.every(({ type }) => type === 'parallelCasinoBet');
+  return errors.length > 0 && !holdsBet(reply) && errors.every(({ type }) => type === kind);
 }
 
 /** The same wish in a sentence, by which the casino answers whoever bets too fast. */

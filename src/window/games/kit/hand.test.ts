@@ -4,7 +4,7 @@ import { stakeRequestNotSent } from '../../../common/fate.ts';
 import { isRecord } from '../../../common/json.ts';
 import type { Outcome } from './game.ts';
 import { type HandGame, type HandPlay, runHandGame } from './hand.ts';
-import type { CasinoAnswer } from './reply.ts';
+import { type CasinoAnswer, NoResult } from './reply.ts';
 import { sit } from './test-table.ts';
 
 /** Counts to three: each step adds one, the third hand is cashed out. */
@@ -250,24 +250,27 @@ test('of a hand that nobody can play on, the player may say that it is settled',
   assert.equal(await tick(), 'bet');
 });
 
-test('a round that closes before the bet has left is no failure: the next one takes it', async () => {
-  let isOpen = true;
-  let isMissed = true;
-  const { table, start, tick } = counting({
-    isOpen: () => isOpen,
-    async exchange(_opened, _step, send) {
-      if (!isMissed) return send();
-      isOpen = false;
-      throw stakeRequestNotSent('Too late.');
-    },
-  });
-  start();
-  assert.equal(await tick(), 'nothing');
-  assert.match(table.message, /Too late/);
-  assert.equal(await tick(), 'nothing');
-  isOpen = true;
-  isMissed = false;
-  assert.equal(await tick(), 'bet');
+test('a round that closes before the bet has left, or is there, is no failure: the next one takes it', async () => {
+  const late = new NoResult('refused', 'Too late.', { errors: [{ errorType: 'bettingSuspended' }] });
+  for (const failure of [stakeRequestNotSent('Too late.'), late]) {
+    let isOpen = true;
+    let isMissed = true;
+    const { table, start, tick } = counting({
+      isOpen: () => isOpen,
+      async exchange(_opened, _step, send) {
+        if (!isMissed) return send();
+        isOpen = false;
+        throw failure;
+      },
+    });
+    start();
+    assert.equal(await tick(), 'nothing');
+    assert.match(table.message, /Too late/);
+    assert.equal(await tick(), 'nothing');
+    isOpen = true;
+    isMissed = false;
+    assert.equal(await tick(), 'bet');
+  }
 });
 
 test('a hand of a run that named its stakes itself is the last of them, when the player resumes it', async () => {

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../common/errors.ts';
 import { type Fields, textOf } from '../../../common/json.ts';
-import { isParallelBetRefusal } from '../../../common/refusals.ts';
+import { isLateBetRefusal, isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
 import type { Desk, HouseBet } from './desk.ts';
 import type { Engine } from './driver.ts';
@@ -337,8 +337,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   async function openingFailed(error: unknown): Promise<void> {
     const { fate, text, body } = readFailure(error);
-    // A round has closed before the bet could leave. The next one takes it.
-    if (fate === 'not sent' && play.isOpen?.() === false) return screen.say(text, 'error');
+    // A round has closed before the bet could leave, or before it was there. The next one takes it.
+    const isLate = fate === 'not sent' || isLateBetRefusal(body);
+    if (isLate && play.isOpen?.() === false) return screen.say(text, 'error');
     if (fate === 'uncertain') {
       console.error(`${game.id} request failed:`, error);
       run.countUnknown();
