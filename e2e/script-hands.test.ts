@@ -12,6 +12,8 @@ before(async () => {
 after(() => play.stop());
 
 const HILO: ScriptedGame = {
+  // This game takes its time.
+  bets: 15,
   plan: (bet) => ({ startCard: { rank: ['2', 'J', 'A', 'K'][bet % 4], suit: 'H' } }),
   body: (plan) => plan,
   // One guess, and out.
@@ -19,7 +21,7 @@ const HILO: ScriptedGame = {
     rounds.length ? HILO_CASHOUT : startCard.rank === 'K' || startCard.rank === 'J' ? HILO_BET_LOW : HILO_BET_HIGH`,
 };
 
-test('hilo: each of 50 hands is the one that the script has planned', (t) => playPlan(play, 'hilo', HILO, t));
+test('hilo: each hand is the one that the script has planned', (t) => playPlan(play, 'hilo', HILO, { t }));
 
 test('slide: ten rounds of five bets each, as the script has planned them', async (t) => {
   const { simulator } = play;

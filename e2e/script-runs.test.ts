@@ -89,10 +89,13 @@ before(async () => {
 });
 after(() => play.stop());
 
-for (const [id, scripted] of Object.entries(PLANNED)) {
-  test(`${id}: each of 50 bets is the one that the script has planned, and all books agree`, (t) =>
-    playPlan(play, id, scripted, t));
-}
+test('each of 50 bets is the one that the script has planned, and all books agree', {
+  concurrency: 4,
+}, async (games) => {
+  const run = ([id, scripted]: [string, ScriptedGame]) =>
+    games.test(id, (t) => playPlan(play, id, scripted, { t, isBeside: true }));
+  await Promise.all(Object.entries(PLANNED).map(run));
+});
 
 test('in fast mode bets overlap, and each is still booked and heard of once', async (t) => {
   const { simulator } = play;

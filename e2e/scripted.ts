@@ -24,14 +24,24 @@ export async function writeScript(page: PageHandle, source: string): Promise<voi
   await page.type('.vorn-code-source', source);
 }
 
+interface ScriptRun {
+  readonly source: string;
+  readonly bets: number;
+  readonly game: string;
+  readonly t: TestContext;
+  /** Other games are played at the same time. */
+  readonly isBeside?: boolean;
+}
+
 /** Plays a script to its end. Rows, statistics and balance then have to be the casino's own. */
 export async function playScript(
   { simulator }: Playing,
   page: PageHandle,
-  { source, bets, game, t }: { source: string; bets: number; game: string; t: TestContext },
+  { source, bets, game, t, isBeside }: ScriptRun,
 ): Promise<Books> {
   const books = await playRun(page, simulator, {
     bets,
+    only: isBeside ? game : undefined,
     amount: '3',
     currency: 'usdt',
     // The page shows something else before.
@@ -57,18 +67,18 @@ export interface ScriptedGame {
   /** What the casino then gets beside amount, currency and identifier. */
   readonly body: (plan: never) => Values;
   readonly onRound?: string;
+  /** Unless fifty. */
+  readonly bets?: number;
 }
-
-const BETS = 50;
 
 /** A script that changes stake and settings after each bet: the casino gets every bet as it was planned. */
 export async function playPlan(
   play: Playing,
   id: string,
   scripted: ScriptedGame,
-  t: TestContext,
+  { t, isBeside }: Pick<ScriptRun, 't' | 'isBeside'>,
 ): Promise<void> {
-  const { plan, body, onRound } = scripted;
+  const { plan, body, onRound, bets = 50 } = scripted;
   const page = await play.openGame(id, { betIntervalMs: 20 });
   const source = `
     gameName = '${id}';
@@ -76,16 +86,16 @@ export async function playPlan(
     const next = (bet) => Object.assign(globalThis, plan(bet), { amount: 0.01 * (1 + bet % 7) });
     next(0);
     ${onRound ? `bot.onRound(${onRound});` : ''}
-    bot.onBet(() => betNumber === ${BETS} ? bot.stop() : next(betNumber));`;
-  const books = await playScript(play, page, { source, bets: BETS, game: id, t });
-  assert.equal(books.casino.bets, BETS);
+    bot.onBet(() => betNumber === ${bets} ? bot.stop() : next(betNumber));`;
+  const books = await playScript(play, page, { source, bets, game: id, t, isBeside });
+  assert.equal(books.casino.bets, bets);
 
   const path = `/_api/casino/${findGame(id).path}`;
   const sent = play.simulator.requests
     .filter((request) => request.path === path)
     .map((request) => JSON.parse(request.body))
     .map(({ identifier: _, ...rest }) => rest);
-  const planned = Array.from({ length: BETS }, (_, bet) => ({
+  const planned = Array.from({ length: bets }, (_, bet) => ({
     amount: Number((0.01 * (1 + (bet % 7))).toFixed(2)),
     currency: 'usdt',
     ...body(plan(bet) as never),

@@ -42,6 +42,6 @@ for (const part of wanted) {
     await prepareBuild();
     await prepareBrowser();
     // Each end-to-end file has a browser of its own; a few at a time keep their timing honest.
-    runTests(['e2e'], '--test-concurrency=3', '--test-timeout=180000');
+    runTests(['e2e'], '--test-concurrency=3', '--test-timeout=600000');
   }
 }
