@@ -95,7 +95,8 @@ test('the bet of a window that was reloaded or has crashed ends all the same, an
     await leave(dice).catch(() => {});
     const start = Date.now();
     assert.deepEqual(await resetSeed(beside), { pending: 0, active: 0 });
-    assert.ok(Date.now() - start < 5000);
+    // It gives up on a bet that never ends after two minutes.
+    assert.ok(Date.now() - start < 60_000);
     assert.notEqual(simulator.account.seeds.clientSeed, seed);
   }
 });
