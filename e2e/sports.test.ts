@@ -156,13 +156,20 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   await t.test('a store that cannot be written sends nothing', async () => {
     const books = readdirSync(join(profileFolder, 'sports')).find((file) => file.endsWith('.json'));
     const obstacle = join(profileFolder, 'sports', `${books}.new`);
+    // What is reserved already may leave.
+    await page.waitFor(
+      () =>
+        ![...document.querySelectorAll('.sports-state')].some(
+          ({ textContent }) => textContent === 'Being copied',
+        ),
+    );
     await until(() => stand(obstacle), 'nothing is being written');
     const before = requests();
     simulator.sports.bustle(40);
     await status('cannot be saved');
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));
-    assert.equal(requests(), before);
     rmSync(obstacle, { recursive: true });
+    assert.equal(requests(), before);
   });
 
   await t.test('without balance the copy is forgotten, and copying stops in words', async () => {
