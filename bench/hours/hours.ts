@@ -5,7 +5,7 @@
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 import { mock } from 'node:test';
-import { type Draw, secretChain } from '../../simulator/fair.ts';
+import { type Draw, drawNumbers } from '../../simulator/fair.ts';
 import { GAMES } from '../../simulator/games.ts';
 import { startSimulator } from '../../simulator/simulator.ts';
 import type { GameParams } from '../../src/common/session.ts';
@@ -42,8 +42,7 @@ const MINUTE = 60_000;
 
 export async function playHours(hours: Hours): Promise<Told> {
   const script = await bundleWindow();
-  const secret = secretChain(hours.seed);
-  const chance = () => Number.parseInt(secret().slice(0, 8), 16) / 2 ** 32;
+  const chance = drawNumbers({ serverSeedId: '', serverSeed: hours.seed, clientSeed: '' }, 0);
   const giveBack = takeOver(chance);
   try {
     return await play(hours, script, chance);

@@ -75,7 +75,7 @@ async function openGame(params: GameParams): Promise<void> {
 
   const page = {
     querySelector: () => ({ textContent: table.isAdvanced ? 'Advanced' : 'Manual' }),
-    getElementById: (id: string) => ({ value: table.isAdvanced && id === 'lossAction' ? 'increase' : '' }),
+    getElementById: (id: string) => ({ value: id === 'lossAction' ? 'increase' : '', validity: {} }),
   };
   const flow = createBetFlow({
     page: page as unknown as Document,
