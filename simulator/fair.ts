@@ -64,7 +64,19 @@ export function drawWeighted<T>(draw: Draw, fields: readonly (readonly [value: T
  * Widths for a wheel of which only the values are known: the higher a value, the rarer, and so that `mean` comes back
  * on the average.
  */
-export function widthsFor(values: readonly number[], mean: number): readonly (readonly [number, number])[] {
+export function widthsFor(values: readonly number[], mean: number): Wheel {
+  const key = `${values} ${mean}`;
+  const widths = known.get(key) ?? findWidths(values, mean);
+  known.set(key, widths);
+  return widths;
+}
+
+type Wheel = readonly (readonly [value: number, width: number])[];
+
+/** They are wanted for every bet. */
+const known = new Map<string, Wheel>();
+
+function findWidths(values: readonly number[], mean: number): Wheel {
   const wheel = (steepness: number) => values.map((value) => [value, (value + 0.05) ** -steepness] as const);
   const meanOf = (fields: readonly (readonly [number, number])[]) =>
     fields.reduce((sum, [value, width]) => sum + value * width, 0) /

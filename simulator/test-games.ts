@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { secretChain } from './fair.ts';
+import { drawNumbers } from './fair.ts';
 import type { Fields, Game } from './game.ts';
 import { findGame } from './games.ts';
 
@@ -8,8 +8,7 @@ import { findGame } from './games.ts';
 export function shareOf(id: string, fields: Fields, bets = 40_000): number {
   const game = findGame(id) as Game;
   const choice = game.choose(fields);
-  const secret = secretChain(id);
-  const draw = () => Number.parseInt(secret().slice(0, 8), 16) / 2 ** 32;
+  const draw = drawNumbers({ serverSeedId: '', serverSeed: id, clientSeed: '' }, 0);
   let paid = 0;
   for (let bet = 0; bet < bets; bet++)
     paid += Number(game.settle(choice, game.draw(choice, draw)).multiplier);
