@@ -15,7 +15,18 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   return node;
 }
 
-/** The same for a drawing: `drawing('circle', { r: 4 })`. */
+/** A button that does something: `actionButton(stop, { class: 'button' }, 'Stop')`. */
+export function actionButton(
+  act: (event: MouseEvent) => void,
+  attributes: Attributes,
+  ...children: readonly (Node | string)[]
+): HTMLButtonElement {
+  const button = element('button', { type: 'button', ...attributes }, ...children);
+  button.addEventListener('click', act);
+  return button;
+}
+
+/** As `element`, for a drawing: `drawing('circle', { r: 4 })`. */
 export function drawing<Tag extends keyof SVGElementTagNameMap>(
   tag: Tag,
   attributes: Attributes = {},

@@ -1,6 +1,6 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { getGame } from '../../common/games.ts';
-import { element } from '../dom.ts';
+import { actionButton, element } from '../dom.ts';
 import type { AutomationStatus } from './automation.ts';
 import { type CardState, drawGameCard } from './game-card.ts';
 import { drawHistory, pastDays } from './history.ts';
@@ -170,17 +170,15 @@ function drawCard(
         ? 'review'
         : 'upcoming';
   const isReady = isActive && canPrepare && game.config !== null && game.reviewReasons.length === 0;
-  const button = element(
-    'button',
+  const button = actionButton(
+    () => prepare(game),
     {
-      type: 'button',
       class: 'button challenge-prepare',
       disabled: !isReady,
       title: 'Opens the game, set to these rules. You start it yourself.',
     },
     isPrepared ? 'Prepared' : 'Prepare',
   );
-  button.addEventListener('click', () => prepare(game));
   return drawGameCard(game, state, ...(game.finished || game.pending ? [] : [button]));
 }
 

@@ -1,5 +1,5 @@
 import { HOME_CARDS } from '../../common/games.ts';
-import { element } from '../dom.ts';
+import { actionButton, element } from '../dom.ts';
 import type { GameCard } from './game-params.ts';
 
 /** All games as cards with a picture each, and a search among them. */
@@ -35,18 +35,16 @@ function renderGames(
 ): void {
   const cards = HOME_CARDS.map((game) => {
     // The style sheet writes the name below the picture; a reader hears it once, from the picture.
-    const card = element(
-      'button',
-      { type: 'button', class: 'game-card', 'data-game': game.id, 'data-name': game.name },
+    return actionButton(
+      // Who double-clicks wants one window.
+      ({ detail }) => detail < 2 && openGame(game),
+      { class: 'game-card', 'data-game': game.id, 'data-name': game.name },
       element(
         'span',
         { class: 'game-image' },
         element('img', { src: `/images/originals-svg/${game.id}.svg`, alt: game.name, draggable: 'false' }),
       ),
     );
-    // Who double-clicks wants one window.
-    card.addEventListener('click', ({ detail }) => detail < 2 && openGame(game));
-    return card;
   });
   grid.replaceChildren(...cards);
 

@@ -1,4 +1,4 @@
-import { element } from '../dom.ts';
+import { actionButton, element } from '../dom.ts';
 import { NAMELESS } from './login.ts';
 import type { CasinoProfile } from './profiles.ts';
 
@@ -15,36 +15,27 @@ export function drawProfiles(
   profiles: readonly CasinoProfile[],
   actions: ProfileActions,
 ): void {
-  const add = element(
-    'button',
-    { type: 'button', class: 'profile-bubble add' },
+  const add = actionButton(
+    actions.add,
+    { class: 'profile-bubble add' },
     element('span', { class: 'profile-bubble-circle', 'aria-hidden': 'true' }, '+'),
     element('span', { class: 'profile-bubble-name' }, 'Another login'),
   );
-  add.addEventListener('click', actions.add);
   grid.replaceChildren(...profiles.map((profile) => drawProfile(profile, actions)), add);
 }
 
 function drawProfile(profile: CasinoProfile, actions: ProfileActions): HTMLElement {
   const name = profile.name || NAMELESS;
-  const bubble = element(
-    'button',
-    { type: 'button', class: 'profile-bubble' },
+  const bubble = actionButton(
+    () => actions.signIn(profile),
+    { class: 'profile-bubble' },
     element('span', { class: 'profile-bubble-circle', 'aria-hidden': 'true' }, name.charAt(0).toUpperCase()),
     element('span', { class: 'profile-bubble-name' }, name),
     element('span', { class: 'profile-bubble-meta' }, profile.server),
   );
-  bubble.addEventListener('click', () => actions.signIn(profile));
 
-  const action = (label: string, className: string, act: (profile: CasinoProfile) => void) => {
-    const button = element(
-      'button',
-      { type: 'button', class: `link ${className}`, 'aria-label': `${label} ${name}` },
-      label,
-    );
-    button.addEventListener('click', () => act(profile));
-    return button;
-  };
+  const action = (label: string, className: string, act: (profile: CasinoProfile) => void) =>
+    actionButton(() => act(profile), { class: `link ${className}`, 'aria-label': `${label} ${name}` }, label);
   // Beside the bubble, not in it: a button can hold no other.
   return element(
     'div',

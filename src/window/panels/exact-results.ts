@@ -1,5 +1,5 @@
 import { parseRoll, toCents } from '../../common/rolls.ts';
-import { element } from '../dom.ts';
+import { actionButton, element } from '../dom.ts';
 import { followNumber, refuse, typedText } from '../typing.ts';
 
 /** Exact rolls to stop on, one field each. */
@@ -56,15 +56,8 @@ export function createExactResultsPanel(options: ExactResultsOptions = {}): Exac
   }
 
   function renderActions(): void {
-    const button = (sign: string, label: string, act: () => void) => {
-      const made = element(
-        'button',
-        { type: 'button', 'aria-label': label, title: label, disabled: !enabled },
-        sign,
-      );
-      made.addEventListener('click', act);
-      return made;
-    };
+    const button = (sign: string, label: string, act: () => void) =>
+      actionButton(act, { 'aria-label': label, title: label, disabled: !enabled }, sign);
     const rows = [...root.children];
     for (const [i, row] of rows.entries()) {
       const input = row.querySelector('input')!;

@@ -1,6 +1,6 @@
 import { systemClock, wait } from '../../common/clock.ts';
 import { HttpService } from '../casino/http-service.ts';
-import { element } from '../dom.ts';
+import { actionButton, element } from '../dom.ts';
 import type { HomeScreen } from '../home/home-screen.ts';
 import type { CasinoSession } from '../home/login.ts';
 import { obtenerJuegos, type SlotGame } from './kurator-group.ts';
@@ -84,8 +84,7 @@ export class MainPage {
   #createUI(userName: string): HTMLElement {
     const soon = { type: 'button', disabled: true, title: 'Coming soon!' };
     const chat = element('button', { class: 'button chat-button', ...soon }, 'Chat');
-    const account = element('button', { class: 'button', type: 'button' }, 'Switch account');
-    account.addEventListener('click', this.#switchAccount);
+    const account = actionButton(this.#switchAccount, { class: 'button' }, 'Switch account');
     return element(
       'div',
       { id: 'mainPage', class: 'main-page' },
@@ -209,10 +208,9 @@ export class MainPage {
       referrerpolicy: 'no-referrer',
     });
     picture.addEventListener('error', () => picture.setAttribute('src', NO_PICTURE), { once: true });
-    const card = element(
-      'button',
+    return actionButton(
+      () => this.openGame(game),
       {
-        type: 'button',
         class: 'slot-card game-card',
         'data-slug': game.slug,
         // Cards that aren't laid out have no text to be read.
@@ -222,8 +220,6 @@ export class MainPage {
       element('span', { class: 'game-image' }, picture),
       element('span', { class: 'game-name' }, game.name),
     );
-    card.addEventListener('click', () => this.openGame(game));
-    return card;
   }
 
   openGame({ provider, name, slug, thumbnailUrl }: SlotGame): void {

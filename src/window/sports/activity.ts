@@ -1,5 +1,5 @@
 import { own } from '../../common/json.ts';
-import { element, setText } from '../dom.ts';
+import { actionButton, element, setText } from '../dom.ts';
 import { type BetRow, createRow, type FeedRow, type RowContent, readFeedRow, readOwnRow } from './bet-row.ts';
 import type { OwnBetLists } from './own-bets.ts';
 
@@ -46,13 +46,12 @@ export function createActivity(onRefresh: () => void) {
 
   const buttons = tabs.map((tab) => {
     const count = element('span', { class: 'sports-tab-count number' }, '0');
-    const button = element(
-      'button',
-      { class: 'originals-tab', type: 'button', role: 'tab' },
+    const button = actionButton(
+      () => select(tab),
+      { class: 'originals-tab', role: 'tab' },
       TABS[tab].title,
       count,
     );
-    button.addEventListener('click', () => select(tab));
     return { tab, button, count };
   });
   const bar = element(
@@ -75,17 +74,15 @@ export function createActivity(onRefresh: () => void) {
   const body = element('tbody');
   const table = element('table', { class: 'sports-table' }, element('thead', {}, head), body);
   const wrap = element('div', { class: 'sports-table-wrap', tabindex: 0 }, table);
-  const refresh = element(
-    'button',
+  const refresh = actionButton(
+    onRefresh,
     {
       class: 'button sports-refresh',
-      type: 'button',
       title: 'Refresh sports activity',
       'aria-label': 'Refresh sports activity',
     },
     '↻',
   );
-  refresh.addEventListener('click', onRefresh);
   const footer = element('footer', { class: 'muted' });
   const news = element('span');
 

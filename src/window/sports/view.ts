@@ -1,7 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { CHECK_ADVICE } from '../casino/check-page.ts';
 import { createSiteButton } from '../casino/open-site.ts';
-import { element, isStopKey } from '../dom.ts';
+import { actionButton, element, isStopKey } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
 import type { SportsSettings, Tone } from './copier.ts';
@@ -75,8 +75,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   };
 
   const connection = element('span', { class: 'sports-connection-text', role: 'status' });
-  const connect = element('button', { class: 'button', type: 'button', hidden: true }, 'Connect');
-  connect.addEventListener('click', onConnect);
+  const connect = actionButton(onConnect, { class: 'button', hidden: true }, 'Connect');
   const badge = element(
     'div',
     { class: 'originals-run-state sports-connection', 'data-state': 'connecting' },

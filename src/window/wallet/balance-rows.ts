@@ -1,5 +1,5 @@
 import { formatAmount } from '../../common/money/wallet.ts';
-import { element, setText } from '../dom.ts';
+import { actionButton, element, setText } from '../dom.ts';
 import { findBalance } from './balances.ts';
 import { currencyIcon } from './currency-icons.ts';
 import type { PlayerWallet } from './player-wallet.ts';
@@ -37,14 +37,13 @@ export function createBalanceRows(
 
   const addRow = (currency: string): Row => {
     const amount = element('span', { class: 'balance-item-amount number' });
-    const item = element(
-      'button',
-      { class: 'balance-item', type: 'button', 'data-currency': currency },
+    const item = actionButton(
+      () => choose(currency),
+      { class: 'balance-item', 'data-currency': currency },
       element('span', { class: 'balance-item-icon' }, currencyIcon(currency)),
       element('span', { class: 'balance-item-currency' }, currency.toUpperCase()),
       amount,
     );
-    item.addEventListener('click', () => choose(currency));
     list.append(item);
     const row = { element: item, amount };
     rows.set(currency, row);

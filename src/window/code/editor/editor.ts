@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
 import { createConsole } from './console.ts';
 import { createPanes } from './panes.ts';
@@ -194,10 +194,8 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
 }
 
 function createLinks({ links }: CodeEditorOptions): HTMLElement {
-  const buttons = Object.entries(links).map(([title, open]) => {
-    const link = element('button', { type: 'button', class: 'vorn-code-button vorn-code-link' }, title);
-    link.addEventListener('click', open);
-    return link;
-  });
+  const buttons = Object.entries(links).map(([title, open]) =>
+    actionButton(open, { class: 'vorn-code-button vorn-code-link' }, title),
+  );
   return element('div', { class: 'vorn-code-links', hidden: buttons.length === 0 }, ...buttons);
 }

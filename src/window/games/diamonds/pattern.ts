@@ -1,4 +1,4 @@
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import { checkSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { checkBox, field, selectInput } from '../kit/fields.ts';
 import { drawGem } from './gem.ts';
@@ -23,12 +23,10 @@ export function createPatternControls(): PatternControls {
     show();
   });
   const slots = pattern.map((_, place) => {
-    const slot = element('button', {
-      type: 'button',
+    const slot = actionButton(() => picker.open(slot, place), {
       class: 'diamond-slot diamonds-color-slot',
       'data-index': place,
     });
-    slot.addEventListener('click', () => picker.open(slot, place));
     return slot;
   });
   const grid = element(

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { createExactRule } from '../kit/exact-rule.ts';
@@ -138,13 +138,7 @@ const timesCell = (multiplier: number) => (multiplier > 0 ? `${multiplier.toFixe
 function conditionButtons(choose: (condition: Condition) => void) {
   const buttons = (['below', 'above'] as const).map((value) => {
     const caption = value === 'below' ? 'Below' : 'Above';
-    const button = element(
-      'button',
-      { type: 'button', class: 'dice-condition-button', 'data-value': value },
-      caption,
-    );
-    button.addEventListener('click', () => press(value));
-    return button;
+    return actionButton(() => press(value), { class: 'dice-condition-button', 'data-value': value }, caption);
   });
   const press = (condition: Condition) => {
     for (const button of buttons) {

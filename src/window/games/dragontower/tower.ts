@@ -1,5 +1,5 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { drawing, element } from '../../dom.ts';
+import { actionButton, drawing, element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/arrow-keys.ts';
 import { arrive, arriveInTurn, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -37,15 +37,12 @@ export function createTower(): Tower {
   /** From the bottom. */
   let rows: readonly (readonly HTMLButtonElement[])[] = [];
 
-  const createTile = (row: number, tile: number) => {
-    const cell = element(
-      'button',
-      { type: 'button', class: 'dragon-cell', title: `Round ${row + 1} / Tile ${tile + 1}` },
+  const createTile = (row: number, tile: number) =>
+    actionButton(
+      () => clicked.emit({ row, tile }),
+      { class: 'dragon-cell', title: `Round ${row + 1} / Tile ${tile + 1}` },
       createIcon(),
     );
-    cell.addEventListener('click', () => clicked.emit({ row, tile }));
-    return cell;
-  };
 
   return {
     element: element('div', { class: 'dragon-tower' }, dragon, board),

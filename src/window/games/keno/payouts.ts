@@ -1,5 +1,5 @@
 import { outcomeOf } from '../../../common/outcome.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 
 export interface PayoutTable {
   readonly element: HTMLElement;
@@ -17,15 +17,13 @@ export function createPayoutTable(choose: (hits: number) => void): PayoutTable {
   function build(): void {
     root.style.setProperty('--columns', String(line.length));
     payoutRow.replaceChildren(
-      ...line.map((multiplier, hits) => {
-        const cell = element(
-          'button',
-          { type: 'button', class: 'keno-payout-cell number', 'data-hit': hits, disabled: hits === 0 },
+      ...line.map((multiplier, hits) =>
+        actionButton(
+          () => choose(hits),
+          { class: 'keno-payout-cell number', 'data-hit': hits, disabled: hits === 0 },
           `${multiplier.toFixed(2)}x`,
-        );
-        cell.addEventListener('click', () => choose(hits));
-        return cell;
-      }),
+        ),
+      ),
     );
     hitsRow.replaceChildren(
       ...line.map((_, hits) =>

@@ -1,5 +1,5 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import { refuse, typedText } from '../../typing.ts';
 import { checkSetting, numberSetting, type Setting } from './driver.ts';
 import { checkBox, exclusive, field, numberInput } from './fields.ts';
@@ -102,10 +102,9 @@ export function createMultiplierChips(
       root.replaceChildren(
         ...chips.map(({ multiplier, color, more, picture, data }) => {
           const text = format(multiplier);
-          const chip = element(
-            'button',
+          const chip = actionButton(
+            () => stop.aim(multiplier),
             {
-              type: 'button',
               class: `multiplier-chip number ${chipClass}`,
               'data-multiplier': multiplier,
               'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
@@ -116,7 +115,6 @@ export function createMultiplierChips(
             ...(more ? [element('small', {}, more)] : []),
           );
           if (color) chip.style.setProperty('--chip-color', color);
-          chip.addEventListener('click', () => stop.aim(multiplier));
           return chip;
         }),
       );

@@ -1,5 +1,5 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
-import { element } from '../../dom.ts';
+import { actionButton } from '../../dom.ts';
 
 /** "½" and "2×" beside an amount; `what` is what they halve and double, as "base bet". */
 export function createScaleButtons(what: string, scale: (factor: number) => void): HTMLButtonElement[] {
@@ -8,13 +8,11 @@ export function createScaleButtons(what: string, scale: (factor: number) => void
     { text: '2×', verb: 'Double', factor: 2 },
   ].map(({ text, verb, factor }) => {
     const label = `${verb} ${what}`;
-    const button = element(
-      'button',
-      { type: 'button', class: 'button scale-button', 'aria-label': label, title: label },
+    return actionButton(
+      () => scale(factor),
+      { class: 'button scale-button', 'aria-label': label, title: label },
       text,
     );
-    button.addEventListener('click', () => scale(factor));
-    return button;
   });
 }
 

@@ -1,5 +1,5 @@
 import { fieldsOf } from '../../../common/json.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
@@ -32,11 +32,8 @@ export const game = intervalGame<MolesChoices, MolesResult>({
     const controls = createMolesControls(Math.random);
     const lawn = createLawn();
     const note = element('span', { class: 'moles-note', role: 'status' });
-    const tool = (id: string, caption: string, act: () => void) => {
-      const button = element('button', { type: 'button', id, class: 'button moles-btn' }, caption);
-      button.addEventListener('click', act);
-      return button;
-    };
+    const tool = (id: string, caption: string, act: () => void) =>
+      actionButton(act, { id, class: 'button moles-btn' }, caption);
     screen.stage.classList.add('moles-stage');
     screen.stage.append(
       lawn.element,

@@ -1,6 +1,6 @@
 import { outcomeOf } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/arrow-keys.ts';
 import { capitalize } from '../kit/fields.ts';
 import { multiplierPill, type RollHistory } from '../kit/roll-history.ts';
@@ -29,14 +29,13 @@ export function createPlinkoStage(summary: HTMLElement, history: RollHistory): P
     tiles = payTable(risk, rows).map((multiplier, bin) => {
       const side = binSide(bin, rows);
       const text = formatMultiplier(multiplier);
-      const tile = element(
-        'button',
-        { type: 'button', class: `plinko-bin risk-${risk}`, title: `Bin ${bin + 1} | ${side}` },
+      const tile = actionButton(
+        () => binPicked.emit(bin),
+        { class: `plinko-bin risk-${risk}`, title: `Bin ${bin + 1} | ${side}` },
         element('span', {}, text),
       );
       tile.style.setProperty('--from-middle', String(Math.abs(2 * bin - rows) / rows));
       tile.style.setProperty('--letters', String(text.length));
-      tile.addEventListener('click', () => binPicked.emit(bin));
       return tile;
     });
     walkWithArrows(tiles, tiles.length);

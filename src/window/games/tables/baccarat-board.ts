@@ -1,5 +1,5 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import { type BaccaratSlipEntry, choices } from './baccarat-model.ts';
 import { layChips } from './chip.ts';
 
@@ -16,13 +16,12 @@ export interface BaccaratBoard {
 export function createBaccaratBoard(): BaccaratBoard {
   const picked = new Emitter<readonly [value: string]>();
   const places = choices.map(({ value, label, odds }) => {
-    const button = element(
-      'button',
-      { type: 'button', class: 'baccarat-bet', 'data-value': value },
+    const button = actionButton(
+      () => picked.emit([value]),
+      { class: 'baccarat-bet', 'data-value': value },
       element('span', { class: 'baccarat-bet-label' }, label),
       element('span', { class: 'baccarat-bet-odds number' }, odds),
     );
-    button.addEventListener('click', () => picked.emit([value]));
     return { button, value, label };
   });
   return {

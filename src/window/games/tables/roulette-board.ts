@@ -1,5 +1,5 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import { layChips } from './chip.ts';
 import { type Group, getColor, labelOf, type RouletteSlipEntry } from './roulette-model.ts';
 
@@ -58,13 +58,12 @@ export function createRouletteBoard(): RouletteBoard {
   const picked = new Emitter<readonly [group: string, value: string]>();
   const places = SPOTS.map(({ group, value, look, area: [row, column, rows, columns], name }) => {
     const label = element('span', { class: 'roulette-bet-label' }, group === 'colors' ? '' : labelOf(value));
-    const button = element(
-      'button',
-      { type: 'button', class: `roulette-bet ${look}`, 'data-group': group, 'data-value': value },
+    const button = actionButton(
+      () => picked.emit([group, value]),
+      { class: `roulette-bet ${look}`, 'data-group': group, 'data-value': value },
       label,
     );
     button.style.gridArea = `${row} / ${column} / span ${rows} / span ${columns}`;
-    button.addEventListener('click', () => picked.emit([group, value]));
     return { button, value, name: name ?? labelOf(value) };
   });
 

@@ -1,5 +1,5 @@
 import { trimZeros } from '../../../common/money/decimal.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { createScaleButtons } from '../kit/scale-buttons.ts';
 import { drawChip } from './chip.ts';
@@ -20,11 +20,8 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
   slip: TableSlip<Key, P>,
   unit: DisplayUnit,
 ): SlipControls {
-  const button = (text: string, title: string, onClick: () => void, name: string) => {
-    const made = element('button', { type: 'button', class: 'button', title, id: id + name }, text);
-    made.addEventListener('click', onClick);
-    return made;
-  };
+  const button = (text: string, title: string, onClick: () => void, name: string) =>
+    actionButton(onClick, { class: 'button', title, id: id + name }, text);
   const scale = createScaleButtons('all bets', slip.scale);
   const tools = [
     button('↶ Undo', 'Take back the last change', slip.undo, 'Undo'),
@@ -54,13 +51,12 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
     chipCoin.textContent = slip.chip && unit.usdRate ? `≈ ${coins(slip.chip / unit.usdRate)}` : 'USD';
   };
   const createChoice = (usd: number) => {
-    const choice = element(
-      'button',
-      { type: 'button', class: 'chip-choice', 'data-usd': usd, title: `${usdText(usd)} USD` },
+    const choice = actionButton(
+      () => slip.choose(usd),
+      { class: 'chip-choice', 'data-usd': usd, title: `${usdText(usd)} USD` },
       drawChip(usd),
     );
     choice.setAttribute('aria-label', `${usdText(usd)} chip`);
-    choice.addEventListener('click', () => slip.choose(usd));
     return choice;
   };
 

@@ -1,5 +1,5 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { element } from '../../dom.ts';
+import { actionButton, element } from '../../dom.ts';
 import { cardText, type PlayingCard } from '../kit/cards/card.ts';
 import { drawCard } from '../kit/cards/drawing.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -23,13 +23,12 @@ export function createVideoPokerStage(): VideoPokerStage {
   const picked = new Emitter<Category>();
   const lines = Object.entries(CATEGORIES).flatMap(([category, { label, multiplier }]) => {
     if (multiplier === null) return [];
-    const line = element(
-      'button',
-      { type: 'button', class: 'vp-line', 'data-category': category },
+    const line = actionButton(
+      () => picked.emit(category as Category),
+      { class: 'vp-line', 'data-category': category },
       element('span', {}, label),
       element('b', { class: 'number' }, `${multiplier}x`),
     );
-    line.addEventListener('click', () => picked.emit(category as Category));
     return [line];
   });
   const dealt = createSlots('vpInitialHand', 'Dealt hand');
