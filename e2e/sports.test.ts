@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
@@ -154,22 +154,17 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   });
 
   await t.test('a store that cannot be written sends nothing', async () => {
-    const books = readdirSync(join(profileFolder, 'sports')).find((file) => file.endsWith('.json'));
-    const obstacle = join(profileFolder, 'sports', `${books}.new`);
-    // What is reserved already may leave.
-    await page.waitFor(
-      () =>
-        ![...document.querySelectorAll('.sports-state')].some(
-          ({ textContent }) => textContent === 'Being copied',
-        ),
-    );
-    await until(() => stand(obstacle), 'nothing is being written');
+    const file = readdirSync(join(profileFolder, 'sports')).find((name) => name.endsWith('.json'))!;
+    const books = join(profileFolder, 'sports', file);
+    const obstacle = `${books}.new`;
+    const isQuiet = () => !readFileSync(books, 'utf8').includes('"submitting"');
+    await until(() => isQuiet() && stand(obstacle), 'no copy is on its way');
     const before = requests();
     simulator.sports.bustle(40);
     await status('cannot be saved');
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));
-    rmSync(obstacle, { recursive: true });
     assert.equal(requests(), before);
+    rmSync(obstacle, { recursive: true });
   });
 
   await t.test('without balance the copy is forgotten, and copying stops in words', async () => {
