@@ -10,11 +10,12 @@ import type {
   ChallengeStopReply,
 } from './challenges/run.ts';
 import type { SeedCommand, SeedReply, SeedStateUpdate } from './seeds.ts';
-import type { CasinoAuth, GameParams, WindowSettings, WssRelayMessage } from './session.ts';
+import type { CasinoAuth, GameParams, WssRelayMessage } from './session.ts';
 import type { CopyRecord, SavedSettings, SportsCopyStore } from './sports/copies.ts';
 import type { LiveStatsCommand } from './statistics/command.ts';
 import type { LiveStatsSnapshot } from './statistics/snapshot.ts';
 import type { InstallResult, UpdateCheckResult, UpdaterStatus } from './updates.ts';
+import type { WindowSettings } from './window-settings.ts';
 
 /**
  * The one place where a message has a name. A page asks the main process (`Requests`), tells it something

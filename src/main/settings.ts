@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { type Fields, isRecord } from '../common/json.ts';
-import { HOME_SCREENS, type HomeScreenName, type ScriptSettings } from '../common/session.ts';
+import { HOME_SCREENS, type HomeScreenName, type ScriptSettings } from '../common/window-settings.ts';
 
 /** Everything that the player or the maker may set, with what holds when nobody does. */
 export interface Settings {

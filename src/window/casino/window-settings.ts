@@ -1,4 +1,4 @@
-import type { WindowSettings } from '../../common/session.ts';
+import type { WindowSettings } from '../../common/window-settings.ts';
 
 let settings: Promise<WindowSettings> | undefined;
 

@@ -1,6 +1,7 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { accountKeyOf, LEDGER_KEY, readPostLedger, wasPosted } from '../../common/challenges/post-ledger.ts';
-import type { GameParams, WindowSettings } from '../../common/session.ts';
+import type { GameParams } from '../../common/session.ts';
+import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
 import type { GameCard } from '../home/game-params.ts';
 import { createAutomation } from './automation.ts';
