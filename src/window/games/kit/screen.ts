@@ -2,10 +2,10 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
 import { element, isStopKey, setText } from '../../dom.ts';
-import { typedText } from '../../typing.ts';
+import { createAdvancedBlock } from './advanced-block.ts';
 import { type AmountField, amountField } from './amount-field.ts';
-import type { DisplayUnit, Frame } from './desk.ts';
-import { field, numberInput, selectInput } from './fields.ts';
+import type { Frame } from './desk.ts';
+import { field } from './fields.ts';
 import type { AmountStyle, Cell } from './game.ts';
 import { createRollHistory, type RollHistory } from './roll-history.ts';
 import type { ResultRow, RowContent, RunScreen, RunState } from './run-screen.ts';
@@ -270,53 +270,4 @@ function createCell(cell: Cell): HTMLElement {
   return typeof cell === 'string'
     ? element('span', {}, cell)
     : element('span', { class: cell.class }, cell.text);
-}
-
-function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
-  const side = (caption: string, name: 'win' | 'loss') => {
-    const action = selectInput(`${name}Action`, [
-      ['reset', 'Reset'],
-      ['increase', 'Increase'],
-    ]);
-    const percent = numberInput({ id: `${name}Increase`, min: 0, step: 0.1 });
-    percent.setAttribute('aria-label', `${caption}: increase by percent`);
-    const inline = element('div', { class: 'dice-advanced-inline' }, 'Increase by', percent, '%');
-    return {
-      row: element('div', { class: 'dice-advanced-row' }, field(caption, action), inline),
-      read: () => ({
-        action: action.value,
-        percent: percent.ariaInvalid === 'true' ? '' : typedText(percent),
-      }),
-    };
-  };
-  const limit = (caption: string, id: string, row: string) => {
-    const amount = amountField(unit, { id, step: 0.01, sign: style.stopHints });
-    const line = element(
-      'div',
-      { class: 'dice-advanced-row', 'data-row': row },
-      field(
-        caption,
-        amount.input,
-        ...amount.notes,
-        element('div', { class: 'dice-advanced-hint' }, `in one ${style.limitsPer ?? 'bet'}`),
-      ),
-    );
-    return { amount, row: line };
-  };
-  const sides = { win: side('On Win', 'win'), loss: side('On Loss', 'loss') };
-  const stopOnWin = limit('Stop on Win', 'stopOnWin', 'stop-win');
-  const stopOnLoss = limit('Stop on Loss', 'stopOnLoss', 'stop-loss');
-  return {
-    element: element(
-      'div',
-      { class: 'dice-advanced-controls' },
-      sides.win.row,
-      sides.loss.row,
-      stopOnWin.row,
-      stopOnLoss.row,
-    ),
-    step: (name: 'win' | 'loss') => sides[name].read(),
-    stopOnWin: stopOnWin.amount,
-    stopOnLoss: stopOnLoss.amount,
-  };
 }
