@@ -78,7 +78,7 @@ export function mutations(
 }
 
 /** A player with his balances, his seeds and the hands that he has yet to finish. */
-export function describeAccount(account: Account): Fields {
+function describeAccount(account: Account): Fields {
   const { id, name, seeds, nonce, openBets } = account;
   return {
     __typename: 'User',

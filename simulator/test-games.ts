@@ -5,7 +5,7 @@ import type { Fields, Game } from './game.ts';
 import { findGame } from './games.ts';
 
 /** What a game pays on the average for each unit of the stake, when the same choice is played so often. */
-export function shareOf(id: string, fields: Fields, bets = 40_000): number {
+function shareOf(id: string, fields: Fields, bets = 40_000): number {
   const game = findGame(id) as Game;
   const choice = game.choose(fields);
   const draw = drawNumbers({ serverSeedId: '', serverSeed: id, clientSeed: '' }, 0);

@@ -19,8 +19,10 @@ export interface OwnSportBet {
   readonly outcomes: readonly OwnOutcome[];
 }
 
+/** One selection of a bet. */
 export interface OwnOutcome {
   readonly id: string;
+  /** What the player got; of a bet that was looked up, what one would get now. */
   readonly odds: number | null;
   readonly name: string;
   readonly sport: string;

@@ -109,7 +109,7 @@ async function readPage(response: Response): Promise<string> {
 }
 
 /** Only to the same page in another spelling. */
-export function allowedRedirect(target: string | null, from: URL, page: URL): URL | null {
+function allowedRedirect(target: string | null, from: URL, page: URL): URL | null {
   if (!target?.trim() || target.length > 2048 || !URL.canParse(target, from)) return null;
   const next = new URL(target, from);
   const isPlain = !next.username && !next.password && !next.search && !next.hash;

@@ -85,7 +85,7 @@ function drawWinners({ winners, capacity }: ChallengeGame): HTMLElement {
   );
 }
 
-export function formatMinimum(minUSD: number | null): string {
+function formatMinimum(minUSD: number | null): string {
   if (minUSD === null || !(minUSD >= 0)) return '—';
   return `$${minUSD.toLocaleString('en-US', { maximumFractionDigits: 8 })}`;
 }

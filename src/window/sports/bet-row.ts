@@ -61,7 +61,7 @@ export function readOwnRow(bet: OwnSportBet): RowContent {
     const isKnown = potentialMultiplier !== null && potentialMultiplier > 0;
     return {
       ...row,
-      state: ['open', KNOWN_OPEN.includes(bet.status) ? 'Open' : capitalize(bet.status)],
+      state: ['open', KNOWN_OPEN.includes(bet.status) ? 'Open' : titleCase(bet.status)],
       payout: isKnown
         ? ['Potential', inOwnCurrency(amount * potentialMultiplier, currency)]
         : ['', 'Not known yet'],
@@ -71,7 +71,7 @@ export function readOwnRow(bet: OwnSportBet): RowContent {
   return {
     ...row,
     isLive: false,
-    state: [outcome, bet.status.startsWith('settled') ? OUTCOMES[outcome] : capitalize(bet.status)],
+    state: [outcome, bet.status.startsWith('settled') ? OUTCOMES[outcome] : titleCase(bet.status)],
     payout: ['Returned', inOwnCurrency(payout ?? 0, currency)],
   };
 }
@@ -103,7 +103,7 @@ function inOwnCurrency(amount: number, currency: string): string {
   return amountText(amount, wallet);
 }
 
-function capitalize(words: string): string {
+function titleCase(words: string): string {
   return words.replace(/(^|\s)\S/g, (first) => first.toUpperCase());
 }
 

@@ -4,14 +4,7 @@ import type { OwnOutcome, OwnSportBet } from '../../common/sports/copies.ts';
 import { firstText, flag, numeric, positive, text, word } from './reading.ts';
 
 /** One selection of a bet. */
-export interface SportOutcome {
-  readonly id: string;
-  /** What the player got; of a bet that was looked up, what one would get now. */
-  readonly odds: number | null;
-  readonly name: string;
-  readonly sport: string;
-  readonly fixtureName: string;
-  readonly fixtureStatus: string;
+export interface SportOutcome extends OwnOutcome {
   readonly marketStatus: string;
   readonly active: boolean | null;
 }

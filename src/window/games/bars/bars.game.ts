@@ -2,8 +2,9 @@ import type { Level } from '../../../common/choices.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
+import { capitalize } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
-import { createLevelSelect, levelName } from '../kit/levels.ts';
+import { createLevelSelect } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, type MultiplierRule } from '../kit/multipliers.ts';
@@ -105,7 +106,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
       },
       row: ({ amount, payout, currency, multiplier, level, tiles, stopRule, isTargetHit }) => ({
         cells: [
-          levelName(level),
+          capitalize(level),
           tiles.map((tile) => tile + 1).join(', '),
           formatTimes(multiplier),
           unit.formatMoneyCell(amount, currency),

@@ -2,7 +2,7 @@ import type { Level } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { createButtonBoard } from '../kit/button-board.ts';
-import { levelName } from '../kit/levels.ts';
+import { capitalize } from '../kit/fields.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatShort } from '../kit/multipliers.ts';
@@ -51,7 +51,7 @@ export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): Bar
 
   const show = (level: Level, picks: Picks) => {
     board.style.setProperty('--bars-color', COLORS[level]);
-    summary.textContent = `${levelName(level)} · ${picks.length}/${MOST_PICKS}`;
+    summary.textContent = `${capitalize(level)} · ${picks.length}/${MOST_PICKS}`;
     for (const [index, { tile }] of bars.entries()) {
       tile.classList.toggle('selected', picks.includes(index));
       tile.setAttribute('aria-pressed', String(picks.includes(index)));

@@ -32,7 +32,7 @@ export function insurancePending({ active, player, dealer }: BlackjackRound): bo
   );
 }
 
-export function handComplete(hand: BlackjackHand): boolean {
+function handComplete(hand: BlackjackHand): boolean {
   return hand.value >= 21 || has(hand, ENDS);
 }
 

@@ -2,8 +2,9 @@ import type { Level } from '../../../common/choices.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
+import { capitalize } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
-import { createLevelSelect, levelName } from '../kit/levels.ts';
+import { createLevelSelect } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
@@ -77,7 +78,7 @@ export const game = generationGame<CasesChoices, CasesResult>({
         multiplierCell.style.setProperty('--case-color', palette[color]);
         return {
           cells: [
-            levelName(level),
+            capitalize(level),
             multiplierCell,
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),

@@ -1,6 +1,6 @@
 import type { Level } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
-import { levelName } from '../kit/levels.ts';
+import { capitalize } from '../kit/fields.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatShort, formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
@@ -34,7 +34,7 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
   return {
     elements: [board, chips.element],
     rest(level) {
-      summary.textContent = levelName(level);
+      summary.textContent = capitalize(level);
       chips.show(
         ODDS[level].map(({ multiplier, color, tier, chance }) => ({
           multiplier,
@@ -50,9 +50,9 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
     open(level, multiplier) {
       const look = lookOf(level, multiplier);
       const text = formatTimes(multiplier);
-      summary.textContent = levelName(level);
+      summary.textContent = capitalize(level);
       total.show(multiplier, belt.open(look));
-      board.setAttribute('aria-label', `Cases, ${levelName(level)}, ${text}`);
+      board.setAttribute('aria-label', `Cases, ${capitalize(level)}, ${text}`);
     },
   };
 }

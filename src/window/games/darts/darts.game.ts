@@ -2,9 +2,9 @@ import type { Level } from '../../../common/choices.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
-import { selectInput } from '../kit/fields.ts';
+import { capitalize, selectInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
-import { createLevelSelect, isLevel, levelName } from '../kit/levels.ts';
+import { createLevelSelect, isLevel } from '../kit/levels.ts';
 import { createPace } from '../kit/motion.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierChips, createMultiplierStop, offerMultipliers } from '../kit/multiplier-stop.ts';
@@ -64,7 +64,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
     const pace = createPace();
     let shown: Level | null = null;
     const show = (level: Level) => {
-      screen.summary.textContent = levelName(level);
+      screen.summary.textContent = capitalize(level);
       if (level !== shown) picture.show(level);
       shown = level;
     };
@@ -102,7 +102,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
       }),
       row: ({ amount, payout, currency, multiplier, level, stopRule, isTargetHit }) => ({
         cells: [
-          levelName(level),
+          capitalize(level),
           `${stopRule.mode === 'minimum' ? '≥ ' : ''}${formatTimes(stopRule.target)}`,
           formatTimes(multiplier),
           unit.formatMoneyCell(amount, currency),
@@ -123,7 +123,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
         picture.hit(spotOf(level, multiplier, rotation), duration);
         total.show(multiplier, duration);
         Object.assign(board.dataset, { distance, rotation, payoutMultiplier: multiplier });
-        board.setAttribute('aria-label', `Dart board, ${levelName(level)}, ${formatTimes(multiplier)}`);
+        board.setAttribute('aria-label', `Dart board, ${capitalize(level)}, ${formatTimes(multiplier)}`);
       },
     };
   },

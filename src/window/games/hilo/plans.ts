@@ -88,7 +88,7 @@ export interface OpenedGoal {
   readonly color: 'red' | 'black' | '';
 }
 
-export function matchesColour(card: Pick<PlayingCard, 'suit'>, color: OpenedGoal['color']): boolean {
+function matchesColour(card: Pick<PlayingCard, 'suit'>, color: OpenedGoal['color']): boolean {
   return color === '' || isRed(card) === (color === 'red');
 }
 

@@ -2,7 +2,7 @@ import { KENO_RISKS } from '../../../common/choices.ts';
 import { fieldsOf, type Json } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { textSetting } from '../kit/driver.ts';
-import { capitalize, field, selectInput } from '../kit/fields.ts';
+import { field, selectInput, wordOptions } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { createKenoBoard } from './board.ts';
@@ -40,10 +40,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
     screen.stage.classList.add('keno-panel');
     screen.stage.append(board.element, payouts.element);
 
-    const risk = selectInput(
-      'kenoRisk',
-      KENO_RISKS.map((name) => [name, capitalize(name)]),
-    );
+    const risk = selectInput('kenoRisk', wordOptions(KENO_RISKS));
     screen.addControl(element('div', { class: 'keno-difficulty' }, field('Difficulty', risk)));
     screen.addStopRule(target.row);
 

@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from './driver.ts';
-import { capitalize, checkBox, field, selectInput } from './fields.ts';
+import { capitalize, checkBox, field, selectInput, wordOptions } from './fields.ts';
 import type { LocalRule, Stake } from './game.ts';
 import { createRoundSelect, type RoundSelect } from './round-select.ts';
 
@@ -44,10 +44,7 @@ export function createDifficultyRounds({ name, ways, caption, ...first }: Option
   const changed = new Emitter<'difficulty' | 'rounds'>();
   // By this class, and in this order, other parts of the page find the two.
   const shared = `${name}-select`;
-  const difficulty = selectInput(
-    undefined,
-    Object.keys(ways).map((key) => [key, capitalize(key)]),
-  );
+  const difficulty = selectInput(undefined, wordOptions(Object.keys(ways)));
   difficulty.classList.add(shared);
   difficulty.value = first.difficulty;
   const rounds: RoundSelect = createRoundSelect({ class: shared, ...(caption && { caption }) });

@@ -55,6 +55,13 @@ export function capitalize(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1);
 }
 
+/** Words as options that read as they do at the beginning of a sentence. */
+export function wordOptions(
+  words: readonly string[],
+): readonly (readonly [value: string, caption: string])[] {
+  return words.map((word) => [word, capitalize(word)]);
+}
+
 /** An option is a value with its caption, or a value that is its own caption. */
 export function selectInput(
   id: string | undefined,

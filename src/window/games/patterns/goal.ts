@@ -44,7 +44,7 @@ export function describeGoal({ counts, order }: WinCountGoal): string {
 }
 
 /** Whether the rounds of a won bet, all of them, meet the goal. */
-export function meetsGoal(rounds: readonly Round[], { counts, order, allowDraws }: WinCountGoal): boolean {
+function meetsGoal(rounds: readonly Round[], { counts, order, allowDraws }: WinCountGoal): boolean {
   const wins = rounds.filter(({ kind }) => kind === 'win').map(({ player }) => player);
   const wanted = (hand: Hand) => counts[hand] ?? 0;
   return (

@@ -2,7 +2,7 @@ import { PLINKO_RISKS } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { capitalize, checkBox, field, selectInput } from '../kit/fields.ts';
+import { checkBox, field, selectInput, wordOptions } from '../kit/fields.ts';
 import { range } from '../kit/numbers.ts';
 import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, type Risk } from './paytables.ts';
@@ -31,10 +31,7 @@ export function createPlinkoControls(): PlinkoControls {
     input.classList.add('plinko-select');
     return input;
   };
-  const risk = select(
-    'plinkoRisk',
-    PLINKO_RISKS.map((name) => [name, capitalize(name)]),
-  );
+  const risk = select('plinkoRisk', wordOptions(PLINKO_RISKS));
   const rows = select('plinkoRows', range(FEWEST_ROWS, MOST_ROWS));
   rows.value = String(MOST_ROWS);
   const target = select('plinkoTarget', []);

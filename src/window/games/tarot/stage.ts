@@ -1,6 +1,6 @@
 import type { Level } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
-import { levelName } from '../kit/levels.ts';
+import { capitalize } from '../kit/fields.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
@@ -31,13 +31,13 @@ export function createTarotStage(summary: HTMLElement): TarotStage {
   return {
     elements: [board, total.element],
     rest(level) {
-      summary.textContent = levelName(level);
+      summary.textContent = capitalize(level);
       for (const card of cards) card.cover();
       total.rest();
     },
     turn(level, spread, paid) {
       const duration = pace();
-      summary.textContent = levelName(level);
+      summary.textContent = capitalize(level);
       for (const [i, position] of positions.entries()) {
         cards[i]!.turn(spread[position], [0, 0.22 * i, 0.56 + 0.22 * i], duration);
       }

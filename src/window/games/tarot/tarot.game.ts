@@ -1,8 +1,8 @@
 import type { Level } from '../../../common/choices.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
+import { capitalize } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
-import { levelName } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
@@ -69,7 +69,7 @@ export const game = generationGame<TarotChoices, TarotResult>({
       row({ amount, payout, currency, multiplier, level, spread, stop, isTargetHit }) {
         return {
           cells: [
-            levelName(level),
+            capitalize(level),
             ...positions.map((position) => formatTimes(spread[position].multiplier)),
             formatTimes(multiplier),
             unit.formatMoneyCell(amount, currency),
