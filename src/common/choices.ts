@@ -31,6 +31,11 @@ export const ROULETTE_CHOICES = {
 } as const;
 export type RouletteGroup = keyof typeof ROULETTE_CHOICES;
 
+/** All others are black, but for the green zero. */
+export const RED_POCKETS: readonly number[] = [
+  1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36,
+];
+
 export const BACCARAT_CHOICES = ['player', 'tie', 'banker'] as const;
 
 /** How a pattern may be written. */

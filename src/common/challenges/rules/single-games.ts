@@ -1,8 +1,8 @@
+import { RED_POCKETS } from '../../choices.ts';
 import type { ChallengeGameId } from '../rule.ts';
 import { readColourCounts } from './diamonds.ts';
 import { isWholeBetween, parseRuleNumber, type RuleReading } from './reading.ts';
 
-const RED_NUMBERS = [1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36];
 const MOST_FLIPS = 20;
 const COINS: Readonly<Record<string, string>> = { '🟡': 'heads', '🔷': 'tails' };
 
@@ -94,7 +94,7 @@ function readColourRange(reading: RuleReading): void {
     const isRed = groups[0]?.toLowerCase() === 'red';
     const [from, to] = groups.slice(-2).map(Number) as [number, number];
     const numbers = Array.from({ length: 36 }, (_, place) => place + 1).filter(
-      (number) => number >= from && number <= to && RED_NUMBERS.includes(number) === isRed,
+      (number) => number >= from && number <= to && RED_POCKETS.includes(number) === isRed,
     );
     if (from < 1 || to > 36 || numbers.length === 0)
       return reading.doubt('unsupported-roulette-number-range');

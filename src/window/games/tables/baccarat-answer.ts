@@ -1,9 +1,9 @@
+import { BACCARAT_CHOICES } from '../../../common/choices.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import {
   type BaccaratChoice,
   type BaccaratHand,
   type BaccaratStakes,
-  CHOICES,
   readHand,
   winnerOf,
 } from './baccarat-model.ts';
@@ -22,9 +22,11 @@ export function readBaccarat(
   sent: BaccaratStakes,
 ): { readonly drawn: BaccaratDeal; readonly stakes: readonly TableStake[] } | null {
   const state = fieldsOf(bet.state);
-  const stakes = CHOICES.map((value) => ({ value, amount: sent[value] })).filter(({ amount }) => amount > 0);
+  const stakes = BACCARAT_CHOICES.map((value) => ({ value, amount: sent[value] })).filter(
+    ({ amount }) => amount > 0,
+  );
   const isOurs =
-    isTotalOf(bet.amount, stakes) && CHOICES.every((value) => isStaked(state[value], sent[value]));
+    isTotalOf(bet.amount, stakes) && BACCARAT_CHOICES.every((value) => isStaked(state[value], sent[value]));
   const [player, banker] = [readHand(state.playerCards), readHand(state.bankerCards)];
   if (!isOurs || !player || !banker) return null;
   const result = winnerOf(player, banker);

@@ -1,11 +1,11 @@
+import { BACCARAT_CHOICES } from '../../../common/choices.ts';
 import { type PlayingCard, readCard } from '../kit/cards/card.ts';
 import { freezeAll } from '../kit/freeze.ts';
 import { type Allocation, chipValues, minimumUsd, quoteSlip, type SlipQuote } from './quote.ts';
 import { createSlip, type Place, type SlipEntry, type UsdBetSlip } from './slip.ts';
 import { formatUsd, MAX_USD, MIN_USD, parseUsd, USD_SCALE } from './usd.ts';
 
-export const CHOICES = ['player', 'tie', 'banker'] as const;
-export type BaccaratChoice = (typeof CHOICES)[number];
+export type BaccaratChoice = (typeof BACCARAT_CHOICES)[number];
 
 export interface BaccaratPlace extends Place {
   readonly value: BaccaratChoice;
@@ -28,7 +28,7 @@ export const choices = [
   { value: 'banker', label: 'Banker', odds: '0.95:1', payoutMultiplier: 1.95 },
 ] as const satisfies readonly { readonly value: BaccaratChoice; readonly [key: string]: unknown }[];
 
-const places = new Map<string, BaccaratPlace>(CHOICES.map((value) => [value, { value }]));
+const places = new Map<string, BaccaratPlace>(BACCARAT_CHOICES.map((value) => [value, { value }]));
 
 export function labelOf(value: string): string {
   return choices.find((choice) => choice.value === value)?.label ?? value;

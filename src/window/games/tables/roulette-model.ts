@@ -1,3 +1,4 @@
+import { RED_POCKETS } from '../../../common/choices.ts';
 import { freezeAll } from '../kit/freeze.ts';
 import { chipValues, minimumUsd, quoteSlip, type SlipQuote } from './quote.ts';
 import { createSlip, findPlace, type Place, type SlipEntry, type UsdBetSlip } from './slip.ts';
@@ -27,7 +28,6 @@ export type Groups = {
 };
 export type RouletteQuote = SlipQuote<RoulettePlace> & { readonly groups: Groups };
 
-const redNumbers = [1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36];
 /** The pockets clockwise from zero, as on every wheel with a single zero. */
 export const wheelOrder = [
   ...[0, 32, 15, 19, 4, 21, 2, 25, 17, 34, 6, 27, 13, 36, 11, 30, 8, 23, 10],
@@ -46,8 +46,8 @@ const range = (value: string, from: number, to: number) =>
 const categories: Readonly<Record<Group, readonly RouletteBetItem[]>> = {
   numbers: POCKETS.map((number) => ({ value: `number${number}`, label: String(number), numbers: [number] })),
   colors: [
-    bet('colorRed', 'Red', (number) => redNumbers.includes(number)),
-    bet('colorBlack', 'Black', (number) => !redNumbers.includes(number)),
+    bet('colorRed', 'Red', (number) => RED_POCKETS.includes(number)),
+    bet('colorBlack', 'Black', (number) => !RED_POCKETS.includes(number)),
   ],
   ranges: [
     range('range0118', 1, 18),
@@ -72,7 +72,7 @@ const isPocket = (number: unknown) => POCKETS.includes(number as number);
 
 export function getColor(number: unknown): RouletteColor | null {
   if (!isPocket(number)) return null;
-  return number === 0 ? 'green' : redNumbers.includes(number as number) ? 'red' : 'black';
+  return number === 0 ? 'green' : RED_POCKETS.includes(number as number) ? 'red' : 'black';
 }
 
 export function labelOf(value: string): string {
@@ -118,7 +118,7 @@ export const rouletteModel = freezeAll({
   minimumUsd,
   chipValues,
   categories,
-  redNumbers,
+  redNumbers: RED_POCKETS,
   wheelOrder,
   wheelOrderEuropean: wheelOrder,
   covers,

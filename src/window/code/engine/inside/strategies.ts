@@ -1,3 +1,4 @@
+import { RED_POCKETS } from '../../../../common/choices.ts';
 import { type Game, getGame } from '../../../../common/games.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../../common/json.ts';
 import { blackjackStrategyVendor } from '../../../games/blackjack/basic-strategy.ts';
@@ -120,11 +121,9 @@ export function betMatrixAction(currentBet: unknown, playerHandIndex: unknown, b
   return firstLegal(CODES[code as Code], hand);
 }
 
-const RED = [1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36];
-
 export function rouletteColor(number: unknown): 'green' | 'red' | 'black' {
   const pocket = wholeNumber('Roulette number', number, 0, 36);
-  return pocket === 0 ? 'green' : RED.includes(pocket) ? 'red' : 'black';
+  return pocket === 0 ? 'green' : RED_POCKETS.includes(pocket) ? 'red' : 'black';
 }
 
 /** Five different cards, or null. */
