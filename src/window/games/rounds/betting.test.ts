@@ -64,6 +64,17 @@ test('a refusal frees the player, but not for the same round', async () => {
   }
 });
 
+test('the same bet of another window is not taken for the one that it keeps out of the round', async () => {
+  const { goTo, place, casino, clock, bet, tell } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  await tell(bet('theirs'));
+  const errors = [{ errorType: 'parallelCasinoBet', message: 'You have a bet.' }];
+  casino.answer(answered({ multiplayerCrashBet: null }, { errors }));
+  await clock.pass(0);
+  assert.equal(outcome.error?.message, 'You have a bet.');
+});
+
 test('a bet stands that the answer names beside errors, and one that the casino put into the next round', async () => {
   const { goTo, betting, place, casino, clock, bet, tell } = await joinRounds(CRASH);
   await goTo('starting');

@@ -2,7 +2,13 @@ import { fateOf, stakeRequestNotSent } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
-import { isRefused, lacksBalance, REFUSED, replyErrors } from '../../../common/refusals.ts';
+import {
+  isParallelBetRefusal,
+  isRefused,
+  lacksBalance,
+  REFUSED,
+  replyErrors,
+} from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import type { Desk } from '../kit/desk.ts';
@@ -109,8 +115,10 @@ export function createBetting(
     try {
       await sendBatch(mine, body);
     } catch (error) {
-      // The feed may have told of a bet whose answer was lost, or said otherwise.
-      claimBets(mine, bets.values(), isNear);
+      // The feed may have told of a bet whose answer was lost, or said otherwise. What keeps this one out is another.
+      if (!(error instanceof NoResult && isParallelBetRefusal(error.body))) {
+        claimBets(mine, bets.values(), isNear);
+      }
       const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED[id]);
       if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
       if (mine.slots.length === 0) {
