@@ -157,6 +157,20 @@ test('a round of several steps counts when it ends, if its opening was seen', ()
   assert.equal(bets(session), 2);
 });
 
+test('a round whose step was lost counts once, as one of unknown outcome', () => {
+  const session = newSession();
+  const step = (route: string, body: object | string, reply: object = OK) =>
+    session.observe(capture(session, rest(route)), body, reply);
+  const unknown = () => session.snapshot().totals.unknown;
+  step('blackjack/bet', { blackjackBet: settled('a', { active: true }) });
+  step('blackjack/next', { errors: [{ message: 'Slow down' }] }, { ok: false, status: 429 });
+  assert.equal(unknown(), 0);
+  step('blackjack/next', '', { ok: false, status: 0 });
+  step('blackjack/next', '', { ok: false, status: 0 });
+  step('blackjack/next', { blackjackNext: settled('a') });
+  assert.deepEqual([bets(session), unknown()], [0, 1]);
+});
+
 /** What happens to crash and slide bets, told in steps; the last member is how many bets were counted. */
 test('a bet of a live round counts once, whether its result or its reply comes first', () => {
   const one = { amount: 1, cashoutAt: 2 };

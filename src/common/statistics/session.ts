@@ -102,12 +102,20 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     if (store.recordUnknown({ id: game, label: getGame(game)!.title }, currency, epoch)) announce('record');
   }
 
+  /** A step does not say to which round it belongs: the latest of its game. What else is heard of that one counts no more. */
+  function loseRound(game: string) {
+    const key = [...openRounds.keys()].findLast((one) => one.startsWith(`${game}:`));
+    return key && openRounds.take(key);
+  }
+
   function observeRound(token: LiveStatsCaptureToken, answer: Fields, { ok, status }: ReplyFate): boolean {
     const { game } = token;
     const bet = findResponse(answer, { game, ok, status })?.bet;
     const isStep = goesOn(token);
     if (!bet || !isBetId(bet.id)) {
-      if (!isStep && !isRefused(answer, status, REFUSED.seeds)) countUnknown(token);
+      if (isRefused(answer, status, REFUSED.seeds)) return false;
+      const round = isStep ? loseRound(game) : token;
+      if (round) countUnknown({ ...token, ...round });
       return false;
     }
     const key = `${game}:${bet.id}`;

@@ -159,6 +159,7 @@ test('after an answer that never came no hand opens until the casino lists none'
     await fault(seat);
     assert.equal(table.state, 'locked');
     assert.match(table.message, /Nobody knows/);
+    assert.match(table.sums, /^1 bet \(1 unknown\)/);
     start();
     assert.equal(await tick(), 'nothing');
     await table.clock.pass(20_000);

@@ -355,7 +355,10 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
     const { fate, text, body } = readFailure(error);
     console.error(`${game.id} request failed:`, error);
-    if (fate === 'uncertain') return beginDoubt(text, error);
+    if (fate === 'uncertain') {
+      run.countUnknown();
+      return beginDoubt(text, error);
+    }
     refusals += 1;
     const refusal = { hand: open, step, body, text, isLast: isFinishing };
     const answer = (fate === 'refused' && play.refused?.(refusal)) || text;
