@@ -298,6 +298,14 @@ test('a window closes also when its page is just on its way', async () => {
   }
 });
 
+test('a window opens though the first one has crashed', { timeout: 10_000 }, async () => {
+  await Promise.all([next(home.page.crashed), home.navigate('chrome://crash').catch(() => {})]);
+  const first = await open(pageAddress('two'));
+  const second = await open(pageAddress('two'));
+  assert.equal(await second.run('() => location.pathname'), '/two.html');
+  for (const window of [first, second]) window.close();
+});
+
 test('one profile has one application, and its browser is missed when it goes', async () => {
   const profileFolder = join(folder, 'second');
   const first = await startChromium({ ...start, profileFolder });

@@ -100,7 +100,8 @@ export class ChromiumShell implements Shell {
 
   openWindow(options: WindowOptions): ChromiumWindow {
     this.#lastWindow += 1;
-    const opener = this.windows.find((one) => one.options.kind === 'app');
+    const others = this.windows.filter((one) => one.options.kind === 'app');
+    const opener = others.find(({ page }) => !page.isGone);
     const place = freeNumber(this.windows.map((other) => other.place));
     const window = new ChromiumWindow(this.#lastWindow, options, place, this.#browser, this.#start);
     this.windows = [...this.windows, window];
@@ -112,7 +113,9 @@ export class ChromiumShell implements Shell {
 
     const { kind, url, width, height } = options;
     const open = async () => {
-      if (kind === 'site') this.#targets.make(window.page, { newWindow: true, width, height });
+      // Where all pages have crashed, a window with an address bar is better than none.
+      const isOrdinary = kind === 'site' || (!opener && others.length > 0);
+      if (isOrdinary) this.#targets.make(window.page, { newWindow: true, width, height });
       else if (opener) await this.#targets.open(window.page, opener.page);
       else {
         const { targetId, session } = await this.#targets.first;

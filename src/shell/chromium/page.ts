@@ -118,6 +118,11 @@ export class Page {
     this.#interrupted.emit(reason);
   }
 
+  /** It has crashed, and nobody has loaded it again. */
+  get isGone(): boolean {
+    return this.#gone !== '';
+  }
+
   async navigate(url: string): Promise<void> {
     this.isLoading = true;
     const { session } = await this.attached;
