@@ -79,6 +79,15 @@ test('Stop plays the open round to its end, and a balance that is too small leav
   await page.click('.dice-start-button');
   await isInState(page, 'idle');
   assert.equal(Number(simulator.ledger.bets.at(-1)?.amount), 2);
+
+  simulator.account.setBalance('usdt', 1.5);
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
+  await page.click('.dice-start-button');
+  await isInState(page, 'paused');
+  await page.click('.dice-start-button');
+  await isInState(page, 'idle');
+  assert.equal(Number(simulator.ledger.bets.at(-1)?.amount), 1, 'he has resumed without paying in');
+  simulator.account.setBalance('usdt', balance);
 });
 
 test('a video poker hand whose window has gone is finished by the next one, with the same hold', async () => {

@@ -24,6 +24,8 @@ interface Choices {
   readonly stopsAtWin: boolean;
   /** What the balance did not allow while the round had to be finished: "0:double" for the first hand. */
   readonly denied: Set<string>;
+  /** What it has not allowed so far, in the same words. */
+  readonly refused: Set<string>;
 }
 
 interface BlackjackResult extends Outcome {
@@ -104,6 +106,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         settings: controls.read(),
         stopsAtWin: controls.stopsAtWin(),
         denied: new Set<string>(),
+        refused: new Set<string>(),
       }),
       request: (_, { amount, currency, identifier }) => ({ currency, amount, identifier }),
 
@@ -134,8 +137,13 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       refused({ hand: { state, choices }, step, body, text, isLast }) {
         if (!lacksBalance(body)) return text;
         const action = actionOf(step);
-        if (!isLast || (action !== 'double' && action !== 'split')) return FAILURES.noBalance;
-        choices.denied.add(`${getActiveHandIndex(state)}:${action}`);
+        if (action !== 'double' && action !== 'split') return FAILURES.noBalance;
+        const wish = `${getActiveHandIndex(state)}:${action}`;
+        // The player may pay in and resume. Who resumes without it plays the hand without this action.
+        const isFirst = !choices.refused.has(wish);
+        choices.refused.add(wish);
+        if (isFirst && !isLast) return FAILURES.noBalance;
+        choices.denied.add(wish);
         return 'retry';
       },
       settle: (basics, { state, choices }) => ({
