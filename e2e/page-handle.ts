@@ -75,19 +75,19 @@ export function drive(window: ChromiumWindow): PageHandle {
     throw new Error(`Waited in vain for ${fn} ${JSON.stringify(args)} ${trouble} ${problems.join('\n')}`);
   };
 
-  const drag = async (selector: string, right: number, clickCount = 1) => {
+  const drag = async (selector: string, right: number, times = 1) => {
     const place = await waitFor(findTarget, selector);
     const { send } = bound(await session());
-    const event = { ...place, button: 'left', clickCount } as const;
-    const end = { ...event, x: place.x + right };
     await send('Input.dispatchMouseEvent', { ...place, type: 'mouseMoved' });
-    await send('Input.dispatchMouseEvent', { ...event, type: 'mousePressed' });
-    if (right !== 0) await send('Input.dispatchMouseEvent', { ...end, type: 'mouseMoved' });
-    await send('Input.dispatchMouseEvent', { ...end, type: 'mouseReleased' });
+    for (let clickCount = 1; clickCount <= times; clickCount++) {
+      const event = { ...place, button: 'left', clickCount } as const;
+      const end = { ...event, x: place.x + right };
+      await send('Input.dispatchMouseEvent', { ...event, type: 'mousePressed' });
+      if (right !== 0) await send('Input.dispatchMouseEvent', { ...end, type: 'mouseMoved' });
+      await send('Input.dispatchMouseEvent', { ...end, type: 'mouseReleased' });
+    }
   };
-  const click = async (selector: string, times = 1) => {
-    for (let count = 1; count <= times; count++) await drag(selector, 0, count);
-  };
+  const click = (selector: string, times?: number) => drag(selector, 0, times);
 
   const press = async (key: string, times = 1) => {
     const { send } = bound(await session());
@@ -176,7 +176,7 @@ function bound(session: Session) {
 /** Runs in the page: where to click, once the element is there, enabled and not covered. */
 function findTarget(selector: string): { x: number; y: number } | null {
   const element = document.querySelector<HTMLElement>(selector);
-  if (!element || element.matches(':disabled')) return null;
+  if (!element || element.matches(':disabled, [aria-disabled="true"]')) return null;
   element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
   const { left, top, width, height } = element.getBoundingClientRect();
   const place = { x: left + width / 2, y: top + height / 2 };

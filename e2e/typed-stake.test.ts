@@ -99,18 +99,30 @@ test('a run shows what it bets, also when the player has emptied a field', async
   assert.equal(await commit(AMOUNT, ''), '');
 });
 
-test('neither a double click on Stop nor a held key starts the next run', async () => {
+test('neither a double click on Stop, nor a held key, nor a click that comes too late starts the next run', async () => {
   const page = await play.openGame('dice');
   const run = () => page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run);
   await page.type(AMOUNT, '1');
-  await page.click('.dice-start-button');
-  assert.equal(await run(), 'running');
-  await page.click('.dice-start-button', 2);
-  assert.notEqual(await run(), 'running');
-  await page.click('.dice-start-button');
-  assert.equal(await run(), 'running');
-  await page.press('Enter', 4);
-  assert.notEqual(await run(), 'running');
+  for (const stop of [
+    () => page.click('.dice-start-button', 2),
+    () => page.press('Enter', 4),
+    async () => {
+      const place = await page.run(() => {
+        const { x, y } = document.querySelector('.dice-start-button')!.getBoundingClientRect();
+        return { x: x + 9, y: y + 9, button: 'left', clickCount: 1 } as const;
+      });
+      const { session } = await page.window.page.attached;
+      await page.press('Escape');
+      for (const type of ['mousePressed', 'mouseReleased'] as const) {
+        await session.send('Input.dispatchMouseEvent', { ...place, type });
+      }
+    },
+  ]) {
+    await page.click('.dice-start-button');
+    assert.equal(await run(), 'running');
+    await stop();
+    assert.notEqual(await run(), 'running');
+  }
 });
 
 for (const [rule, half, stakes] of [

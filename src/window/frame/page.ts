@@ -20,10 +20,10 @@ import { loadGameScript } from './loader.ts';
 import { resolveGameParams } from './params.ts';
 import { publishGameServices, publishWallet } from './publish.ts';
 import { followCasinoFeeds } from './relay.ts';
-import { ignoreRepeats } from './repeats.ts';
 import { followRuns } from './running.ts';
 import { openScripts } from './scripts.ts';
 import { mountSports } from './sports.ts';
+import { guardStart } from './start-guard.ts';
 import { openWallet } from './wallet.ts';
 
 const content = byId('gameContent');
@@ -35,7 +35,7 @@ let scripts: ScriptHost | null = null;
 const feed = hearHouseBets();
 const unloading = new Emitter();
 
-ignoreRepeats(document);
+guardStart(document);
 publishPageBridge();
 publishCasinoClients();
 publishSeedState();

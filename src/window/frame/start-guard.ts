@@ -1,0 +1,49 @@
+/** Who meant to stop a run that has just ended by itself lets go of the mouse within this time. */
+const REST_MS = 500;
+
+/**
+ * One button starts and stops a run. A click that was meant for Stop may come when the run has just ended, the second
+ * one of a double click always does, and a held key presses again and again: none of them starts the next run.
+ * Whoever wants to stop is never held back.
+ */
+export function guardStart(page: Document): void {
+  const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
+  const drop = (event: Event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  page.addEventListener(
+    'click',
+    (event) => {
+      const button = buttonOf(event);
+      const isSecond = event.detail > 1 && /^(?:start|resume)\b/i.test(button?.textContent ?? '');
+      if (event.isTrusted && (isSecond || button?.ariaDisabled === 'true')) drop(event);
+    },
+    { capture: true },
+  );
+  page.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.repeat && event.key === 'Enter' && buttonOf(event)) drop(event);
+    },
+    { capture: true },
+  );
+
+  let wasRunning = false;
+  addEventListener('vorn-game-running', ({ detail }) => {
+    const isRunning = detail.acceptingNewBets ?? detail.running;
+    const start = page.querySelector<HTMLElement>('.dice-start-button');
+    if (start && isRunning) start.ariaDisabled = null;
+    else if (start && wasRunning) rest(start);
+    wasRunning = isRunning;
+  });
+}
+
+function rest(start: HTMLElement): void {
+  start.ariaDisabled = 'true';
+  setTimeout(() => {
+    start.ariaDisabled = null;
+  }, REST_MS);
+  // After a click with the mouse nobody sees that the space bar would press it again.
+  if (start.matches(':focus:not(:focus-visible)')) start.blur();
+}
