@@ -1,5 +1,5 @@
-import type { Json } from './json.ts';
-import type { SeedHold } from './seeds.ts';
+import { fieldsOf, type Json } from './json.ts';
+import { SEED_HELD, type SeedHold } from './seeds.ts';
 
 /** A casino request on its way from a window to the hidden casino page. */
 export interface BridgeFetchRequest {
@@ -43,6 +43,12 @@ export interface BridgeReply {
 
 /** The `code` of a failure after which nothing has left the application. Any other failure is uncertain. */
 export const REQUEST_NOT_SENT = 'REQUEST_NOT_SENT';
+
+/** Whether a request has failed before anything left the application. */
+export function neverLeft(error: unknown): boolean {
+  const { code } = fieldsOf(error);
+  return code === REQUEST_NOT_SENT || code === SEED_HELD;
+}
 
 /** What happened on a casino socket, told to the window that opened it. */
 export type BridgeSocketEvent = { readonly clientId: string } & (

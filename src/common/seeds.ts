@@ -37,7 +37,7 @@ export interface SeedHold extends SeedReservation {
   readonly goesOn?: boolean;
 }
 
-/** The `code` of a bet that has to wait for a new seed. Nothing has left the application. */
+/** The `code` of a bet that had to wait. Nothing has left the application, and its window may send it anew. */
 export const SEED_HELD = 'SEED_HELD';
 
 /** Permission for one bet request. While it is held, the account's seed stays as it is. */

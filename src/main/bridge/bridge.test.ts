@@ -194,6 +194,17 @@ test('a request has its own time limit from 1 to 30000, and at most a minute', a
   );
 });
 
+test('a bet whose page was busy does not leave late, but a step of an open hand does', async (t) => {
+  const { home } = begin(echo);
+  const params = { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' };
+  await home.request('vorn-seed-command', { op: 'bind', params });
+  // The page has a clock of its own, and comes to the request five seconds later.
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() - 5000 });
+  const bet = (more = {}) => ask(home, `${STAKE}/x`, { seed: { requestId: 'r1', game: 'hilo', ...more } });
+  await assert.rejects(bet(), { code: 'SEED_HELD' });
+  assert.equal((await bet({ goesOn: true })).status, 200);
+});
+
 test('requests end in failures when the page crashes or moves on, and the next one works', async () => {
   let fetch = silence('').fetch;
   const { shell, home, casino } = begin(() => ({ fetch }));

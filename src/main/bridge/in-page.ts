@@ -27,7 +27,7 @@ export function runInPage<A extends readonly Json[], R>(
 /**
  * When a connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
  * twice. It can't do so with a stream. Streams need HTTP/2 and have no length: without the one, or where the casino
- * insists on the other, the body goes as a text.
+ * insists on the other, the body goes as a text. Null: the page was busy until `leaveBy`, and nothing was sent.
  */
 export async function requestInPage(
   target: string,
@@ -38,7 +38,9 @@ export async function requestInPage(
   },
   isOnce: boolean,
   limitMs: number,
-): Promise<BridgeReply> {
+  leaveBy: number | null,
+): Promise<BridgeReply | null> {
+  if (leaveBy !== null && Date.now() > leaveBy) return null;
   const scope = globalThis as unknown as CasinoPageScope;
   if (!scope.__vornTransport) {
     const transport = { protocol: '', needsLength: false };

@@ -1,6 +1,8 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
 import { fieldsOf, readJson } from '../../common/json.ts';
+import { SEED_HELD } from '../../common/seeds.ts';
 import type { CasinoAuthorization } from '../auth.ts';
+import { SeedError } from '../seeds/error.ts';
 import { NotSentError } from './casino-page.ts';
 import type { CasinoPages } from './casino-pages.ts';
 import { requestInPage, runInPage } from './in-page.ts';
@@ -8,6 +10,8 @@ import { requestInPage, runInPage } from './in-page.ts';
 const LONGEST_LIMIT_MS = 30_000;
 /** What has not answered after this time never will, and its place is wanted by the next bet. */
 const PATIENCE_MS = 60_000;
+/** Who stops a run must not see its bets leave when the casino's page has loaded or woken up later. */
+const AT_ONCE_MS = 1000;
 
 /** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
 export class CasinoRequests {
@@ -25,7 +29,7 @@ export class CasinoRequests {
   }
 
   async executeGraphQL(request: BridgeGraphqlRequest): Promise<BridgeReply> {
-    const { apiUrl, accessToken, requestBody, timeoutMs } = request;
+    const { apiUrl, accessToken, requestBody, timeoutMs, seed } = request;
     if (!requestBody) throw new NotSentError('The body of the GraphQL request is missing.');
     const options = {
       method: 'POST',
@@ -37,11 +41,11 @@ export class CasinoRequests {
       body: JSON.stringify(requestBody),
     };
     const isQuestion = /^\s*(query\b|\{)/.test(requestBody.query);
-    return this.#run({ apiUrl, timeoutMs, options }, !isQuestion);
+    return this.#run({ apiUrl, timeoutMs, options, seed }, !isQuestion);
   }
 
   async #run(request: BridgeFetchRequest, changesSomething: boolean): Promise<BridgeReply> {
-    const { apiUrl, options, timeoutMs = 0 } = request;
+    const { apiUrl, options, timeoutMs = 0, seed } = request;
     if (!URL.canParse(apiUrl)) throw new NotSentError('The address of the casino request is missing.');
     const { href, origin } = new URL(apiUrl);
     const { method = 'GET', headers = {}, body } = options ?? {};
@@ -52,9 +56,13 @@ export class CasinoRequests {
       ...(body === undefined ? {} : { body }),
     };
     const limitMs = timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : PATIENCE_MS;
+    // A step of an open hand has to be played in any case.
+    const leaveBy = seed && !seed.goesOn ? Date.now() + AT_ONCE_MS : null;
     try {
       const page = await (await this.#pages.at(origin)).show();
-      return await runInPage(page, requestInPage, href, sent, changesSomething, limitMs);
+      const reply = await runInPage(page, requestInPage, href, sent, changesSomething, limitMs, leaveBy);
+      if (reply) return reply;
+      throw new SeedError('The bet has waited for the casino’s page.', SEED_HELD);
     } catch (error) {
       const requestGame = error instanceof NotSentError && roundBetOf(request);
       if (requestGame) return notSentReply(apiUrl, requestGame, error.message);

@@ -2,9 +2,8 @@ import {
   type BridgeFetchRequest,
   type BridgeGraphqlRequest,
   type BridgeReply,
-  REQUEST_NOT_SENT,
+  neverLeft,
 } from '../../common/bridge.ts';
-import { isRecord } from '../../common/json.ts';
 import type { ReplyFate } from '../../common/statistics/live-bets.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { Hub } from '../hub.ts';
@@ -40,8 +39,7 @@ export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowReq
       tell(reply.body, reply);
       return reply;
     } catch (error) {
-      const requestNotSent = isRecord(error) && error.code === REQUEST_NOT_SENT;
-      if (!requestNotSent) tell('', { ok: false, status: 0 });
+      if (!neverLeft(error)) tell('', { ok: false, status: 0 });
       throw error;
     }
   };

@@ -179,6 +179,7 @@ test('a new seed waits for an open hand, but not for one that no window can end 
 test('a bet that fails on its way leaves a lease only when it may have arrived', async () => {
   for (const [code, pending] of [
     ['REQUEST_NOT_SENT', 0],
+    ['SEED_HELD', 0],
     ['', 1],
   ] as const) {
     const { host, open } = setUp();

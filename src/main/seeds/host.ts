@@ -1,5 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { type BridgeGraphqlRequest, type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
+import {
+  type BridgeGraphqlRequest,
+  type BridgeReply,
+  neverLeft,
+  REQUEST_NOT_SENT,
+} from '../../common/bridge.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
 import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
 import {
@@ -155,8 +160,7 @@ export function installSeedStateHost({
       end(readOutcome(reply, game));
       return reply;
     } catch (error) {
-      const neverLeft = isRecord(error) && error.code === REQUEST_NOT_SENT;
-      end(neverLeft ? 'not sent' : 'uncertain');
+      end(neverLeft(error) ? 'not sent' : 'uncertain');
       throw error;
     }
   }

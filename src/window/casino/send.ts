@@ -1,4 +1,4 @@
-import { type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
+import { type BridgeReply, neverLeft } from '../../common/bridge.ts';
 import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
 import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
@@ -80,8 +80,7 @@ export async function sendThroughHooks(
       challenge?.observe?.(challengeToken, reply.body, { ok: reply.ok, status: reply.status });
       return reply;
     } catch (error) {
-      const neverLeft = [REQUEST_NOT_SENT, SEED_HELD].includes(codeOf(error));
-      throw failed(neverLeft ? stakeRequestNotSent(error) : error);
+      throw failed(neverLeft(error) ? stakeRequestNotSent(error) : error);
     }
   };
 
@@ -103,29 +102,30 @@ export async function sendThroughHooks(
   };
 }
 
-/** While the seed changes, a bet waits, is allowed anew, and leaves under the same name. */
+/** A bet that has to wait, for a new seed or for the casino's page, is allowed anew and leaves under the same name. */
 async function sendHeld(
   send: Send,
   hold: SeedHold,
   seeds: SeedHook,
   assertAllowed: (hold: SeedHold) => void,
 ): Promise<BridgeReply> {
-  try {
-    return await send({ seed: hold });
-  } catch (error) {
-    // Only then has nothing left.
-    if (codeOf(error) !== SEED_HELD) throw error;
+  for (;;) {
+    try {
+      return await send({ seed: hold });
+    } catch (error) {
+      // Only then has nothing left.
+      if (codeOf(error) !== SEED_HELD) throw error;
+    }
+    const giveUp = await seeds.waitForSeed(hold).catch((error) => {
+      throw stakeRequestNotSent(error);
+    });
+    try {
+      assertAllowed(hold);
+    } catch (error) {
+      giveUp();
+      throw error;
+    }
   }
-  const giveUp = await seeds.waitForSeed(hold).catch((error) => {
-    throw stakeRequestNotSent(error);
-  });
-  try {
-    assertAllowed(hold);
-  } catch (error) {
-    giveUp();
-    throw error;
-  }
-  return send({ seed: hold });
 }
 
 function codeOf(error: unknown): string {

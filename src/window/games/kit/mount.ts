@@ -53,9 +53,11 @@ const PATIENCE_MS = 5000;
 /** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
 function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
   let open = 0;
+  let isSilent = false;
   return async (gameId, body, verb) => {
     open += 1;
     const endWaiting = frame.every(PATIENCE_MS, () => {
+      isSilent = true;
       screen.say(`The casino is silent. Bets without an answer: ${open}`, 'error');
     });
     try {
@@ -63,6 +65,10 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
     } finally {
       endWaiting();
       open -= 1;
+      if (isSilent && open === 0) {
+        isSilent = false;
+        screen.say('No bet waits for an answer any more.');
+      }
     }
   };
 }
