@@ -73,6 +73,13 @@ test('each address of the casino has a page of its own, and a live socket stays 
     `${simulator.url.replace('https', 'wss')}/_api/websockets`,
   );
   await home.waitFor(() => events.length === 1);
+  // The casino ends a socket that does not say within ten seconds whose it is.
+  const greeting = { type: 'connection_init', payload: { accessToken: simulator.account.token } };
+  await home.run(
+    (data) => vornMessages.request('stake-ws-send', { clientId: 'live', data }),
+    JSON.stringify(greeting),
+  );
+  await home.waitFor(() => events.length === 2);
   const { headers } = simulator.requests.findLast(({ path }) => path === '/_api/websockets')!;
   assert.equal(headers.cookie, 'a=1; b=3; c=4');
 
@@ -84,7 +91,10 @@ test('each address of the casino has a page of its own, and a live socket stays 
     [200, 200, 200, 200],
   );
   assert.equal(loads().length, 1);
-  assert.deepEqual(await home.run(() => events), [{ clientId: 'live', type: 'open' }]);
+  assert.deepEqual(await home.run(() => events), [
+    { clientId: 'live', type: 'open' },
+    { clientId: 'live', type: 'message', data: '{"type":"connection_ack"}' },
+  ]);
 });
 
 test('an address without a server fails as not sent, and the next request works', async () => {
