@@ -14,6 +14,7 @@ import { startApplication } from '../../src/main/application.ts';
 import { readStart } from '../../src/main/settings.ts';
 import { ShellDouble, type WindowDouble } from '../../src/shell/double.ts';
 import { Books } from './books.ts';
+import { finishByHand } from './by-hand.ts';
 import { moveNextDoor } from './casino.ts';
 import { bundleWindow, showPage } from './page.ts';
 import { TABLES } from './tables.ts';
@@ -70,8 +71,7 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
   const books = new Books();
   const simulator = await startSimulator({ seed, accounts: [{ balances: { usdt: 1e9 } }] });
   const { account, url: casinoUrl, host } = simulator;
-  const { site, finishByHand } = moveNextDoor(simulator, chance, books);
-  const shell = new ShellDouble(site);
+  const shell = new ShellDouble(moveNextDoor(simulator, chance, books));
   const start = readStart({ VORN_PROFILE: '/nowhere' });
   const application = startApplication(shell, {
     ...start,
@@ -90,7 +90,7 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
     betIntervalMs: 100 + Math.floor(chance() * 900),
   });
   const home = shell.windows[0]!;
-  const seat = { chance, books, lookAtSite: finishByHand };
+  const seat = { chance, books, lookAtSite: (game: string) => finishByHand(simulator, game) };
   showPage(home, script, { ...seat, fields: {} }).page.openHome(params(''));
   const statistics = (action: 'init' | 'snapshot') =>
     home.request('vorn-stats-command', { action, currency: 'usdt' }) as Promise<LiveStatsSnapshot>;

@@ -1,0 +1,27 @@
+import { continueBet } from '../../simulator/casino.ts';
+import type { Fields, HandGame } from '../../simulator/game.ts';
+import { findGame } from '../../simulator/games.ts';
+import type { Simulator } from '../../simulator/simulator.ts';
+
+const MOVES: Readonly<Record<string, readonly Fields[]>> = {
+  'hilo/next': [{ guess: 'higher' }, { guess: 'lower' }],
+  'blackjack/next': [{ action: 'noInsurance' }, { action: 'stand' }],
+};
+
+/** The player finishes on the site what his window has lost sight of. */
+export function finishByHand({ casino, account }: Simulator, id: string): void {
+  const open = account.openBets.filter(({ entry }) => entry.game === id);
+  for (const { entry } of open) {
+    const { steps } = findGame(id) as HandGame;
+    const [path, step] = Object.entries(steps)[0]!;
+    const moves = MOVES[path]!;
+    for (let turn = 0; account.openBets.some((bet) => bet.entry.id === entry.id); turn++) {
+      try {
+        const identifier = step.identifier === 'none' ? {} : { identifier: `site-${entry.id}-${turn}` };
+        continueBet(casino, account, id, step, { ...moves[turn % moves.length], ...identifier });
+      } catch {
+        // Not a move for this hand as it stands.
+      }
+    }
+  }
+}
