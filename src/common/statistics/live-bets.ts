@@ -1,4 +1,6 @@
-import type { Fields } from '../json.ts';
+import type { BetRequest } from '../bet-request.ts';
+import { LOWEST_CASHOUT } from '../choices.ts';
+import { type Fields, fieldsOf } from '../json.ts';
 import { RecentMap } from '../recent.ts';
 import { isRefused, REFUSED } from '../refusals.ts';
 import {
@@ -34,6 +36,25 @@ const LIMITS = {
   crash: { batch: 1, settled: 4096 },
   slide: { batch: 100, settled: 16384 },
 } as const;
+
+/** The bets that a request places in a live round; null when one of them has no sound amount or target. */
+export function readPlacements(
+  { game, variables }: BetRequest,
+  placed: Pick<Placement, 'epoch' | 'currency'>,
+): readonly Placement[] | null {
+  const bets: unknown = game.id === 'slide' ? variables.bets : [variables];
+  if (!Array.isArray(bets) || bets.length === 0 || bets.length > LIMITS.slide.batch) return null;
+  const placements = bets.flatMap((bet: unknown) => {
+    const { amount, cashoutAt } = fieldsOf(bet);
+    const isSound = isNumberFrom(0, amount) && isNumberFrom(LOWEST_CASHOUT, cashoutAt);
+    return isSound ? { ...placed, amount, cashoutAt } : [];
+  });
+  return placements.length === bets.length ? placements : null;
+}
+
+function isNumberFrom(least: number, value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value >= least;
+}
 
 /**
  * The bets of the rounds that the casino plays for everybody at once. A reply only confirms them; the game's

@@ -1,3 +1,4 @@
+import { goesOn, readBetRequest, readBody } from '../bet-request.ts';
 import { getGame } from '../games.ts';
 import type { Fields } from '../json.ts';
 import { RecentMap } from '../recent.ts';
@@ -10,8 +11,7 @@ import {
   normalizeCurrency,
   parseSettled,
 } from '../replies.ts';
-import { goesOn, readBetRequest, readBody, readPlacements } from './bet-request.ts';
-import { createLiveBets, type ReplyFate } from './live-bets.ts';
+import { createLiveBets, type ReplyFate, readPlacements } from './live-bets.ts';
 import { createStore, type StoreOptions } from './store.ts';
 
 /** The receipt for a captured request. The reply is handed in with this very object. */

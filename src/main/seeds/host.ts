@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { readBody } from '../../common/bet-request.ts';
 import {
   type BridgeGraphqlRequest,
   type BridgeReply,
@@ -14,7 +15,6 @@ import {
   type SeedReservation,
   type SeedSnapshot,
 } from '../../common/seeds.ts';
-import { readBody } from '../../common/statistics/bet-request.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 import { type AccountRecord, normalizeAuth } from './auth.ts';

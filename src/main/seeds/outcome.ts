@@ -1,9 +1,9 @@
+import { readBody } from '../../common/bet-request.ts';
 import type { BridgeReply } from '../../common/bridge.ts';
 import type { Fate } from '../../common/fate.ts';
 import { isRefused, REFUSED } from '../../common/refusals.ts';
 import { findResponse, hasSpinsLeft, isBetId, parseSettled, wasAnswered } from '../../common/replies.ts';
 import type { SeedBetInfo } from '../../common/seeds.ts';
-import { readBody } from '../../common/statistics/bet-request.ts';
 
 /** How a bet request leaves the player's seed: with a bet that is over or still open, or with what became of it. */
 export type SeedOutcome = SeedBetInfo | Exclude<Fate, 'answered'>;

@@ -1,5 +1,5 @@
+import { goesOn, readBetRequest } from '../../common/bet-request.ts';
 import type { Game } from '../../common/games.ts';
-import { goesOn, readBetRequest } from '../../common/statistics/bet-request.ts';
 import type { ScriptRun } from './run.ts';
 import type { BetToken } from './run-bets.ts';
 import type { GameCode } from './surface.ts';

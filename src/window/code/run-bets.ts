@@ -1,3 +1,4 @@
+import { readBody } from '../../common/bet-request.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { Fields } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
@@ -14,7 +15,6 @@ import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { CodePlan } from '../../common/scripts/records.ts';
 import type { ScriptSession } from '../../common/scripts/session-types.ts';
-import { readBody } from '../../common/statistics/bet-request.ts';
 import type {
   CodeRequestTicket,
   ReplyObservation,

@@ -1,6 +1,6 @@
+import { goesOn, readBetRequest } from '../../common/bet-request.ts';
 import { type GameId, getGame } from '../../common/games.ts';
 import type { SeedHold } from '../../common/seeds.ts';
-import { goesOn, readBetRequest } from '../../common/statistics/bet-request.ts';
 import type { SeedHook, StakeRequestInit } from '../casino/request-hooks.ts';
 import type { SeedState } from './state.ts';
 

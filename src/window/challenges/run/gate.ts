@@ -1,3 +1,4 @@
+import { goesOn, readBetRequest, readBody } from '../../../common/bet-request.ts';
 import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
@@ -9,7 +10,6 @@ import {
   normalizeCurrency,
   parseAmount,
 } from '../../../common/replies.ts';
-import { goesOn, readBetRequest, readBody } from '../../../common/statistics/bet-request.ts';
 import type {
   ReplyObservation,
   RequestFailureInfo,

@@ -1,7 +1,5 @@
-import { LOWEST_CASHOUT } from '../choices.ts';
-import { type Game, getGame, RESULT_KEYS } from '../games.ts';
-import { type Fields, fieldsOf, isRecord, readJson } from '../json.ts';
-import type { Placement } from './live-bets.ts';
+import { type Game, getGame, RESULT_KEYS } from './games.ts';
+import { type Fields, fieldsOf, isRecord, readJson } from './json.ts';
 
 export interface BetRequest {
   readonly game: Game;
@@ -18,7 +16,6 @@ export function goesOn({ operation }: Pick<BetRequest, 'operation'>): boolean {
 
 const LONGEST_QUERY = 262_144;
 const LONGEST_BODY = 1_048_576;
-const LARGEST_BATCH = 100;
 
 /** The bet that a casino request places or continues; null for every other request. */
 export function readBetRequest(request: unknown): BetRequest | null {
@@ -68,23 +65,4 @@ function readCasinoCall(path: string, body: Fields): BetRequest | null {
   const opening = game.bet.kind === 'rest' ? game.bet.path.split('/').at(-1) : 'bet';
   const isStep = game.course === 'steps' && goesOn({ operation });
   return operation === opening || isStep ? { game, operation, variables: body } : null;
-}
-
-/** The bets that a request places in a live round; null when one of them has no sound amount or target. */
-export function readPlacements(
-  { game, variables }: BetRequest,
-  placed: Pick<Placement, 'epoch' | 'currency'>,
-): readonly Placement[] | null {
-  const bets: unknown = game.id === 'slide' ? variables.bets : [variables];
-  if (!Array.isArray(bets) || bets.length === 0 || bets.length > LARGEST_BATCH) return null;
-  const placements = bets.flatMap((bet: unknown) => {
-    const { amount, cashoutAt } = fieldsOf(bet);
-    const isSound = isNumberFrom(0, amount) && isNumberFrom(LOWEST_CASHOUT, cashoutAt);
-    return isSound ? { ...placed, amount, cashoutAt } : [];
-  });
-  return placements.length === bets.length ? placements : null;
-}
-
-function isNumberFrom(least: number, value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value >= least;
 }
