@@ -1,7 +1,7 @@
 import { outcomeOfBet } from '../../../common/outcome.ts';
 import { lacksBalance } from '../../../common/refusals.ts';
 import type { Outcome } from '../kit/game.ts';
-import { type Step, Unconfirmed } from '../kit/hand.ts';
+import { type Step, Unconfirmed } from '../kit/hand-game.ts';
 import { secureIdentifier } from '../kit/identifier.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';

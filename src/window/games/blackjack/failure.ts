@@ -2,7 +2,7 @@ import { HttpError } from '../../../common/fate.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { isParallelBetRefusal, lacksBalance, replyErrors } from '../../../common/refusals.ts';
 import { isRank, isSuit } from '../kit/cards/card.ts';
-import { Unconfirmed } from '../kit/hand.ts';
+import { Unconfirmed } from '../kit/hand-game.ts';
 import { NoResult, readFailure } from '../kit/reply.ts';
 import { FAILURES, HISTORY_WORDS } from './texts.ts';
 

@@ -3,7 +3,8 @@ import { test } from 'node:test';
 import { stakeRequestNotSent } from '../../../common/fate.ts';
 import { isRecord } from '../../../common/json.ts';
 import type { Outcome } from './game.ts';
-import { type HandGame, type HandPlay, runHandGame } from './hand.ts';
+import { runHandGame } from './hand.ts';
+import type { HandGame, HandPlay } from './hand-game.ts';
 import { type CasinoAnswer, NoResult } from './reply.ts';
 import { sit } from './test-table.ts';
 

@@ -4,7 +4,7 @@ import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { checkBox, heldControls } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
-import { type Hand, type Step, Unconfirmed } from '../kit/hand.ts';
+import { type Hand, type Step, Unconfirmed } from '../kit/hand-game.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { readFailure } from '../kit/reply.ts';
