@@ -4,8 +4,11 @@
 import { memoryInUse } from './figures.ts';
 import { playHours } from './hours/hours.ts';
 
-/** The casino's books and the statistics are full only after a while. */
-const MOST_GROWTH = 1.25;
+/**
+ * In MiB, after the first ten minutes: the casino's books fill up, and the engine goes on compiling what runs often. To
+ * keep but three hundred bytes of every bet would take more.
+ */
+const MOST_GROWTH = 18;
 
 const minutes = Number(process.argv[3] ?? 120);
 const seed = process.argv[4] ?? Math.random().toString(36).slice(2, 8);
@@ -29,6 +32,6 @@ const { rows, lost, faults } = await playHours({
 console.log(`${rows} bets are rows, and of ${lost} more their players were told.`);
 for (const fault of faults.slice(0, 20)) console.log(`WRONG: ${fault}`);
 const [, afterTenMinutes = Number.NaN] = memory;
-const isGrowing = memory.at(-1)! > afterTenMinutes * MOST_GROWTH;
+const isGrowing = memory.at(-1)! > afterTenMinutes + MOST_GROWTH;
 if (isGrowing) console.log('WRONG: the memory grows.');
 if (faults.length > 0 || isGrowing) process.exitCode = 1;
