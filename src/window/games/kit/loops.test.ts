@@ -154,6 +154,17 @@ test('a stake that is typed while a bet is on its way is bet before that one’s
   }
 });
 
+test('no run begins with an amount that is none', () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    // The casino's smallest bet takes the place of 0, unless no rate tells what it is.
+    for (const typed of ['', 'x', '-1', '0']) {
+      table.amount.text = typed;
+      start();
+      assert.deepEqual([table.state, table.message !== ''], ['idle', true], typed);
+    }
+  }
+});
+
 test('after the end, the stake that is told is the one that the last answer has left', async () => {
   const { table, start } = atInterval();
   table.isAdvanced = table.isSequential = true;

@@ -121,7 +121,10 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     if (!amount.text.trim()) return { why: 'Enter an amount.' };
     const typed = read(amount.text);
     if (!Number.isFinite(typed)) return { why: 'The amount is not a number.' };
-    return typed < 0 ? { why: 'The amount cannot be negative.' } : unit.clampMinimumBet(typed);
+    if (typed < 0) return { why: 'The amount cannot be negative.' };
+    const stake = unit.clampMinimumBet(typed);
+    // Without a rate nobody knows the smallest bet.
+    return stake > 0 ? stake : { why: 'Enter an amount.' };
   };
 
   // A number that the player commits during a run is the stake from the next bet on.
