@@ -1,4 +1,4 @@
-import { element } from '../dom.ts';
+import { element, setText } from '../dom.ts';
 import { followTyping } from '../typing.ts';
 
 export interface BetLimit {
@@ -52,7 +52,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   const show = () => {
     const isTyping = document.activeElement === input;
     if (!isTyping) input.value = String(isCounting ? limit && remaining : limit);
-    state.textContent = limit === 0 ? 'no limit' : isCounting ? left : 'a run';
+    setText(state, limit === 0 ? 'no limit' : isCounting ? left : 'a run');
   };
   /** During a run, a number that the player commits is what is left from then on. */
   const take = () => {

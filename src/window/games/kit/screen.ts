@@ -161,7 +161,7 @@ export function createScreen(
   };
   /** Only there can the player pass a check, or see how a hand stands. */
   const showSite = () => {
-    site.hidden = state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE);
+    site.toggleAttribute('hidden', state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE));
   };
   const say: Screen['say'] = (text, tone = 'note') => {
     const isError = text !== '' && tone === 'error';
