@@ -37,11 +37,8 @@ export class LoginView {
     this.#savedCookies = savedCookies;
     this.#server.replaceChildren(...mirrors.map((host) => element('option', { value: host }, host)));
     if (mirrors.includes(this.#stored.server)) this.#server.value = this.#stored.server;
-    document
-      .querySelector('.scenery')!
-      .replaceChildren(
-        ...HOME_CARDS.map(({ id }) => element('img', { src: `/images/originals-svg/${id}.svg`, alt: '' })),
-      );
+    // The player can type before there is something to look at.
+    requestIdleCallback(drawScenery);
 
     this.#form.addEventListener('submit', (event) => {
       event.preventDefault();
@@ -172,4 +169,11 @@ export class LoginView {
     await this.#openCasino();
     this.#loginButton.disabled = this.#isSigningIn;
   }
+}
+
+function drawScenery(): void {
+  const pictures = HOME_CARDS.map(({ id }) =>
+    element('img', { src: `/images/originals-svg/${id}.svg`, alt: '' }),
+  );
+  document.querySelector('.scenery')!.replaceChildren(...pictures);
 }
