@@ -1,3 +1,4 @@
+import { inBundles } from '../../../common/bundles.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
@@ -46,6 +47,8 @@ export interface ScreenOptions {
 
 const MAX_RESULT_ROWS = 50;
 const READING_MS = 5000;
+/** The browser and the desktop draw the title of a window, each time at a cost. */
+const TITLE_MS = 1000;
 
 const RUN_STATES: Readonly<Record<RunState, { readonly button: string; readonly text: string }>> = {
   idle: { button: 'Start', text: 'Ready' },
@@ -159,6 +162,7 @@ export function createScreen(
     const text = sums.textContent;
     document.title = state !== 'idle' && text ? `${text} – ${title}` : title;
   };
+  const titles = inBundles<string>(TITLE_MS, showTitle, clock);
   /** Only there can the player pass a check, or see how a hand stands. */
   const showSite = () => {
     site.toggleAttribute('hidden', state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE));
@@ -219,8 +223,8 @@ export function createScreen(
     },
     showSums(text) {
       drawSoon(() => {
-        sums.textContent = text;
-        showTitle();
+        setText(sums, text);
+        titles.add(text);
       });
     },
     say,
