@@ -87,3 +87,21 @@ test('½ and 2× scale an amount, and arrow keys walk over a board', async () =>
   for (const key of ['ArrowDown', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'Enter']) await page.press(key);
   assert.deepEqual(await page.run(() => controls.pressed), [0, 5]);
 });
+
+test('a player whose bets wait for long reads what they wait for', async () => {
+  const game = await openPage({
+    script: `
+      import { game } from './src/window/games/dice/dice.game.ts';
+      import { sit } from './src/window/games/kit/test-table.ts';
+      // Each period passes in a moment.
+      const every = (_, tick) => { const timer = setInterval(tick, 20); return () => clearInterval(timer); };
+      globalThis.isChanging = true;
+      game.mount(document.body, { ...sit().desk, every, isSeedChanging: () => isChanging }).start();
+    `,
+  });
+  const reads = (text: string) =>
+    game.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
+  await reads('wait for a new seed');
+  await game.run(() => void Object.assign(globalThis, { isChanging: false }));
+  await reads('The casino is silent.');
+});

@@ -43,6 +43,7 @@ export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Fram
     send: betSender(parts.params, new URL(casinoUrl).origin),
     query,
     hasOpenBet: (gameId) => hasOpenBet(gameId, query),
+    isSeedChanging: () => globalThis.VornSeedState?.get().resetPending === true,
     clock: systemClock,
     every(periodMs, tick) {
       const timer = setInterval(tick, periodMs);

@@ -86,6 +86,7 @@ export function sit() {
       if (table.hasOpenBet === null) throw new Error('No answer.');
       return table.hasOpenBet;
     },
+    isSeedChanging: () => false,
     rhPanel: {
       evaluateBetId: (label) => ({ ...table.betId, matched: table.betId.enabledAny && label.endsWith('7') }),
       postOnHit: (label) => log.push(`post ${label}`),
