@@ -58,10 +58,10 @@ async function open(url: string, options = {}, on: ChromiumShell = shell): Promi
   return window;
 }
 
-const hidden = { origin: site, width: 1280, height: 900, noticeFunction: 'tellShell', patienceMs: 900 };
+const hidden = { origin: site, width: 1280, height: 900, noticeFunction: 'tellShell', patienceMs: 60_000 };
 
-async function openHidden(path: string): Promise<ChromiumHiddenPage> {
-  const page = shell.openHiddenPage(hidden);
+async function openHidden(path: string, more: object = {}): Promise<ChromiumHiddenPage> {
+  const page = shell.openHiddenPage({ ...hidden, ...more });
   await Promise.all([next(page.loaded), page.navigate(site + path)]);
   return page;
 }
@@ -215,7 +215,7 @@ test('links to windows of their own and downloads do a hidden page no harm; one 
     document.querySelector('b').click();
     return location.pathname;
   }`;
-  const page = await openHidden('/');
+  const page = await openHidden('/', { patienceMs: 900 });
   assert.equal(await page.run(click('href="/" target="ad"')), '/');
   assert.equal(await page.run(click('href="/file"')), '/');
   const crashed = next(page.crashed);
