@@ -168,7 +168,7 @@ test('a script asks its window for more than bets', async () => {
     simulator.casino.chat.map(({ message }) => message),
     [iid.replace('house', 'casino')],
   );
-  assert.match(await page.text('.vorn-code-console'), /Seed changed/);
+  await reads(page, '.vorn-code-console', 'Seed changed');
   assert.equal(await page.text('.vorn-code-notice'), 'Hello');
   page.window.close();
 });
