@@ -39,6 +39,12 @@ export function answerUnseen({ type }: Dialog): boolean {
   return type !== 'confirm' && type !== 'prompt';
 }
 
+/**
+ * A page through which bets go without a rest never finds the time to clear up by itself until it holds twice the
+ * memory. It takes some 50 ms.
+ */
+const CLEAR_UP_MS = 30_000;
+
 /** A page of the browser, in a window or without one. What is asked of it waits until it is there. */
 export class Page {
   url = '';
@@ -100,6 +106,11 @@ export class Page {
     // A page that is sent on before it has answered may lose the events of that first load.
     await Promise.all(commands);
     this.#resolve({ targetId, session });
+    if (!this.#home) return;
+    const clearUp = setInterval(() => {
+      // Fails only when the page has gone.
+      session.send('HeapProfiler.collectGarbage').catch(() => clearInterval(clearUp));
+    }, CLEAR_UP_MS).unref();
   }
 
   /** The page has closed, or never came to be. */
