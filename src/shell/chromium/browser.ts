@@ -88,6 +88,8 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
       '--disable-background-timer-throttling',
       '--disable-renderer-backgrounding',
       '--disable-backgrounding-occluded-windows',
+      // A new page clears up for the first time when it holds some 8 MB, not several times as much.
+      '--js-flags=--initial-old-space-size=8',
       ...(headless ? ['--headless=new', ...withoutFeatures(TOOLBAR_PAGES, flags)] : flags),
     ],
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
