@@ -39,6 +39,12 @@ const others = simulator.accounts.slice(1).map((account) =>
   }),
 );
 const pages = [first, ...(await Promise.all(others))];
+// Without a display each window believes that the player looks at it.
+for (const page of pages.slice(1)) {
+  await page.run(() => {
+    document.hasFocus = () => false;
+  });
+}
 for (const page of pages) {
   await page.type('.dice-basic-controls input.number', '0.01');
   await page.click('.dice-start-button');

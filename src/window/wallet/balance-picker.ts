@@ -2,6 +2,7 @@ import { type Clock, systemClock } from '../../common/clock.ts';
 import { getFiatCurrencies } from '../../common/money/currencies.ts';
 import { formatAmount } from '../../common/money/wallet.ts';
 import { element, setText } from '../dom.ts';
+import { drawingRest } from '../rest.ts';
 import { createBalanceRows } from './balance-rows.ts';
 import { findBalance } from './balances.ts';
 import { currencyIcon } from './currency-icons.ts';
@@ -18,8 +19,6 @@ export interface PickerOptions {
 
 export const HOME_PICKER: PickerOptions = { withoutBalance: 'first row', growsWhileOpen: true };
 export const GAME_PICKER: PickerOptions = { withoutBalance: 'zero', growsWhileOpen: false };
-
-const REDRAW_MS = 250;
 
 export interface BalancePicker {
   readonly element: HTMLElement;
@@ -90,7 +89,7 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
   const stopListening = wallet.changed.listen(() => {
     // What the player has chosen shows at once; only the flood of balances is drawn together.
     if (drawn !== wallet.state) draw();
-    else cancelRedraw ??= clock.after(REDRAW_MS, draw);
+    else cancelRedraw ??= clock.after(drawingRest(), draw);
   });
 
   button.addEventListener('click', () => setOpen(!isOpen()));

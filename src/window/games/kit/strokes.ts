@@ -1,7 +1,5 @@
 import type { Clock } from '../../../common/clock.ts';
-
-/** At ten bets a second each change of its own would have the whole list painted again. */
-const REST_MS = 250;
+import { drawingRest } from '../../rest.ts';
 
 /** Queues what is to be drawn. After a rest it is drawn at once, else together with what follows. */
 export type DrawSoon = (draw: () => void) => void;
@@ -24,7 +22,7 @@ export function drawInStrokes(clock: Clock): DrawSoon {
   return (draw) => {
     queue.push(draw);
     if (queue.length > 1) return;
-    const rest = drawnAt + REST_MS - clock.now();
+    const rest = drawnAt + drawingRest() - clock.now();
     // One result changes the stage, its row and more: what belongs together is drawn together.
     if (rest <= 0) queueMicrotask(stroke);
     else clock.after(rest, stroke);
