@@ -1,6 +1,8 @@
 // What the application adds to a bet, with the lease that keeps its seed in place: the same bet is sent by the
 // casino's own page and from a game window, in turns. npm run bench -- road
+import { setTimeout as pause } from 'node:timers/promises';
 import { startPlaying } from '../e2e/application.ts';
+import type { ChromiumPage } from '../src/shell/chromium/chromium-page.ts';
 import { quantile } from './figures.ts';
 
 const ROUNDS = 12;
@@ -49,11 +51,26 @@ async function compare(rounds: number, count: number): Promise<{ direct: number;
   return { direct: quantile(direct, 0.5), through: quantile(through, 0.5) };
 }
 
+/** An empty call from here into a page and back, after a pause: a bet makes two of them, and all sleep while it is away. */
+async function measureCall({ page: there }: ChromiumPage): Promise<number> {
+  const { session } = await there.attached;
+  const times: number[] = [];
+  for (let i = 0; i < 200; i++) {
+    await pause(5);
+    const start = performance.now();
+    await session.send('Runtime.evaluate', { expression: '0' });
+    times.push(performance.now() - start);
+  }
+  return quantile(times, 0.5);
+}
+
 await compare(1, BETS);
 const near = await compare(ROUNDS, BETS);
 console.log(`A bet sent by the casino's page: median ${near.direct.toFixed(1)} ms`);
 console.log(`The same from a game window:     median ${near.through.toFixed(1)} ms`);
 console.log(`The application adds ${(near.through - near.direct).toFixed(1)} ms to a bet.`);
+const empty = (await measureCall(play.casinoPages[0]!)) + (await measureCall(page.window));
+console.log(`On this machine, two empty calls into a page and back take ${empty.toFixed(1)} ms.`);
 
 play.simulator.misbehave({ on: 'dice', times: Number.POSITIVE_INFINITY, delayMs: DISTANCE_MS });
 const far = await compare(4, 25);
