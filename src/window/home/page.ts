@@ -4,7 +4,6 @@ import { publishPageBridge } from '../page-bridge.ts';
 import { publishSeedState } from '../seeds/publish.ts';
 import { publishLiveStats } from '../statistics/publish.ts';
 import { followCasinoView } from './casino-panel.ts';
-import { keepCasinoSession } from './casino-session.ts';
 import { type HomeScreen, openHomeScreen } from './home-screen.ts';
 import type { CasinoSession } from './login.ts';
 import { LoginView } from './login-view.ts';
@@ -27,18 +26,14 @@ let home: HomeScreen | null = null;
 
 windowSettings()
   .then(async ({ mirrors, homeScreen }) => {
-    const isForSlots = homeScreen === 'slots';
-    const open = isForSlots ? (await import('../slots/main-page.ts')).openSlots : openHomeScreen;
+    const slots = homeScreen === 'slots' ? await import('../slots/start-up.ts') : null;
+    const open = slots?.openSlots ?? openHomeScreen;
     const enter = (session: CasinoSession) => {
       home?.close();
       home = open(session, switchAccount);
       document.body.append(home.element);
     };
-    const login = new LoginView(
-      mirrors,
-      enter,
-      isForSlots ? keepCasinoSession(mirrors).cookiesAt : undefined,
-    );
+    const login = new LoginView(mirrors, enter, slots?.keepCasinoSession(mirrors).cookiesAt);
     const switchAccount = () => {
       home?.close();
       home = null;

@@ -39,14 +39,14 @@ export class Run {
     return this.#endTimer !== null;
   }
 
-  begin(periodMs: number, tick: () => void, said = ''): void {
+  begin(periodMs: number, tick: () => void): void {
     const { desk, screen, play } = this.#options;
     this.#summed = this.number += 1;
     this.#bets = this.#unknown = 0;
     this.#profits.clear();
     desk.betLimit.reset();
     screen.showSums('');
-    screen.say(said);
+    screen.say('');
     play.running?.(true);
     this.#endTimer = desk.every(periodMs, tick);
     this.#show();

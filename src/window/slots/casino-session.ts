@@ -1,5 +1,5 @@
 import { byId, element } from '../dom.ts';
-import { loginSecrets } from './profiles.ts';
+import { loginSecrets } from '../home/profiles.ts';
 import { SessionManager, type WebService } from './session-manager.ts';
 
 /** Takes the session from the casino's own window each time the player signs in there, and tells him so beside it. */
