@@ -32,7 +32,8 @@ export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowReq
   const count = async (request: WindowRequest, send: () => Promise<BridgeReply>): Promise<BridgeReply> => {
     const ticket = attempt(() => stats.capture(request));
     const tell = (body: string, reply: ReplyFate) => {
-      if (ticket) attempt(() => stats.observe(ticket, body, reply));
+      // The window need not wait for it: its reply leaves first.
+      if (ticket) setImmediate(() => attempt(() => stats.observe(ticket, body, reply)));
     };
     try {
       const reply = await send();

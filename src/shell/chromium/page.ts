@@ -145,9 +145,9 @@ export class Page {
 
   /**
    * Calls a function in the document that the page shows now, never in a later one: the page may leave for
-   * another address while the call is on its way.
+   * another address while the call is on its way. What browsers allow only after a click needs `asClick`.
    */
-  async run<T>(functionSource: string, args: readonly Json[] = []): Promise<T> {
+  async run<T>(functionSource: string, args: readonly Json[] = [], asClick = false): Promise<T> {
     const { session } = await this.attached;
     if (this.#gone) throw new Error(this.#gone);
     let leave = () => {};
@@ -165,7 +165,7 @@ export class Page {
         awaitPromise: true,
         returnByValue: true,
         objectGroup: HELD_VALUES,
-        userGesture: true,
+        userGesture: asClick,
       });
     };
     const { result, exceptionDetails } = await Promise.race([call(), interrupted]).finally(leave);

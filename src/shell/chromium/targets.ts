@@ -58,7 +58,7 @@ export class Targets {
     // What is asked of a page on its way to another document is lost.
     if (!opener.url || opener.isLoading) await Promise.race([next(opener.loaded), next(opener.closed)]);
     this.#opened = [...this.#opened, { page, openerId }];
-    await opener.run(`() => void window.open('about:blank', '', 'popup,noopener')`);
+    await opener.run(`() => void window.open('about:blank', '', 'popup,noopener')`, [], true);
   }
 
   async #give(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): Promise<void> {

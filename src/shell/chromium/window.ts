@@ -47,7 +47,7 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     this.#settle().catch(() => {});
     this.page.answerDialog = (dialog) => this.#answer(dialog);
     // The browser asks only for a page that the player has used, and a call counts as use.
-    if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD).catch(() => {}));
+    if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD, [], true).catch(() => {}));
   }
 
   send(channel: string, ...payloads: readonly unknown[]): void {
