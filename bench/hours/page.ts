@@ -60,19 +60,22 @@ export function showPage(window: WindowDouble, script: string, vornSeat: Seat): 
     },
     // What goes wrong here is meant to, and the player reads it.
     console: { log() {}, warn() {}, error() {} },
-    ...{ CustomEvent, Event, URL, Headers, AbortController, structuredClone },
+    ...{ CustomEvent, Event, URL, Headers, AbortController, structuredClone, queueMicrotask },
     ...{ Date, setTimeout, clearTimeout, setInterval, clearInterval },
     reportError(error: unknown) {
       throw error;
     },
-    async vornPost(text: string) {
-      const { id, channel, payload } = JSON.parse(text);
-      if (id === undefined) return window.notify(channel, payload);
-      const reply = await window.request(channel, payload).then(
-        (value) => ({ id, value }),
-        ({ message, code }) => ({ id, error: { message, code } }),
-      );
-      hear(reply);
+    vornPost(text: string) {
+      for (const { id, channel, payload } of JSON.parse(text)) {
+        if (id === undefined) window.notify(channel, payload);
+        else {
+          const fail = ({ message, code }: Error & { code?: unknown }) => ({ id, error: { message, code } });
+          void window
+            .request(channel, payload)
+            .then((value) => ({ id, value }), fail)
+            .then(hear);
+        }
+      }
     },
   });
   window.send = (channel, ...payloads) => {

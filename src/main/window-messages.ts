@@ -9,7 +9,7 @@ import type { Settings } from './settings.ts';
 import { version } from './version.ts';
 import type { Windows } from './windows.ts';
 
-const RELAY_PERIOD_MS = 50;
+const RELAY_PERIOD_MS = 100;
 
 export interface WindowMessagesOptions {
   readonly hub: Hub;

@@ -123,7 +123,7 @@ test('live events reach every open window in their order and unchanged', (t) => 
   gone.end();
   const events = [7, 8].map((id) => ({ type: 'houseBet', payload: { id, iid: `house:${id}` } }));
   for (const event of events) home.notify('originals-wss-event', event);
-  t.mock.timers.tick(50);
+  t.mock.timers.tick(100);
   const heard = ({ received }: WindowDouble) =>
     received.filter(({ channel }) => channel === 'originals-wss-event').map(({ payload }) => payload);
   assert.deepEqual([home, shell.windows[1]!, dice, gone].map(heard), [events, events, events, []]);

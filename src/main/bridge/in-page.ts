@@ -5,14 +5,14 @@ import type { HiddenPage } from '../../shell/shell.ts';
 // The exported functions below run inside the casino page: they see its globals and their arguments, and
 // nothing of this module.
 
-/** The page-wide function through which the casino page tells the main process of a socket's events. */
+/** The page-wide function through which the casino page tells the main process of sockets' events. */
 export const NOTICE_FUNCTION = '__vornStakeBridge';
 
 interface CasinoPageScope {
   /** How the casino's server has last been spoken to, as "h2"; "" when nobody knows. */
   __vornTransport?: { protocol: string; needsLength: boolean };
   __vornStakeSockets?: Record<string, WebSocket>;
-  __vornStakeBridge(event: BridgeSocketEvent): void;
+  __vornStakeBridge(events: readonly BridgeSocketEvent[]): void;
 }
 
 export function runInPage<A extends readonly Json[], R>(
@@ -91,7 +91,13 @@ export async function requestInPage(
   }
 }
 
-export function openSocketInPage(clientId: string, serverUri: string, protocol: string): true {
+/** Ten busy windows bring two hundred live events a second: what follows on the heels of one is told together. */
+export function openSocketInPage(
+  clientId: string,
+  serverUri: string,
+  protocol: string,
+  bundleMs: number,
+): true {
   const scope = globalThis as unknown as CasinoPageScope;
   scope.__vornStakeSockets ??= {};
   const sockets = scope.__vornStakeSockets;
@@ -101,9 +107,23 @@ export function openSocketInPage(clientId: string, serverUri: string, protocol: 
   sockets[clientId] = socket;
   replaced?.close(1000, 'Replaced');
 
-  // A replaced socket has nothing more to say under this id.
+  let held: BridgeSocketEvent[] = [];
+  let isResting = true;
+  const flush = () => {
+    // A replaced socket has nothing more to say under this id.
+    if (held.length && sockets[clientId] === socket) scope.__vornStakeBridge(held);
+    held = [];
+  };
+  const beat = () => {
+    isResting = !held.length;
+    flush();
+    if (!isResting) setTimeout(beat, bundleMs);
+  };
   const emit = (event: BridgeSocketEvent) => {
-    if (sockets[clientId] === socket) scope.__vornStakeBridge(event);
+    held.push(event);
+    // Only what the casino sends comes in crowds; a socket's own state is news.
+    if (event.type !== 'message') flush();
+    else if (isResting) beat();
   };
   socket.onopen = () => emit({ clientId, type: 'open' });
   socket.onmessage = ({ data }) =>

@@ -1,5 +1,4 @@
 import type { BridgeSocketEvent } from '../../common/bridge.ts';
-import { type Bundles, inBundles } from '../../common/bundles.ts';
 import { isRecord } from '../../common/json.ts';
 import type { RequestPayload } from '../../common/messages.ts';
 import type { HiddenPage, ShellWindow } from '../../shell/shell.ts';
@@ -10,7 +9,7 @@ import { closeSocketInPage, openSocketInPage, runInPage, sendInPage } from './in
 
 type OpenRequest = RequestPayload<'stake-ws-open'>;
 
-/** Ten busy windows bring two hundred live events a second to the one that listens. */
+/** A window hears of a first live event at once, and of the next ones at this period. */
 const BUNDLE_MS = 50;
 
 interface LiveSocket {
@@ -24,8 +23,8 @@ export class CasinoSockets {
   /** Sockets whose page is not ready yet. */
   readonly #opening = new Map<string, { readonly owner: ShellWindow }>();
   readonly #sockets = new Map<string, LiveSocket>();
-  /** What each window that has had a socket is still to hear. */
-  readonly #events = new WeakMap<ShellWindow, Bundles<BridgeSocketEvent>>();
+  /** The windows whose end is the end of their sockets. */
+  readonly #owners = new WeakSet<ShellWindow>();
 
   constructor(pages: CasinoPages) {
     this.#pages = pages;
@@ -36,7 +35,7 @@ export class CasinoSockets {
   async open(request: OpenRequest, owner: ShellWindow): Promise<boolean> {
     const { clientId, serverUri, protocol } = request;
     if (!clientId || !serverUri) throw new Error('Missing Stake WebSocket connection data');
-    if (!this.#events.has(owner)) this.#welcome(owner);
+    if (!this.#owners.has(owner)) this.#welcome(owner);
     const found = await this.#pageFor(request, owner);
     if (!found) return false;
     const { page, shown } = found;
@@ -48,6 +47,7 @@ export class CasinoSockets {
         clientId,
         serverUri,
         protocol || 'graphql-transport-ws',
+        BUNDLE_MS,
       );
     } catch (error) {
       // When the page has gone, its owner has heard of the end already.
@@ -74,7 +74,7 @@ export class CasinoSockets {
     const lost = [...this.#sockets].filter(([, { page }]) => page === gone);
     for (const [clientId, { owner }] of lost) {
       this.#sockets.delete(clientId);
-      this.#tell(owner, { clientId, type: 'close', code: 1006, reason, wasClean: false });
+      tell(owner, [{ clientId, type: 'close', code: 1006, reason, wasClean: false }]);
     }
   }
 
@@ -103,25 +103,16 @@ export class CasinoSockets {
   }
 
   #relay(page: CasinoPage, notice: unknown): void {
-    if (!isSocketEvent(notice)) return;
-    const socket = this.#sockets.get(notice.clientId);
+    const events = Array.isArray(notice) ? notice.filter(isSocketEvent) : [];
+    const { clientId = '' } = events[0] ?? {};
+    const socket = this.#sockets.get(clientId);
     if (socket?.page !== page) return;
-    if (notice.type === 'close') this.#sockets.delete(notice.clientId);
-    this.#tell(socket.owner, notice);
-  }
-
-  #tell(owner: ShellWindow, event: BridgeSocketEvent): void {
-    const events = this.#events.get(owner);
-    events?.add(event);
-    // Only what the casino sends comes in crowds; a socket's own state is news.
-    if (event.type !== 'message') events?.flush();
+    if (events.at(-1)?.type === 'close') this.#sockets.delete(clientId);
+    tell(socket.owner, events);
   }
 
   #welcome(owner: ShellWindow): void {
-    this.#events.set(
-      owner,
-      inBundles(BUNDLE_MS, (events) => push(owner, 'stake-ws-event', ...events)),
-    );
+    this.#owners.add(owner);
     const closeAll = () => {
       for (const clientId of [...this.#opening.keys(), ...this.#sockets.keys()]) {
         this.close({ clientId, reason: 'Window closed' }, owner).catch(() => {});
@@ -131,6 +122,10 @@ export class CasinoSockets {
     // A page that is loaded anew knows nothing of the sockets of its predecessor.
     owner.navigated.listen(closeAll);
   }
+}
+
+function tell(owner: ShellWindow, events: readonly BridgeSocketEvent[]): void {
+  push(owner, 'stake-ws-event', ...events);
 }
 
 function isSocketEvent(notice: unknown): notice is BridgeSocketEvent {

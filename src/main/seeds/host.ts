@@ -48,13 +48,16 @@ interface SeedPageBinding {
   /** Follows the account when it joins another one. */
   key: string;
   readonly bindingId: string | null;
+  /** What it last heard of its account. */
+  told?: SeedSnapshot;
   readonly stopWatching: () => void;
 }
 
 const OWNER_PREFIX = 'window:';
 const MAX_REQUEST_BYTES = 12_288;
-/** Ten windows at full pace change their account two hundred times a second; each hears of it twenty times. */
-const PUSH_PERIOD_MS = 50;
+const NEWS_DELAY_MS = 50;
+/** Ten windows at full pace open and close two hundred bets a second, and none of them acts on their number. */
+const COUNTS_DELAY_MS = 1000;
 
 /** Connects the windows with the one seed coordinator. */
 export function installSeedStateHost({
@@ -64,15 +67,21 @@ export function installSeedStateHost({
 }: SeedStateHostOptions): SeedStateHost {
   const pages = new Map<string, SeedPageBinding>();
   const changedAccounts = new Set<string>();
+  let pushAt = Number.POSITIVE_INFINITY;
+  let cancelPush = () => {};
   const ownerKey = (page: ShellWindow) => `${OWNER_PREFIX}${page.id}`;
 
   const service = VornSeedCoordinator.create({
     execute: (request) => runSeedRequest(execute, request),
     randomBytes,
     clock,
-    onChange(accountKey) {
-      if (changedAccounts.size === 0) clock.after(PUSH_PERIOD_MS, pushChanges);
+    onChange(accountKey, { resetPending, error }) {
       changedAccounts.add(accountKey);
+      const isNews = [...pages.values()].some(
+        ({ key, told }) =>
+          key === accountKey && (told?.resetPending !== resetPending || told.error !== error),
+      );
+      pushIn(isNews ? NEWS_DELAY_MS : COUNTS_DELAY_MS);
     },
     onOwnerKeyChanged(owner, accountKey) {
       const page = pages.get(owner);
@@ -80,10 +89,20 @@ export function installSeedStateHost({
     },
   });
 
+  function pushIn(ms: number): void {
+    const time = clock.now() + ms;
+    if (time >= pushAt) return;
+    cancelPush();
+    pushAt = time;
+    cancelPush = clock.after(ms, pushChanges);
+  }
+
   function pushChanges(): void {
-    for (const [owner, { sender, key, bindingId }] of pages) {
-      if (!changedAccounts.has(key)) continue;
-      push(sender, 'vorn-seed-state-update', { snapshot: service.get(owner), bindingId });
+    pushAt = Number.POSITIVE_INFINITY;
+    for (const [owner, page] of pages) {
+      if (!changedAccounts.has(page.key)) continue;
+      page.told = service.get(owner);
+      push(page.sender, 'vorn-seed-state-update', { snapshot: page.told, bindingId: page.bindingId });
     }
     changedAccounts.clear();
   }

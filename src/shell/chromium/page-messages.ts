@@ -1,5 +1,5 @@
 import { messageOf } from '../../common/errors.ts';
-import { isRecord } from '../../common/json.ts';
+import { type Fields, recordsOf } from '../../common/json.ts';
 import { type MessageReceiver, PAGES_ORIGIN } from '../shell.ts';
 import type { BindingCall } from './page.ts';
 import type { ChromiumWindow } from './window.ts';
@@ -21,6 +21,11 @@ const PAGE_SCRIPT = `(() => {
 
   let lastId = 0;
   const requests = new Map();
+  // What one task of the page has to say goes out as one text.
+  const said = [];
+  const say = (message) => {
+    if (said.push(JSON.stringify(message)) === 1) queueMicrotask(() => post('[' + said.splice(0) + ']'));
+  };
   const listeners = new Map();
 
   const settle = ({ id, value, error }) => {
@@ -50,10 +55,10 @@ const PAGE_SCRIPT = `(() => {
     request: (channel, payload) =>
       new Promise((resolve, reject) => {
         const id = ++lastId;
-        post(JSON.stringify({ id, channel, payload }));
+        say({ id, channel, payload });
         requests.set(id, { resolve, reject });
       }),
-    notify: (channel, payload) => post(JSON.stringify({ channel, payload })),
+    notify: (channel, payload) => say({ channel, payload }),
     listen: (channel, listener) => {
       const entry = { listener };
       if (!listeners.has(channel)) listeners.set(channel, new Set());
@@ -72,15 +77,20 @@ export function deliver(...deliveries: readonly Delivery[]): string {
   return `dispatchEvent(new CustomEvent('${DELIVERY_EVENT}', { detail: ${text} }))`;
 }
 
-/** Hands what a page posted to the receiver, and the page its reply. A request has an id, a notice none. */
-export async function hear(
+/** Hands each message that a page posted to the receiver. */
+export function hear(window: ChromiumWindow, { text, ...from }: BindingCall, receive: MessageReceiver): void {
+  const posted: unknown = JSON.parse(text);
+  for (const message of recordsOf(posted)) void answer(window, message, from, receive);
+}
+
+/** The page is handed the reply to a request. That has an id, a notice none. */
+async function answer(
   window: ChromiumWindow,
-  { text, context, isTopFrame, documentUrl }: BindingCall,
+  { id, channel, payload }: Fields,
+  { context, isTopFrame, documentUrl }: Omit<BindingCall, 'text'>,
   receive: MessageReceiver,
 ): Promise<void> {
-  const posted: unknown = JSON.parse(text);
-  if (!isRecord(posted) || typeof posted.channel !== 'string') return;
-  const { id, channel, payload } = posted;
+  if (typeof channel !== 'string') return;
   const sender = { window, url: documentUrl, isTopFrame };
   if (typeof id !== 'number') {
     receive(sender, { kind: 'notice', channel, payload });
