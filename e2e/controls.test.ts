@@ -105,3 +105,26 @@ test('a player whose bets wait for long reads what they wait for', async () => {
   await game.run(() => void Object.assign(globalThis, { isChanging: false }));
   await reads('The casino is silent.');
 });
+
+test('a large payout widens its column in every row and below its title', async () => {
+  const results = await openPage({
+    styles: ['game.css', 'results.css'],
+    script: `
+      import { createScreen } from './src/window/games/kit/screen.ts';
+      import { sit } from './src/window/games/kit/test-table.ts';
+      const screen = createScreen(document.body, sit().desk, { id: 'any', columns: ['BetId', 'Multiplier', 'Bet Size', 'Payout'] });
+      for (const payout of ['0.00000000 DOGE', '1234567.00000000 DOGE']) {
+        screen.addRow({ betId: 'one', look: 'win', cells: ['2.00x', '1.00000000 DOGE', payout], data: {} });
+      }`,
+  });
+  await results.waitFor(() => document.querySelectorAll('.originals-results-row').length === 2);
+  const { rights, isCut } = await results.run(() => {
+    const lines = [...document.querySelectorAll('.originals-results-header, .originals-results-row')];
+    return {
+      rights: lines.map((line) => Math.round(line.children[2]!.getBoundingClientRect().right)),
+      isCut: lines.some(({ lastElementChild: payout }) => payout!.scrollWidth > payout!.clientWidth),
+    };
+  });
+  assert.equal(new Set(rights).size, 1, `The columns end at ${rights}`);
+  assert.equal(isCut, false);
+});

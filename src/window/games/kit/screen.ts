@@ -178,9 +178,13 @@ export function createScreen(
   const drawSoon = drawInStrokes(clock);
   const maxRows = options.maxRows ?? MAX_RESULT_ROWS;
   let newRows: HTMLElement[] = [];
+  let payoutLetters = 0;
   const listRows = () => {
     const rows = newRows.slice(-maxRows).reverse();
     newRows = [];
+    const longest = Math.max(...rows.map((row) => row.lastElementChild!.textContent!.length));
+    if (longest > payoutLetters) results.style.setProperty('--payout-letters', String(longest));
+    payoutLetters = Math.max(payoutLetters, longest);
     resultsBody.prepend(...rows);
     while (resultsBody.childElementCount > maxRows) resultsBody.lastElementChild!.remove();
   };
