@@ -85,7 +85,7 @@ export function createDiceSlider(): DiceSlider {
     showRoll(roll, won) {
       marker.textContent = roll.toFixed(2);
       marker.className = `dice-roll-marker number shown ${won ? 'win' : 'lose'}`;
-      marker.style.setProperty('--roll', `${roll}%`);
+      marker.style.setProperty('--roll', String(roll));
     },
   };
 }

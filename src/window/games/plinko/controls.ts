@@ -41,7 +41,7 @@ export function createPlinkoControls(): PlinkoControls {
     ['right', 'Right'],
   ]);
   side.setAttribute('aria-label', 'Side of the target');
-  const stopOnTarget = checkBox('plinkoStopOnTarget', 'Stop on target multiplier');
+  const stopOnTarget = checkBox('plinkoStopOnTarget', 'Stop on multiplier');
 
   const table = () => payTable(risk.value as Risk, Number(rows.value));
   const fillTargets = () => {
