@@ -128,3 +128,27 @@ test('a large payout widens its column in every row and below its title', async 
   assert.equal(new Set(rights).size, 1, `The columns end at ${rights}`);
   assert.equal(isCut, false);
 });
+
+test('a bet-ID rule that no number can meet says so, as a run would never stop on it', async () => {
+  const card = await openPage({
+    styles: ['controls.css', 'panels.css'],
+    script: `
+      import { createRhPanel } from './src/window/panels/rh-panel.ts';
+      createRhPanel({ params: {} });`,
+  });
+  const refused = () =>
+    card.run(() => Array.from(document.querySelectorAll('.rh-input[aria-invalid="true"]'), ({ id }) => id));
+  await card.click('.rh-switch');
+  await card.type('#rhEndsRangesInput', '300 - 350');
+  await card.click('#rhEndsRangesCheck');
+  await card.click('#rhEndsCheck');
+  assert.deepEqual(await refused(), ['rhEndsInput', 'rhEndsRangesInput']);
+  await card.type('#rhEndsRangesInput', '300-350');
+  await card.click('#rhLast3Check');
+  await card.type('#rhLast3Input', '1234');
+  await card.press('Enter');
+  assert.deepEqual(await refused(), ['rhLast3Input']);
+  await card.type('#rhLast3Input', '1234, 7');
+  await card.press('Enter');
+  assert.deepEqual(await refused(), []);
+});

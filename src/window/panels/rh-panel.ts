@@ -1,9 +1,9 @@
 import type { GameParams } from '../../common/session.ts';
 import { postToChat } from '../casino/chat.ts';
 import { element } from '../dom.ts';
-import { followTyping, typedText } from '../typing.ts';
+import { followTyping, refuse, typedText } from '../typing.ts';
 import { CHAT_ROOMS, DEFAULT_ROOM } from './chat-rooms.ts';
-import { type BetIdEvaluation, evaluateBetId, isPublicLabel, type RhSettings } from './rh-rules.ts';
+import { type BetIdEvaluation, evaluateBetId, isPublicLabel, isUsable, type RhSettings } from './rh-rules.ts';
 
 export interface RhPanel {
   evaluateBetId(label: string): BetIdEvaluation;
@@ -79,12 +79,19 @@ const ENDS_HELP =
 const RANGES_HELP =
   'Inclusive final-digit ranges. Keep both bounds the same length (e.g. 300-350, 600-620). This filter also requires any other enabled RH conditions.';
 
+const NEVER = 'No bet ID can meet this rule, so none stops the run.';
+
 function createControls() {
   const box = (id: string, caption: string) => {
     const input = element('input', { type: 'checkbox', id });
     return { input, label: element('label', { class: 'rh-checkbox' }, input, element('span', {}, caption)) };
   };
-  const textRule = (id: string, caption: string, placeholder = '', help = '') => {
+  const textRule = (
+    id: string,
+    caption: string,
+    kind: keyof typeof isUsable,
+    { placeholder = '', help = '' } = {},
+  ) => {
     const check = box(`${id}Check`, caption);
     const text = element('input', {
       type: 'text',
@@ -100,7 +107,12 @@ function createControls() {
       '?',
     );
     const head = element('div', { class: 'rh-rule' }, check.label, ...(help ? [marker] : []));
-    return { check: check.input, text, row: element('div', { class: 'rh-row' }, head, text) };
+    return {
+      check: check.input,
+      text,
+      row: element('div', { class: 'rh-row' }, head, text),
+      judge: () => refuse(text, check.input.checked && !isUsable[kind](typedText(text)) ? NEVER : ''),
+    };
   };
   const radio = (value: string, caption: string) => {
     const input = element('input', { type: 'radio', name: 'rhParity', value, checked: value === 'even' });
@@ -109,10 +121,16 @@ function createControls() {
 
   const enabled = element('input', { type: 'checkbox', id: 'rhEnabled', 'aria-label': 'Mode RH' });
   const lastBetId = element('span', { id: 'rhLastBetId', class: 'number' }, '--');
-  const contains = textRule('rhContains', 'Stop if bet ID contains');
-  const last3 = textRule('rhLast3', 'Stop if the last 3 digits contain');
-  const ends = textRule('rhEnds', 'Stop if bet ID ends with', '1, 2, 3', ENDS_HELP);
-  const ranges = textRule('rhEndsRanges', 'Stop if final digits are in', '300-350, 600-620', RANGES_HELP);
+  const contains = textRule('rhContains', 'Stop if bet ID contains', 'digits');
+  const last3 = textRule('rhLast3', 'Stop if the last 3 digits contain', 'last3');
+  const ends = textRule('rhEnds', 'Stop if bet ID ends with', 'digits', {
+    placeholder: '1, 2, 3',
+    help: ENDS_HELP,
+  });
+  const ranges = textRule('rhEndsRanges', 'Stop if final digits are in', 'ranges', {
+    placeholder: '300-350, 600-620',
+    help: RANGES_HELP,
+  });
   const parity = box('rhParityCheck', 'Stop if bet ID is');
   const odd = radio('odd', 'Odd');
   const even = radio('even', 'Even');
@@ -158,6 +176,10 @@ function createControls() {
       for (const other of group) if (ticked.checked && other !== ticked) other.checked = false;
     });
   }
+  const judge = () => {
+    for (const rule of [contains, last3, ends, ranges]) rule.judge();
+  };
+  body.addEventListener('change', judge);
 
   const settings = (): RhSettings => ({
     enabled: enabled.checked,
@@ -188,6 +210,7 @@ function createControls() {
     last3.text.value = rules.last3;
     ends.text.value = rules.ends;
     ranges.text.value = rules.endsRanges;
+    judge();
     showBody();
   };
   return { card, settings, write, lastBetId, room, post: chat.input };

@@ -66,6 +66,13 @@ function parseDigitList(text: string): string[] {
     .filter(Boolean);
 }
 
+/** Whether any bet number can meet a rule of this kind and text. One that none can meet lets a run go on for ever. */
+export const isUsable = {
+  digits: (text: string) => parseDigitList(text).length > 0,
+  last3: (text: string) => parseDigitList(text).some(({ length }) => length <= 3),
+  ranges: (text: string) => parseDigitRanges(text) !== null,
+};
+
 /** One wrong piece makes the whole text invalid. */
 export function parseDigitRanges(text: string): FinalDigitRange[] | null {
   const pieces = text.trim().split(/[\s,]+/);

@@ -61,6 +61,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
       const wanted = readWhole(typedText(multiplier));
       if (Number.isFinite(wanted)) slider.set({ target: targetFor(wanted, slider.choices().condition) });
       showMultiplier();
+      if (!Number.isFinite(wanted)) refuse(multiplier, `Enter a number. ${multiplier.value} stays.`);
     });
     slider.moved.listen(followSlider);
     showMultiplier();
