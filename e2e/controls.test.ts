@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import type { BetLimit } from '../src/window/panels/bet-limit.ts';
 import { closeBrowser, openPage, type ViewHandle } from './harness.ts';
 
 declare global {
@@ -10,6 +11,7 @@ declare global {
     rule(): string;
     pressed: number[];
   };
+  var betLimit: BetLimit;
 }
 
 let page: ViewHandle;
@@ -151,4 +153,22 @@ test('a bet-ID rule that no number can meet says so, as a run would never stop o
   await card.type('#rhLast3Input', '1234, 7');
   await card.press('Enter');
   assert.deepEqual(await refused(), []);
+});
+
+test('the bet count that a player types during a run holds, also the one that stood there before', async () => {
+  const card = await openPage({
+    script: `
+      import { createBetLimit } from './src/window/panels/bet-limit.ts';
+      globalThis.betLimit = createBetLimit();`,
+  });
+  const typeFive = async () => {
+    await card.type('#betLimitInput', '5');
+    await card.press('Enter');
+  };
+  await typeFive();
+  await card.run(() => betLimit.reset());
+  await card.click('#betLimitInput');
+  await card.run(() => void betLimit.consume());
+  await typeFive();
+  assert.equal(await card.run(() => betLimit.getCount()), 5);
 });

@@ -1,5 +1,5 @@
 import { element, setText } from '../dom.ts';
-import { followTyping } from '../typing.ts';
+import { followTyping, typedText, writeField } from '../typing.ts';
 
 export interface BetLimit {
   /** Takes the field's number for a new run. */
@@ -50,14 +50,12 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   let left = 'bets left';
   let isCounting = false;
   const show = () => {
-    const isTyping = document.activeElement === input;
-    if (!isTyping) input.value = String(isCounting ? limit && remaining : limit);
+    writeField(input, String(isCounting ? limit && remaining : limit));
     setText(state, limit === 0 ? 'no limit' : isCounting ? left : 'a run');
   };
   /** During a run, a number that the player commits is what is left from then on. */
   const take = () => {
-    limit = remaining = parseCount(input.value);
-    input.value = String(limit);
+    limit = remaining = parseCount(typedText(input));
     show();
   };
   const consume = () => {
@@ -66,7 +64,6 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     return limit > 0 && remaining === 0;
   };
   input.addEventListener('change', take);
-  input.addEventListener('blur', show);
   show();
 
   return {
