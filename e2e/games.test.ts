@@ -96,3 +96,18 @@ test('a run bets the same worth when another window chooses a currency, and Stop
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   await choose('usdt');
 });
+
+test('a window that is loaded again shows what the player has now, not when he opened it', async () => {
+  const money = { amount: 7, currency: 'usdt' };
+  const page = await play.openGame('dice', {
+    balances: [{ available: money, vault: money }],
+    currencyConfig: { currencies: [] },
+  });
+  assert.equal(await page.text('.balance-amount'), '7.00000000 USDT');
+  await page.run(() => location.reload());
+  const { account } = play.simulator;
+  await page.waitFor(
+    (balance) => document.querySelector('.balance-amount')?.textContent === `${balance} USDT`,
+    Number(account.balanceText('usdt')).toFixed(8),
+  );
+});

@@ -18,6 +18,12 @@ export function openWallet(params: GameParams): PlayerWallet {
     const { selectedCurrency, currencyConfig } = wallet.view;
     Object.assign(params, { selectedCurrency, currencyConfig });
   });
-  wallet.keepFresh(params.currencyConfig ? 'later' : 'now');
+  wallet.keepFresh(params.currencyConfig && !isReloaded() ? 'later' : 'now');
   return wallet;
+}
+
+/** Then the window has played since it was opened: balances and rates of that time no longer hold. */
+function isReloaded(): boolean {
+  const [visit] = performance.getEntriesByType('navigation');
+  return visit instanceof PerformanceNavigationTiming && visit.type !== 'navigate';
 }
