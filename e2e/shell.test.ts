@@ -298,6 +298,18 @@ test('a window closes also when its page is just on its way', async () => {
   }
 });
 
+test("the mouse's back button leads out of none of our pages", async () => {
+  const window = await open(pageAddress('one'));
+  const { session } = await window.page.attached;
+  const click = { x: 300, y: 200, button: 'back', clickCount: 1 } as const;
+  await session.send('Input.dispatchMouseEvent', { ...click, type: 'mousePressed' });
+  await session.send('Input.dispatchMouseEvent', { ...click, type: 'mouseReleased' });
+  // Fails when the page leaves meanwhile.
+  await window.run('() => new Promise((resolve) => setTimeout(resolve, 300))');
+  assert.equal(window.url, pageAddress('one'));
+  window.close();
+});
+
 test('a window opens though the first one has crashed', { timeout: 10_000 }, async () => {
   await Promise.all([next(home.page.crashed), home.navigate('chrome://crash').catch(() => {})]);
   const first = await open(pageAddress('two'));

@@ -48,6 +48,7 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     this.page.answerDialog = (dialog) => this.#answer(dialog);
     // The browser asks only for a page that the player has used, and a call counts as use.
     if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD, [], true).catch(() => {}));
+    if (options.kind === 'app') this.page.loaded.listen(() => this.#forgetBlankPage().catch(() => {}));
   }
 
   send(channel: string, ...payloads: readonly unknown[]): void {
@@ -92,6 +93,12 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
         .then(end)
         .catch(() => {});
     await end();
+  }
+
+  /** The browser has begun with it: the mouse's back button would lead there, and end the game that plays. */
+  async #forgetBlankPage(): Promise<void> {
+    const { session } = await this.page.attached;
+    await session.send('Page.resetNavigationHistory');
   }
 
   /** Without a display the screen is a small one that means nothing. */
