@@ -123,10 +123,22 @@ test('tokens that an older version left in plain text move to the protected stor
   });
   const login = new StoredLogin(storage, secrets);
   const profiles = new Profiles(storage, secrets);
-  await profiles.protectOldTokens();
+  const moved = profiles.protectOldTokens();
+  assert.deepEqual(
+    profiles.list().map(({ name }) => name),
+    ['ada'],
+    'the player finds his profiles from the first moment',
+  );
+  // A login that is quicker than the protected storage costs none of them.
+  await profiles.save({ name: 'bob', server: 'a', apiKey: 'new-key' });
+  await moved;
+  assert.deepEqual(
+    profiles.list().map(({ name }) => name),
+    ['bob', 'ada'],
+  );
   assert.equal(await login.readApiKey(), 'last-key');
   assert.equal(await login.readApiKey(), 'last-key');
-  assert.equal(await profiles.tokenOf(profiles.list()[0]!), 'profile-key');
+  assert.equal(await profiles.tokenOf(profiles.list()[1]!), 'profile-key');
   assert.deepEqual([...stored.keys()], ['VornProfiles']);
   assert.doesNotMatch(stored.get('VornProfiles')!, /key/i);
 });

@@ -40,7 +40,9 @@ windowSettings()
       login.show();
     };
     globalThis.__VORN_SWITCH_ACCOUNT__ = switchAccount;
+    // Begins with the profiles of older versions, so that they are shown too.
+    const restored = login.restore();
     login.show();
-    return login.restore();
+    return restored;
   })
   .catch((error: Error) => alert(`The window could not start: ${error.message}`));

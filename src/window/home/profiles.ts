@@ -1,4 +1,4 @@
-import { readJson, recordsOf } from '../../common/json.ts';
+import { type Fields, readJson, recordsOf, textOf } from '../../common/json.ts';
 import { NAMELESS } from './login.ts';
 
 /** A saved login. Its access token lies in the protected storage, under the profile's id. */
@@ -67,17 +67,21 @@ export class Profiles {
     await this.#store(this.list().filter((profile) => profile.id !== id));
   }
 
-  /** Older versions kept the token in the profile itself. It moves to the protected storage. */
+  /**
+   * Older versions kept the token in the profile itself. It moves to the protected storage; its profile is listed from
+   * the first moment.
+   */
   async protectOldTokens(): Promise<void> {
-    const records = this.#read();
-    if (!records.some(({ apiKey }) => apiKey !== undefined)) return;
-    const profiles: CasinoProfile[] = [];
-    for (const { apiKey, ...record } of records) {
-      const id = typeof record.id === 'string' ? record.id : crypto.randomUUID();
-      if (typeof apiKey === 'string' && apiKey) await this.#secrets.write(secretOf(id), apiKey);
-      profiles.push({ ...record, id } as CasinoProfile);
+    if (!this.#read().some(({ apiKey }) => apiKey !== undefined)) return;
+    this.#change((record) => ({ ...record, id: textOf(record.id) || crypto.randomUUID() }));
+    for (const { id, apiKey } of this.#read()) {
+      if (apiKey) await this.#secrets.write(secretOf(textOf(id)), textOf(apiKey));
+      this.#change(({ apiKey, ...record }) => (record.id === id ? record : { ...record, apiKey }));
     }
-    this.#storage.setItem(KEY, JSON.stringify(profiles));
+  }
+
+  #change(change: (record: Fields) => Fields): void {
+    this.#storage.setItem(KEY, JSON.stringify(this.#read().map(change)));
   }
 
   #read() {

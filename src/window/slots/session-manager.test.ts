@@ -49,6 +49,7 @@ test('a saved session comes back for a host that still counts, out of plain sigh
   const cases: [saved: string, hosts: string[], success: boolean, message: RegExp][] = [
     [record, ['stake.test'], true, /still there/],
     [record, ['mirror.test'], false, /session for stake\.test is no longer supported/],
+    [record.replace('https', 'http'), ['stake.test'], false, /no longer supported/],
     ['{"cookies":"a=1"}', ['stake.test'], false, /Invalid session format/],
     ['{', ['stake.test'], false, /Error loading session/],
   ];

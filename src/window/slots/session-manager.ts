@@ -95,7 +95,8 @@ export class SessionManager {
         const message = '⚠️ Invalid session format. Please open browser to get a new session.';
         return { success: false, message };
       }
-      const { host } = new URL(origin);
+      // Cookies of an unencrypted site are none of the casino's: its scheme stays in the name, which fits no host.
+      const host = origin.replace(/^https:\/\//, '');
       if (!hosts.includes(host)) {
         await this.clearSession();
         const message = `⚠️ Saved session for ${host} is no longer supported. Please open browser.`;
