@@ -48,7 +48,7 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
 
   await tabTo(home, '.game-search');
   await typeKeys(home, 'lim');
-  await home.press('Enter');
+  await home.press('Enter', 4);
   const findGame = () => shell.windows.find((window) => window === application.windows.games[0]);
   for (let patience = 500; !findGame(); patience--) {
     assert.ok(patience, 'No game has opened.');
@@ -56,6 +56,7 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   }
   const game = drive(findGame()!);
   await game.waitFor(() => document.querySelector('#limboAmount'));
+  assert.equal(application.windows.games.length, 1, 'a key that is held down opens one window');
 
   await tabTo(game, '#limboAmount');
   await typeKeys(game, '2,5');

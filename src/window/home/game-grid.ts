@@ -19,13 +19,22 @@ export function createGamesSection(openGame: (card: GameCard) => void): HTMLElem
     element('button', { class: 'button', type: 'button' }, 'Show all games'),
   );
   renderGames({ grid, search, none }, openGame);
-  return element(
+  const section = element(
     'section',
     { id: 'gamesSection', class: 'originals-home-games' },
     element('div', { class: 'section-head' }, element('h2', {}, 'Vizirivar'), search),
     grid,
     none,
   );
+  section.addEventListener('keydown', openOnce, true);
+  return section;
+}
+
+/** A key that is held down would open a window at every beat. */
+function openOnce(event: KeyboardEvent): void {
+  if (!event.repeat || event.key !== 'Enter') return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 /** Fills the grid with the games, and keeps those that the player searches for. */
