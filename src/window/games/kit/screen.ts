@@ -182,7 +182,7 @@ export function createScreen(
   const listRows = () => {
     const rows = newRows.slice(-maxRows).reverse();
     newRows = [];
-    const longest = Math.max(...rows.map((row) => row.lastElementChild!.textContent!.length));
+    const longest = Math.max(...rows.map((row) => row.lastElementChild!.lastChild?.textContent?.length ?? 0));
     if (longest > payoutLetters) results.style.setProperty('--payout-letters', String(longest));
     payoutLetters = Math.max(payoutLetters, longest);
     resultsBody.prepend(...rows);
