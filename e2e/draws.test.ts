@@ -55,6 +55,17 @@ test('darts: the stop multiplier stays where the next board has it too, else it 
   }
 });
 
+test('diamonds: a run does not begin with a stop that has no multiplier', async () => {
+  const page = await openGame('diamonds');
+  await page.run(() => driver.apply({ stopExact: true }));
+  assert.equal(await page.run(() => driver.start(1)), false);
+  await page.click('.diamonds-mult-row[data-multiplier="0"]');
+  assert.equal(await page.run(() => driver.start(1)), false);
+  assert.equal(await page.text('.field-refusal'), 'Enter a multiplier above 0 to stop at.');
+  await page.click('.diamonds-mult-row[data-multiplier="0.1"]');
+  assert.equal(await page.run(() => driver.start(1)), true);
+});
+
 test('tarot: a card that its level does not have is refused at Start', async () => {
   const page = await openGame('tarot');
   const wanted = { difficulty: 'easy', stopCard: true, position: 'middle' };
@@ -79,6 +90,25 @@ test('bars: an answer without the thirty tiles stops the run, and says that the 
   await page.run((bet) => playBet('barsBet', bet), { state });
   assert.match((await page.run(said)) ?? '', /^Bars request failed.*was placed.*thirty tiles/);
   assert.equal(await page.run(() => driver.state), 'idle');
+});
+
+test('packs: the rule that is on says that no pack can meet it, and no other does', async () => {
+  const page = await openGame('packs');
+  const refused = () =>
+    page.run(() =>
+      [...document.querySelectorAll('.pack-stop [aria-invalid="true"]')].map(({ id }) => id).join(),
+    );
+  const choose = (settings: Parameters<GameDriver['apply']>[0]) =>
+    page.run((wanted) => void driver.apply(wanted), settings);
+  for (const [settings, fields] of [
+    [{ cardId: 241 }, 'packCardId'],
+    [{ stopCardMultiplier: true }, 'packCardMultiplier'],
+    [{ stopCardRange: true, cardRangeMin: 5, cardRangeMax: 2 }, 'packCardRangeMin'],
+    [{ cardRangeMax: 5 }, ''],
+  ] as const) {
+    await choose(settings);
+    assert.equal(await refused(), fields, JSON.stringify(settings));
+  }
 });
 
 test('packs: rules are locked during a run alone, and a late pack still joins the collection', async () => {

@@ -1,5 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
+import { refuse } from '../../typing.ts';
 import { numberInput } from '../kit/fields.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
@@ -68,6 +69,14 @@ export const game = intervalGame<object, DiamondsResult>({
 
     return {
       settings: { ...pattern.settings, ...stop.settings },
+      // During a run a box is ticked first, and its multiplier typed then.
+      mayStart() {
+        const { mode, target: multiplier } = stop.rule();
+        const isSound = mode === '' || multiplier > 0;
+        refuse(target, isSound ? '' : 'Enter a multiplier above 0 to stop at.');
+        if (!isSound) target.focus();
+        return isSound;
+      },
       choices: () => ({}),
       request: (_choices, { currency, amount }) => ({ currency, amount }),
       read(bet, basics) {

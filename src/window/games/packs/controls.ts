@@ -1,9 +1,9 @@
 import { element } from '../../dom.ts';
-import { typedText } from '../../typing.ts';
+import { refuse, typedText } from '../../typing.ts';
 import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
 import { checkBox, exclusive, heldControls, numberInput } from '../kit/fields.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { CARDS, type PackStop, type StopMode } from './model.ts';
+import { CARDS, isSoundStop, type PackStop, type StopMode } from './model.ts';
 
 export interface PackControls {
   readonly row: HTMLElement;
@@ -57,8 +57,24 @@ export function createPackControls(): PackControls {
       ),
     ),
   );
+  const ruleOn = () => rules.find(({ box }) => box.input.checked);
+  const stop = (): PackStop => {
+    const on = ruleOn();
+    return {
+      mode: on?.mode ?? 'none',
+      value: readWhole(on ? typedText(on.inputs[0]!) : ''),
+      max: on?.mode === 'range' ? readWhole(typedText(max)) : Number.NaN,
+    };
+  };
   const sync = () => {
-    for (const { box, inputs } of rules) for (const input of inputs) input.disabled = !box.input.checked;
+    const on = ruleOn();
+    for (const rule of rules) {
+      for (const input of rule.inputs) {
+        input.disabled = rule !== on;
+        refuse(input, '');
+      }
+    }
+    if (on && !isSoundStop(stop())) refuse(on.inputs[0]!, 'No pack can meet this.');
   };
   held.addEventListener('change', sync);
   sync();
@@ -73,15 +89,7 @@ export function createPackControls(): PackControls {
     settings: Object.fromEntries(
       settings.map(([id, setting]) => [id[4]!.toLowerCase() + id.slice(5), setting]),
     ),
-    stop() {
-      const on = rules.find(({ box }) => box.input.checked);
-      const value = readWhole(on ? typedText(on.inputs[0]!) : '');
-      return {
-        mode: on?.mode ?? 'none',
-        value,
-        max: on?.mode === 'range' ? readWhole(typedText(max)) : Number.NaN,
-      };
-    },
+    stop,
     lock(isLocked) {
       held.disabled = isLocked;
     },
