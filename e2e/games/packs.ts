@@ -21,7 +21,7 @@ export const packs: Sample = {
       const cards = state.cards as { readonly id: number; readonly multiplier: number }[];
       return [
         cards.map(({ id }) => id).join(' / '),
-        times(Math.max(...cards.map(({ multiplier }) => multiplier))).replace('.00x', 'x'),
+        times(Math.max(...cards.map(({ multiplier }) => multiplier))),
         times(payoutMultiplier),
         usdt(amount),
         usdt(payout),

@@ -122,6 +122,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
         show(level);
         picture.hit(spotOf(level, multiplier, rotation), duration);
         total.show(multiplier, duration);
+        if (level === difficulty.level()) chips.light(multiplier);
         Object.assign(board.dataset, { distance, rotation, payoutMultiplier: multiplier });
         board.setAttribute('aria-label', `Dart board, ${capitalize(level)}, ${formatTimes(multiplier)}`);
       },

@@ -4,7 +4,7 @@ import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-st
 import { formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
 import { drawGem } from './gem.ts';
-import { HAND, isSameInHundredths, PAYOUTS } from './model.ts';
+import { HAND, PAYOUTS } from './model.ts';
 
 export interface DiamondsStage {
   readonly elements: readonly HTMLElement[];
@@ -45,9 +45,7 @@ export function createDiamondsStage(stop: MultiplierStop): DiamondsStage {
         );
       }
       total.show(multiplier, duration);
-      for (const chip of payouts.element.querySelectorAll('button')) {
-        chip.classList.toggle('active', isSameInHundredths(Number(chip.dataset.multiplier), multiplier));
-      }
+      payouts.light(multiplier);
     },
   };
 }

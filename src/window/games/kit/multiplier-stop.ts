@@ -3,7 +3,13 @@ import { actionButton, element } from '../../dom.ts';
 import { refuse, typedText } from '../../typing.ts';
 import { checkSetting, numberSetting, type Setting } from './driver.ts';
 import { checkBox, exclusive, field, numberInput } from './fields.ts';
-import { formatTimes, isSameMultiplier, isSoundRule, type MultiplierRule } from './multipliers.ts';
+import {
+  cutMultiplier,
+  formatTimes,
+  isSameMultiplier,
+  isSoundRule,
+  type MultiplierRule,
+} from './multipliers.ts';
 import { readWhole } from './numbers.ts';
 
 export interface MultiplierStopOptions {
@@ -75,6 +81,8 @@ export interface Chip {
 export interface MultiplierChips {
   readonly element: HTMLElement;
   show(chips: readonly Chip[]): void;
+  /** Marks what the last bet has paid. */
+  light(multiplier: number): void;
 }
 
 /** What a game can pay, as buttons. A click makes one the target of the stop rule. */
@@ -89,11 +97,12 @@ export function createMultiplierChips(
 ): MultiplierChips {
   const { id, label, chipClass, format = formatTimes } = options;
   const root = element('div', { id, class: 'multiplier-chips', role: 'group', 'aria-label': label });
+  const forEach = (mark: (chip: HTMLButtonElement, multiplier: number) => void) => {
+    for (const chip of root.querySelectorAll('button')) mark(chip, Number(chip.dataset.multiplier));
+  };
   const mark = () => {
     const { target } = stop.rule();
-    for (const chip of root.querySelectorAll('button')) {
-      chip.setAttribute('aria-pressed', String(isSameMultiplier(Number(chip.dataset.multiplier), target)));
-    }
+    forEach((chip, own) => chip.setAttribute('aria-pressed', String(isSameMultiplier(own, target))));
   };
   stop.changed.listen(mark);
   return {
@@ -119,6 +128,10 @@ export function createMultiplierChips(
         }),
       );
       mark();
+    },
+    light(multiplier) {
+      const paid = cutMultiplier(multiplier);
+      forEach((chip, own) => chip.classList.toggle('active', isSameMultiplier(own, paid)));
     },
   };
 }

@@ -5,7 +5,7 @@ import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
 import { createPackControls } from './controls.ts';
-import { CARDS, formatCard, isSoundStop, meetsStop, PACK, type PackCard, type PackStop } from './model.ts';
+import { CARDS, isSoundStop, meetsStop, PACK, type PackCard, type PackStop } from './model.ts';
 import { createPackStage } from './stage.ts';
 
 interface PacksResult extends Outcome {
@@ -55,7 +55,7 @@ export const game = generationGame<PackStop, PacksResult>({
         return {
           cells: [
             cards.map(({ id }) => id).join(' / '),
-            formatCard(Math.max(...cards.map((card) => card.multiplier))),
+            formatTimes(Math.max(...cards.map((card) => card.multiplier))),
             formatTimes(multiplier),
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
