@@ -1,3 +1,4 @@
+import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
 import { numberSetting, type Setting } from './driver.ts';
 import { field, numberInput } from './fields.ts';
@@ -15,7 +16,11 @@ export interface PayoutStop {
 export function createPayoutStop(id: string): PayoutStop {
   const input = numberInput({ id, min: 0, isOptional: true });
   return {
-    row: field('Stop at this multiplier or higher (0: off)', input),
+    row: field(
+      'Stop on multiplier',
+      input,
+      element('div', { class: 'dice-advanced-hint' }, 'this one or higher, 0: off'),
+    ),
     setting: numberSetting(input),
     judge(multiplier) {
       const target = readLeading(typedText(input));
