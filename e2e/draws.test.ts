@@ -92,6 +92,27 @@ test('bars: an answer without the thirty tiles stops the run, and says that the 
   assert.equal(await page.run(() => driver.state), 'idle');
 });
 
+test('bars: a run shows the tiles that it bets, not those of the last result', async () => {
+  const page = await openGame('bars');
+  const shown = () =>
+    page.run(() => [...document.querySelectorAll('.bars-cell.selected')].map(({ id }) => id));
+  await page.run(() => driver.apply({ tiles: [4] }));
+  await page.run(() => driver.start(1));
+  await page.run(() => table.tick());
+  await page.click('#barsTile2');
+  await page.run(async () => {
+    const state = { difficulty: 'easy', tiles: [4] };
+    const bet = { id: 'bet-1', active: false, amount: 1, payout: 1, payoutMultiplier: 1, currency: 'btc' };
+    const body = { barsBet: { ...bet, state, any: { name: Array(30).fill(0.5) } } };
+    await table.bets[0]!.answer({ ok: true, status: 200, body });
+    await table.clock.pass(1000);
+  });
+  assert.deepEqual(await shown(), ['barsTile4']);
+  await page.run(() => driver.stop());
+  await page.run(() => driver.start(1));
+  assert.deepEqual(await shown(), ['barsTile2', 'barsTile4']);
+});
+
 test('packs: the rule that is on says that no pack can meet it, and no other does', async () => {
   const page = await openGame('packs');
   const refused = () =>

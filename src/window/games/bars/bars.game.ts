@@ -75,6 +75,11 @@ export const game = generationGame<BarsChoices, BarsResult>({
         tiles: { read: () => picks, write: (tiles) => pick(readPicks(tiles, TILES).slice(0, MOST_PICKS)) },
         ...stop.settings,
       },
+      mayStart() {
+        // The last result may be of other tiles, picked before its bet was answered.
+        pick(picks);
+        return true;
+      },
       choices() {
         const level = difficulty.level();
         const stopRule = stop.rule();
