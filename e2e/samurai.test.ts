@@ -99,3 +99,18 @@ test('Stop lets the open bets have their free spins, and each counts for the bet
   );
   await rows(page, 5);
 });
+
+test('free spins that the casino refuses for a moment are played all the same', async () => {
+  const { simulator } = play;
+  const booked = simulator.ledger.bets.length;
+  const page = await openWith(2, 3);
+  simulator.misbehave({ on: NEXT, answer: 429, times: 4 });
+  await page.click('.dice-start-button');
+  await page.waitFor(isIdle);
+  await rows(page, 3);
+  const bets = simulator.ledger.bets.slice(booked);
+  assert.deepEqual(
+    bets.map(({ payout }) => Number(payout)),
+    [1, 1, 1],
+  );
+});

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ManualClock } from '../../../common/clock.ts';
+import { HttpError } from '../../../common/fate.ts';
 import type { Fields } from '../../../common/json.ts';
 import { createChains, isSamuraiBetOpen, type SamuraiChain } from './chains.ts';
 
@@ -48,7 +49,21 @@ test('a casino that keeps a chain waiting holds back no other, and its late answ
   assert.ok((await Promise.all(chains)).every((end) => end === last));
 });
 
-test('a spin that fails is not asked for again: its bet ends as it stood, and the next one begins', async (t) => {
+test('a spin that the casino refuses is asked for again after a rest, but not for ever', async (t) => {
+  t.mock.method(console, 'error', () => {});
+  const { clock, asked, play } = sit();
+  const first = bet('bonus');
+  const end = play(first, '0');
+  for (let tries = 1; tries <= 5; tries++) {
+    await clock.pass(1000);
+    assert.equal(asked.length, tries);
+    asked.at(-1)!.fail(new HttpError(429, 'Please slow down!'));
+  }
+  await clock.pass(10_000);
+  assert.deepEqual([await end, asked.length], [first, 5]);
+});
+
+test('a spin that may have been played is not asked for again: its bet ends, and the next one begins', async (t) => {
   t.mock.method(console, 'error', () => {});
   const { clock, asked, play } = sit();
   const [first] = Array.from({ length: 13 }, (_, i) => play(bet('bonus'), String(i)));

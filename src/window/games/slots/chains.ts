@@ -1,11 +1,15 @@
-import type { Clock } from '../../../common/clock.ts';
+import { type Clock, wait } from '../../../common/clock.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
 import { hasSpinsLeft } from '../../../common/replies.ts';
+import { readFailure } from '../kit/reply.ts';
 
 const MAX_SAMURAI_CHAINS = 12;
 const MAX_CHAIN_STEPS = 40;
 /** Who waits longer for the casino than this lets the next chain begin. */
 const PATIENCE_MS = 7000;
+/** A casino that is asked too fast refuses. Then no spin was played, and the player still has it. */
+const MOST_TRIES = 5;
+const REST_MS = 1000;
 
 export interface SamuraiChain {
   /** Free spins that have been played so far. */
@@ -29,7 +33,7 @@ export function isSamuraiBetOpen(bet: Fields): boolean {
 
 /**
  * Plays the free spins of open bets, one after the other in each bet, and twelve bets at a time. Gives the bet as it
- * stands in the end. A spin that fails is not asked for again: its bet ends with what is known.
+ * stands in the end. A spin that may have been played is not asked for again: its bet ends with what is known.
  */
 export function createChains({ next, clock, changed }: ChainOptions) {
   const open = new Set<{ spins: number; isWaiting: boolean }>();
@@ -56,6 +60,16 @@ export function createChains({ next, clock, changed }: ChainOptions) {
     };
   };
 
+  const askNext = async (identifier: string, tries = 1): Promise<Fields> => {
+    try {
+      return await next(identifier);
+    } catch (error) {
+      if (tries === MOST_TRIES || readFailure(error).fate === 'uncertain') throw error;
+    }
+    await wait(REST_MS, clock);
+    return askNext(identifier, tries + 1);
+  };
+
   return async (bet: Fields, identifier: string): Promise<Fields> => {
     const chain = { spins: 0, isWaiting: true };
     open.add(chain);
@@ -66,7 +80,7 @@ export function createChains({ next, clock, changed }: ChainOptions) {
     try {
       while (chain.spins < MAX_CHAIN_STEPS && isSamuraiBetOpen(last)) {
         const endPatience = clock.after(PATIENCE_MS, givePlaceBack);
-        last = await next(identifier).finally(endPatience);
+        last = await askNext(identifier).finally(endPatience);
         chain.spins += 1;
         changed([...open], last);
       }
