@@ -28,6 +28,8 @@ test('crash bets once a round whatever goes wrong, and misses no result', async 
   const rounds = Object.keys(FAULTS).length;
   const { doubled, booked, rows, counted } = await playThroughTrouble(play, page, 'crash', rounds);
   assert.deepEqual({ doubled, rows, counted }, { doubled: 0, rows: booked, counted: booked });
+  const asked = play.simulator.requests.filter(({ body }) => /CrashGameInit|VornCrashReconcile/.test(body));
+  assert.deepEqual([...new Set(asked.map(({ path }) => path))], ['/_api/v1/graphql']);
   page.window.close();
 });
 

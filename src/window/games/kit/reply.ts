@@ -62,12 +62,17 @@ function isSignedOut(error: unknown): boolean {
   return error instanceof NoResult && lacksLogin(error.body, error.status);
 }
 
-export function readFailure(error: unknown): Failure {
-  const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
+/** What a failure says, and what the player can do about it. */
+export function explain(error: unknown): string {
+  if (wantsPerson(error)) return CHECK_ADVICE;
   const isTooFast = error instanceof HttpError && error.status === 429;
   const said = isTooFast ? 'Please slow down!' : messageOf(error);
-  const needsPlayer = wantsPerson(error);
-  const message = needsPlayer ? CHECK_ADVICE : isSignedOut(error) ? `${said} ${LOGIN_ADVICE}` : said;
+  return isSignedOut(error) ? `${said} ${LOGIN_ADVICE}` : said;
+}
+
+export function readFailure(error: unknown): Failure {
+  const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
+  const message = explain(error);
   const isPlaced = error instanceof UnreadableBet;
   const text = {
     'not sent': `The last bet was not sent: ${message}`,
@@ -76,7 +81,12 @@ export function readFailure(error: unknown): Failure {
       ? `The last bet was placed, but its answer is not understood: ${message}`
       : `Nobody knows whether the last bet was placed: ${message}`,
   }[fate];
-  return { fate, text, needsPlayer, ...(error instanceof NoResult ? { body: error.body } : {}) };
+  return {
+    fate,
+    text,
+    needsPlayer: wantsPerson(error),
+    ...(error instanceof NoResult ? { body: error.body } : {}),
+  };
 }
 
 /** Reads what it finds and fills in the rest from what was sent. */

@@ -47,6 +47,22 @@ test('a bet of which nobody knows is asked for, found settled, and the next roun
   assert.equal(betting.isOpen(), true, 'late news open no bet that is over');
 });
 
+test('a casino that lets nobody in is asked why, and the player hears it until the feed is back', async () => {
+  const { casino, clock, feed, sockets, welcome } = await joinRounds(CRASH);
+  casino.refusal = { errorType: 'notAuthenticated', message: 'Who are you?' };
+  const close = () => sockets.at(-1)!.onclose?.({ code: 4403, reason: 'Forbidden', wasClean: true });
+  close();
+  await clock.pass(2000);
+  assert.deepEqual([sockets.length, feed.isLive, feed.trouble], [2, false, ''], 'a line may break');
+  close();
+  await clock.pass(0);
+  assert.match(feed.trouble, /^Who are you\? Sign in again in the home window/);
+  await clock.pass(4000);
+  casino.refusal = null;
+  await welcome();
+  assert.deepEqual([feed.isLive, feed.trouble], [true, '']);
+});
+
 test('a refusal frees the player, but not for the same round', async () => {
   for (const refusal of [
     new HttpError(422, ''),

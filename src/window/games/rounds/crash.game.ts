@@ -59,7 +59,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
       id: 'crashBetNote',
       feed,
       betting,
-      unit: desk.unit,
+      desk,
       advice: 'Choose your amount and auto cashout.',
     });
     screen.stage.classList.add('round-stage');

@@ -3,7 +3,9 @@ import { type Fields, fieldsOf, isRecord, recordsOf } from '../../../common/json
 import { RecentMap } from '../../../common/recent.ts';
 import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { readReply } from '../../casino/check-page.ts';
 import type { Desk } from '../kit/desk.ts';
+import { explain, NoResult } from '../kit/reply.ts';
 import type { LiveGame } from './live-game.ts';
 import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
 
@@ -11,6 +13,8 @@ import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
 export interface RoundFeed {
   /** The socket stands and the state of the game is known: what is shown is true now. */
   readonly isLive: boolean;
+  /** Why it doesn't, once the casino has said so. */
+  readonly trouble: string;
   readonly round: Round | null;
   /** The rounds that are over, the latest first. */
   readonly history: readonly Round[];
@@ -35,6 +39,7 @@ const RECONNECT_STEP_MS = 2000;
 const LONGEST_RECONNECT_MS = 30_000;
 const REMEMBERED_ROUNDS = 20;
 const REMEMBERED_STARTS = 100;
+const UNAUTHORIZED = 401;
 
 export function followRounds(
   game: LiveGame,
@@ -50,6 +55,8 @@ export function followRounds(
   let round: Round | null = null;
   let history: readonly Round[] = [];
   let isLive = false;
+  let isWelcome = false;
+  let trouble = '';
   let player = '';
   /** Counts what the socket has told of rounds: it is newer than an answer that was asked for before. */
   let told = 0;
@@ -69,13 +76,18 @@ export function followRounds(
   });
 
   function hear(event: GraphqlSocketEvent): void {
-    if (event.type === 'ready') void load();
+    if (event.type === 'ready') {
+      isWelcome = true;
+      void load();
+    }
     // Without its subscriptions a connection tells nothing, however well it stands.
     else if (event.type === 'error' || event.type === 'complete') socket.reconnect();
     else if (event.type === 'lost') {
       connection += 1;
       isLive = false;
       changed.emit();
+      if (!isWelcome) void learnWhy();
+      isWelcome = false;
     } else if (event.type === 'next') {
       if (replyErrors(event.payload).length > 0) socket.reconnect();
       else if (isRecord(event.payload) && isRecord(event.payload.data)) follow(event.payload.data);
@@ -150,20 +162,35 @@ export function followRounds(
       const current = data[`${game.id}Game`];
       if (told === before && isRecord(current)) takeRound(current);
       isLive = true;
+      trouble = '';
       changed.emit();
     } catch (error) {
       console.error(`${game.id} state failed:`, error);
-      if (mine === connection) socket.reconnect();
+      if (mine !== connection) return;
+      trouble = explain(error);
+      socket.reconnect();
     }
   }
 
+  /** A casino that lets nobody in closes the socket without a word. Asked in the ordinary way, it says more. */
+  async function learnWhy(): Promise<void> {
+    const said = await ask(game.init).then(() => '', explain);
+    if (isLive) return;
+    trouble = said;
+    changed.emit();
+  }
+
   async function ask(body: LiveGame['init']): Promise<Fields> {
-    const reply: unknown = JSON.parse(await query(body));
+    const reply = readReply(await query(body));
     const [error] = replyErrors(reply);
     const data = isRecord(reply) && isRecord(reply.data) ? reply.data : null;
-    if (error || !data) throw new Error(error?.message || `${game.title} has sent an incomplete answer.`);
+    if (error || !data) {
+      throw new NoResult('refused', error?.message || `${game.title} has sent an incomplete answer.`, reply);
+    }
     const user = fieldsOf(data.user);
-    if (typeof user.id !== 'string' || !user.id) throw new Error('The casino does not say who you are.');
+    if (typeof user.id !== 'string' || !user.id) {
+      throw new NoResult('refused', 'The casino does not know who you are.', reply, UNAUTHORIZED);
+    }
     if (player && player !== user.id) {
       throw new Error(`The ${game.title} account changed. Reopen the game.`);
     }
@@ -183,6 +210,9 @@ export function followRounds(
     ownBets,
     get isLive() {
       return isLive;
+    },
+    get trouble() {
+      return trouble;
     },
     get round() {
       return round;

@@ -1,6 +1,8 @@
+import { getGame } from '../../../common/games.ts';
 import type { Fields, Json } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { openLiveSocket } from '../../casino/bridged-socket.ts';
+import { stakeGraphqlRequest } from '../../casino/request.ts';
 import { element } from '../../dom.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from '../kit/desk.ts';
@@ -50,8 +52,18 @@ const SLACK = 1e-10;
 
 export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Choices> {
   const { game, desk, wagers, variables, settled } = options;
-  const { origin } = new URL(desk.params.apiUrl);
-  const feed = followRounds(game, desk, () => openLiveSocket(`${origin}/casino/games/${game.id}`));
+  const { params, clock } = desk;
+  const at = (path: string) => new URL(path, params.apiUrl).href;
+  const feed = followRounds(
+    game,
+    {
+      clock,
+      params,
+      // The casino answers for its rounds where it takes the bets on them.
+      query: (body) => stakeGraphqlRequest(at(getGame(game.id)!.bet.path), params.accessToken, body),
+    },
+    () => openLiveSocket(at(`/casino/games/${game.id}`)),
+  );
   const betting = createBetting(game, feed, desk);
   desk.unloading.listen(() => {
     feed.close();

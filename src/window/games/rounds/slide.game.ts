@@ -44,7 +44,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
       id: 'slideBetNote',
       feed,
       betting,
-      unit,
+      desk,
       advice: 'Choose the amounts and targets for your next round.',
     });
     screen.stage.classList.add('round-stage');

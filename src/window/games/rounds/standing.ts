@@ -1,5 +1,7 @@
+import { CHECK_ADVICE } from '../../casino/check-page.ts';
+import { createSiteButton } from '../../casino/open-site.ts';
 import { element, setText } from '../../dom.ts';
-import type { DisplayUnit } from '../kit/desk.ts';
+import type { Desk, DisplayUnit } from '../kit/desk.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import type { Betting } from './betting.ts';
 import type { RoundFeed } from './feed.ts';
@@ -14,7 +16,7 @@ export interface StandingOptions {
   readonly id: string;
   readonly feed: RoundFeed;
   readonly betting: Betting;
-  readonly unit: DisplayUnit;
+  readonly desk: Pick<Desk, 'unit' | 'params'>;
   /** What to do before a run. */
   readonly advice: string;
 }
@@ -22,8 +24,11 @@ export interface StandingOptions {
 type Said = readonly [tone: 'rest' | 'wait' | 'in' | 'win' | 'loss' | 'tie' | 'doubt', text: string];
 
 /** Whether the player's bet is in this round, waits for the next, or is out: always in view, in one line. */
-export function createStandingNote({ id, feed, betting, unit, advice }: StandingOptions): StandingNote {
-  const note = element('div', { id, class: 'round-standing', role: 'status' });
+export function createStandingNote({ id, feed, betting, desk, advice }: StandingOptions): StandingNote {
+  const { unit, params } = desk;
+  const words = element('span');
+  const site = createSiteButton(params.apiUrl);
+  const note = element('div', { id, class: 'round-standing', role: 'status' }, words, site);
   let isRunning = false;
 
   const say = (): Said => {
@@ -43,6 +48,7 @@ export function createStandingNote({ id, feed, betting, unit, advice }: Standing
       case 'elsewhere':
         return ['wait', 'You have a bet in this round from another window'];
       case 'out':
+        if (feed.trouble) return ['doubt', `No live feed from the casino: ${feed.trouble}`];
         if (slots.some(({ bet }) => bet?.gameId === feed.round?.id)) return tellEnd(slots, unit);
     }
     if (!isRunning) return ['rest', advice];
@@ -55,7 +61,8 @@ export function createStandingNote({ id, feed, betting, unit, advice }: Standing
     const [tone, text] = say();
     note.dataset.tone = tone;
     note.dataset.pending = String(betting.standing !== 'out');
-    setText(note, text);
+    setText(words, text);
+    site.hidden = !text.endsWith(CHECK_ADVICE);
   };
   betting.changed.listen(show);
   show();

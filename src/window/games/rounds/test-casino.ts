@@ -24,8 +24,11 @@ export async function joinRounds(game: LiveGame) {
     /** Answers the next request; fails it with an error. */
     answer: (_: CasinoAnswer | Error) => {},
     requests: [] as object[],
+    /** In place of an answer to any question. */
+    refusal: null as News | null,
   };
   const query = async ({ operationName }: GraphqlBody) => {
+    if (casino.refusal) return JSON.stringify({ errors: [casino.refusal] });
     const isInit = operationName === game.init.operationName;
     if (!isInit) casino.askedAt.push(clock.now());
     const houseBetList = isInit ? undefined : casino.bets.map((bet) => ({ bet }));
