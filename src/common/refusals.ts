@@ -103,5 +103,7 @@ export function lacksBalance(reply: unknown): boolean {
 
 /** The casino knows nobody by this login, or no longer. */
 export function lacksLogin(reply: unknown, status?: number): boolean {
-  return status === 401 || replyErrors(reply).some(({ type }) => /notAuthenticated|session/i.test(type));
+  return status === 401 || replyErrors(reply).some(asksForLogin);
 }
+
+export const asksForLogin = ({ type }: CasinoError) => /notAuthenticated|session/i.test(type);

@@ -4,6 +4,7 @@ import type { SocketLike } from '../../common/graphql-ws.ts';
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
+import { explain } from '../games/kit/reply.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { SportBetRecord } from './bets.ts';
 import { CopyBooks, type KeptBooks } from './books.ts';
@@ -33,6 +34,7 @@ export interface SportsOptions {
   readonly announceRunning: (running: boolean, acceptingNewBets: boolean) => void;
 }
 
+const NOT_REFRESHED = 'Sports history could not refresh. Existing copies have not been repeated.';
 const MOST_SEEN = 50;
 /** At fifty bets a second each one of its own would have everything painted again. */
 const DRAW_MS = 250;
@@ -172,10 +174,8 @@ export class SportsController {
   /** Asks the casino what has become of the player's own bets. */
   async refresh(): Promise<void> {
     try {
-      const isTold = await this.#ownBets.refresh();
-      if (!isTold) {
-        this.#murmur('Sports history could not refresh. Existing copies have not been repeated.');
-      }
+      const why = await this.#ownBets.refresh();
+      if (why) this.#murmur(`${NOT_REFRESHED} ${explain(why)}`);
     } catch (error) {
       void this.#copier.stop();
       this.#say(messageOf(error), 'error');

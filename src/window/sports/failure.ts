@@ -1,7 +1,8 @@
 import { type Fate, fateOf } from '../../common/fate.ts';
-import { type CasinoError, REFUSED } from '../../common/refusals.ts';
+import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
+import { LOGIN_ADVICE } from '../games/kit/reply.ts';
 
 /** The casino's texts and codes after which certainly nothing was placed. */
 const REFUSALS = new RegExp(
@@ -63,10 +64,12 @@ export function refusalOf(errors: readonly CasinoError[]): SportsFailure {
     ({ type, message }) => REFUSALS.test(message.slice(0, LONGEST_MESSAGE)) || REFUSAL_CODES.test(type),
   );
   const said = errors.map(({ message }) => message.trim()).find(Boolean) ?? 'The casino refused the request.';
-  const concernsAll = errors.some(({ type, message }) => CONCERNS_ALL.test(`${type} ${message}`));
-  return new SportsFailure(isRefused ? 'refused' : 'uncertain', said.slice(0, LONGEST_MESSAGE), {
-    concernsAll,
-  });
+  const message = said.slice(0, LONGEST_MESSAGE);
+  return new SportsFailure(
+    isRefused ? 'refused' : 'uncertain',
+    errors.some(asksForLogin) ? `${message} ${LOGIN_ADVICE}` : message,
+    { concernsAll: errors.some(({ type, message }) => CONCERNS_ALL.test(`${type} ${message}`)) },
+  );
 }
 
 const PLACING = {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { CopyRecord, OwnSportBet } from '../../common/sports/copies.ts';
+import { refusalOf } from './failure.ts';
 import { OwnBets, summarize, UNCONFIRMED } from './own-bets.ts';
 
 function own(id: string, more: Partial<OwnSportBet> = {}): OwnSportBet {
@@ -75,7 +76,7 @@ test('the casino settles copies, and finds those that were uncertain', async () 
     copy(null, { state: 'uncertain' }),
   ];
   const { bets, books } = follow(records, [own('b')], [settled('a', 2)]);
-  assert.equal(await bets.refresh(), true);
+  assert.equal(await bets.refresh(), null);
   assert.deepEqual(
     books.records.map(({ state }) => state),
     ['settled', 'accepted', 'uncertain'],
@@ -89,6 +90,15 @@ test('the casino settles copies, and finds those that were uncertain', async () 
     history.map(({ id }) => id),
     ['a'],
   );
+});
+
+test('a casino that tells neither list has said why, and what helps', async () => {
+  const refuse = async () => {
+    throw refusalOf([{ type: 'notAuthenticated', message: 'Who are you?' }]);
+  };
+  const casino = { getActive: refuse, getHistory: refuse, lookupOwn: refuse };
+  const bets = new OwnBets(casino, { records: [], keep: refuse });
+  assert.match(String(await bets.refresh()), /Who are you\? Sign in again/);
 });
 
 test('results stand in the order of their times, not of their texts', async () => {

@@ -26,7 +26,7 @@ export class OwnBets {
   readonly #casino: OwnBetQueries;
   readonly #books: ConfirmedBooks;
   #lists: OwnBetLists = { active: [], history: [] };
-  #refreshing: Promise<boolean> | null = null;
+  #refreshing: Promise<unknown> | null = null;
   /** Where the next look-ups of single bets begin. */
   #turn = 0;
 
@@ -36,17 +36,17 @@ export class OwnBets {
   }
 
   /**
-   * Asks the casino, once for all who ask at the same time. False: it gives neither list. Fails when the books can't
-   * be told.
+   * Asks the casino, once for all who ask at the same time. Gives why it tells neither list, or null. Fails when the
+   * books can't be told.
    */
-  refresh(): Promise<boolean> {
+  refresh(): Promise<unknown> {
     this.#refreshing ??= this.#refresh().finally(() => {
       this.#refreshing = null;
     });
     return this.#refreshing;
   }
 
-  async #refresh(): Promise<boolean> {
+  async #refresh(): Promise<unknown> {
     const answers = await Promise.allSettled([this.#casino.getActive(), this.#casino.getHistory()]);
     const [active, history] = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : null));
     this.#lists = { active: active ?? this.#lists.active, history: history ?? this.#lists.history };
@@ -63,7 +63,8 @@ export class OwnBets {
       return JSON.stringify(next) === JSON.stringify(copy) ? [] : [next];
     });
     if (changed.length > 0) await this.#books.keep(changed);
-    return Boolean(active || history);
+    const [failure] = answers.flatMap((answer) => (answer.status === 'rejected' ? [answer.reason] : []));
+    return active || history ? null : failure;
   }
 
   /** A few at a time, so that a long list is worked through over several rounds. */

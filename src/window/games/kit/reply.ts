@@ -55,7 +55,7 @@ export interface Failure {
 }
 
 /** A window keeps the login that it was opened with. */
-const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
+export const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
 
 function isSignedOut(error: unknown): boolean {
   if (error instanceof HttpError) return lacksLogin(undefined, error.status);
