@@ -148,6 +148,7 @@ export function createRow(): BetRow {
       setText(state, text);
       setText(who, content.who);
       setText(time, timeText(content.createdAt));
+      if (time.title !== content.createdAt) time.title = content.createdAt;
       setText(odds, content.odds !== null && content.odds > 0 ? content.odds.toFixed(3) : '—');
       setText(amount, content.amount);
       setText(verb, content.payout[0]);

@@ -149,6 +149,9 @@ export function createBetting(
     const placed = answered.flatMap((one) => readLiveBet(one, game) ?? []);
     for (const bet of placed) if (!bets.has(bet.id)) note(bet);
     claimBets(mine, bets.values(), (bet) => placed.some((one) => one.id === bet.id));
+    // What the answer names is of this request, even where the casino has rounded what was asked for.
+    const rounded = placed.filter((bet) => !mine.slots.some(({ betId }) => betId === bet.id));
+    for (const slot of mine.slots) slot.betId ||= rounded.shift()?.id ?? '';
     if (placed.length > 0) return;
     const fate = isRefused(body, status, REFUSED[id]) ? 'refused' : 'uncertain';
     const said = lacksBalance(body) ? NO_BALANCE : replyErrors(body)[0]?.message;
