@@ -17,7 +17,8 @@ import { trackResults } from './tracker.ts';
 /** So many refused steps of one hand, one after another, are no accident. */
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
-const NONE_OPEN = 'The casino lists no open bet any more. You can start again.';
+const NONE_OPEN =
+  'The casino lists no open bet any more, and your bets there tell what became of the last one. You can start again.';
 const ADVICE = 'Look at the hand on the casino’s site.';
 
 /**
