@@ -52,6 +52,10 @@ test('the losses of the wager progression go on into the next run, until the amo
   for (let loss = 0; loss < 6; loss++) play(-1);
   assert.equal(stakes.next(), 2);
   assert.equal(stakes.raised!(), '2 BTC');
+  table.rate = 1.07;
+  stakes.begin();
+  assert.equal(stakes.raised!(), '2 BTC');
+  table.rate = 1;
   stakes.begin();
   assert.equal(play(-2), 4);
   table.amount.text = '3';

@@ -1,6 +1,6 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
-import type { Stakes } from '../kit/stakes.ts';
+import type { Refused, Stakes } from '../kit/stakes.ts';
 import { type BlackjackProgressionState, create, type ProgressionMode, settle } from './progression.ts';
 import { FAILURES } from './texts.ts';
 
@@ -37,13 +37,20 @@ export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOpt
     return raised <= MOST ? raised : { why: FAILURES.tooHigh };
   };
 
+  /** As the player types it: "2 USDT". */
+  const shown = (stake: number | Refused) => {
+    const typed = typeof stake === 'number' ? unit.toDisplay(stake, unit.currency) : null;
+    return typed === null ? null : `${formatAmountInput(typed)} ${unit.name}`;
+  };
+
   return {
     next,
     begin() {
       const refused = own.begin();
       if (refused) return refused;
       const mode = progression();
-      const nextKey = JSON.stringify([mode, own.next(), unit.currency, unit.name]);
+      // By what the player typed: in the bet currency the same amount is another one with each new rate.
+      const nextKey = JSON.stringify([mode, shown(own.next()), unit.currency]);
       const goesOn = mode === 'wager' && key === nextKey;
       if (!goesOn) state = mode && create(mode);
       key = nextKey;
@@ -58,10 +65,7 @@ export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOpt
     },
     raised() {
       if (!state) return own.raised?.() ?? null;
-      if (state.mode !== 'wager' || state.stakeUnits === 1) return null;
-      const stake = next();
-      const shown = typeof stake === 'number' ? unit.toDisplay(stake, unit.currency) : null;
-      return shown === null ? null : `${formatAmountInput(shown)} ${unit.name}`;
+      return state.mode === 'wager' && state.stakeUnits !== 1 ? shown(next()) : null;
     },
   };
 }
