@@ -64,3 +64,41 @@ test('after an answer that never came nobody knows, and no hand opens until the 
   await isIn('running');
   await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length > count, before);
 });
+
+test('a cash-out target that is no reason to stop does not end a run for a list of ranks', async () => {
+  const before = settled();
+  await page.click('.dice-start-button');
+  await isIn('idle');
+  await page.click('#hiloUsePatternCards');
+  await page.type('#hiloPatternCards', 'A,K,K');
+  await page.type('#hiloCashout', '1.05');
+  await page.click('#hiloStopOnTarget');
+  await page.type('#betLimitInput', '2');
+  // Each hand takes a deal, a guess and a cash-out.
+  play.simulator.misbehave({ on: 'hilo', times: 6, drawn: [nine] });
+  await page.click('.dice-start-button');
+  await isIn('running');
+  await isIn('idle');
+  assert.equal(settled(), before + 2);
+});
+
+test('a run that was stopped while a hit waits for its public number does not hold up the next one', async () => {
+  await page.click('#hiloUseOpenedGoal');
+  await page.type('#hiloOpenedTarget', '2');
+  await page.type('#betLimitInput', '0');
+  await page.click('#rhEnabled');
+  await page.click('#rhLast3Check');
+  await page.type('#rhLast3Input', '7');
+  const before = settled();
+  play.simulator.misbehave({ on: 'hilo', times: 3, drawn: [nine], houseBet: 'never' });
+  await page.click('.dice-start-button');
+  while (settled() === before) await new Promise((resolve) => setTimeout(resolve, 20));
+  await page.click('.dice-start-button');
+  await isIn('idle');
+  await page.click('#rhEnabled');
+  const startedAt = Date.now();
+  await page.click('.dice-start-button');
+  await cardsOpen(1);
+  // Nobody waits longer for a number that doesn't come.
+  assert.ok(Date.now() - startedAt < 20_000);
+});

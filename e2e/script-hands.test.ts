@@ -12,8 +12,6 @@ before(async () => {
 after(() => play.stop());
 
 const HILO: ScriptedGame = {
-  // This game takes its time.
-  bets: 15,
   plan: (bet) => ({ startCard: { rank: ['2', 'J', 'A', 'K'][bet % 4], suit: 'H' } }),
   body: (plan) => plan,
   // One guess, and out.

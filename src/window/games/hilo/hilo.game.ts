@@ -88,8 +88,8 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
           unit.formatMoneyCell(payout, currency),
         ],
       }),
-      localRule: ({ isHit }, { endsRun }) => ({
-        enabled: controls.stopsOnTarget() || (endsRun === true && isHit),
+      localRule: ({ hand, isHit }, { endsRun, isReached }) => ({
+        enabled: controls.stopsOnTarget() || (endsRun === true && isReached(hand)),
         matched: isHit,
       }),
       show: table.show,
@@ -97,6 +97,8 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
       script: hiloScript,
       running(isRunning) {
         controls.held.disabled = isRunning;
+        // The number of an older run's hit can't end this one.
+        if (isRunning) hits.forget();
       },
     };
   },

@@ -22,6 +22,9 @@ export function watchHits({
   missingHouseBets.listen(hear);
   return {
     isWaiting: () => awaited !== null,
+    forget() {
+      awaited = null;
+    },
     add(betId: string) {
       if (rhPanel.evaluateBetId('').enabledAny && !heard.has(betId)) awaited = betId;
     },

@@ -7,7 +7,7 @@ import type { StakeRules } from './stakes.ts';
 
 /** A game in which several requests make one bet. */
 export interface HandGame<Choices, State, Result extends Outcome> extends GameRecord {
-  /** The pause between two requests, where it isn't the window's. */
+  /** The pause between two requests, where it isn't the window's. Scripts play at the window's all the same. */
   readonly paceMs?: number;
   /** How typed amounts are read, unless the game brings stakes of its own. */
   readonly amounts?: StakeRules;

@@ -9,8 +9,9 @@ import { type CasinoAnswer, NoResult } from './reply.ts';
 import { sit } from './test-table.ts';
 
 /** Counts to three: each step adds one, the third hand is cashed out. */
-function counting(more: Partial<HandPlay<object, number, Outcome>> = {}) {
+function counting(more: Partial<HandPlay<object, number, Outcome>> = {}, isScripted = false) {
   const seat = sit();
+  const desk = { ...seat.desk, code: { ...seat.desk.code, isActive: () => isScripted } };
   const play: HandPlay<object, number, Outcome> = {
     choices: () => ({}),
     request: (_choices, { amount }) => ({ amount }),
@@ -28,12 +29,13 @@ function counting(more: Partial<HandPlay<object, number, Outcome>> = {}) {
   };
   const game: HandGame<object, number, Outcome> = {
     id: 'hilo',
+    paceMs: 350,
     columns: [],
     plainStake: 'base',
     advice: 'input',
     build: () => play,
   };
-  const engine = runHandGame(game, play, seat.screen, seat.desk);
+  const engine = runHandGame(game, play, seat.screen, desk);
   const { table, start } = seat;
   const answer = async (key: string, count: number, payout?: number) => {
     const over = { active: false, payout, payoutMultiplier: payout };
@@ -292,4 +294,15 @@ test('a hand of a run that named its stakes itself is the last of them, when the
   start();
   await tick();
   assert.equal(table.bets.at(-1)?.body.amount, 1);
+});
+
+test('a script plays at the pace of its window, a player at the game’s own', () => {
+  for (const [isScripted, periodMs] of [
+    [false, 350],
+    [true, 100],
+  ] as const) {
+    const { table, start } = counting({}, isScripted);
+    start();
+    assert.equal(table.periodMs, periodMs);
+  }
 });

@@ -100,7 +100,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     whyFinishing = 'The open hand is settled. You can start again.';
     refusals = 0;
     results.begin(stake !== undefined);
-    run.begin(game.paceMs ?? betPeriod(desk.params), () => void tick());
+    const paceMs = code.isActive() ? undefined : game.paceMs;
+    run.begin(paceMs ?? betPeriod(desk.params), () => void tick());
     return true;
   }
 

@@ -21,6 +21,7 @@ export function sit() {
   const table = {
     log,
     tick: () => {},
+    periodMs: 0,
     betId: { enabledAny: false, matched: false, digits: '' } as BetIdEvaluation,
     isAdvanced: false,
     isSequential: false,
@@ -126,6 +127,7 @@ export function sit() {
       // The window has slower timers of its own.
       if (period >= 1000) return () => {};
       table.tick = tick;
+      table.periodMs = period;
       return () => {
         table.tick = () => {};
       };
