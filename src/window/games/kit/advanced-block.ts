@@ -24,7 +24,7 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     };
   };
   const limit = (caption: string, id: string, row: string) => {
-    const amount = amountField(unit, { id, step: 0.01, sign: style.stopHints });
+    const amount = amountField(unit, { id, step: 0.01, sign: style.stopHints, unitName: style.limitsIn });
     const line = element(
       'div',
       { class: 'dice-advanced-row', 'data-row': row },

@@ -18,6 +18,8 @@ export interface AmountField extends TypedAmount {
 
 export interface AmountFieldOptions extends NumberOptions {
   readonly digits?: AmountStyle['digits'];
+  /** The name of its unit, where that isn't the player's. */
+  readonly unitName?: string | undefined;
   /** The sign before the hint; none: no hint. */
   readonly sign?: '~' | '≈' | undefined;
   /** A bet's amount is never below the casino's smallest bet; a limit may be. */
@@ -29,9 +31,9 @@ export interface AmountFieldOptions extends NumberOptions {
 
 /** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
-  const { digits, sign, isBet, isInUse, readNumber = readLeading, ...rest } = options;
+  const { digits, sign, unitName, isBet, isInUse, readNumber = readLeading, ...rest } = options;
   const input = numberInput({ min: 0, ...rest });
-  const unitName = element('span', { class: 'amount-unit' }, unit.name);
+  const unitNote = element('span', { class: 'amount-unit' }, unitName ?? unit.name);
   const hint = element('div', { class: isBet ? 'dice-bet-hint' : 'dice-advanced-hint' });
   const typed = new Emitter<void>();
   const shown = new Emitter<void>();
@@ -65,14 +67,14 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   unit.changed.listen(() => {
     // Half of "50 USDT", typed before another window chose a currency, must not become 50 BTC.
     endTyping(input);
-    unitName.textContent = unit.name;
+    unitNote.textContent = unitName ?? unit.name;
     renderAmountHint();
   });
   unit.ratesChanged.listen(renderAmountHint);
 
   return {
     input,
-    notes: [unitName, hint],
+    notes: [unitNote, hint],
     typed,
     shown,
     write,

@@ -40,6 +40,8 @@ export interface AmountStyle {
   readonly stopHints?: '~' | '≈';
   /** What "Stop on Win" and "Stop on Loss" look at, where several bets count as one. */
   readonly limitsPer?: 'round';
+  /** What they are typed in, where the game's stakes are not in the player's unit either. */
+  readonly limitsIn?: 'USD';
 }
 
 export interface Play<Choices, Result extends Outcome> {

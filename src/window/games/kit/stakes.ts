@@ -72,7 +72,7 @@ export function toExactStake(typed: number, unit: DisplayUnit): number | Refused
 
 /** "Stop on Win" and "Stop on Loss": null when neither is reached, or no rate tells what the profit is worth. */
 export function profitStop(
-  unit: DisplayUnit,
+  unit: Pick<DisplayUnit, 'toDisplay'>,
   { stopOnWin, stopOnLoss }: AdvancedRules,
   { payout, amount, currency }: Basics,
   read: ReadNumber = readLeading,

@@ -80,6 +80,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
     id: table.id,
     columns: ['BetId', 'Result', 'Selections', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'table-results-grid',
+    amount: { limitsIn: 'USD' },
     plainStake: 'unchanged',
     checksAtStart: true,
     advice: 'Check the chips on the table.',

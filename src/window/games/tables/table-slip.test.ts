@@ -10,7 +10,7 @@ import { createTableSlip } from './table-slip.ts';
 
 const red = ['colors', 'colorRed'] as const;
 
-function open() {
+function open(usdRate = 1) {
   const { table, desk, screen } = sit();
   const slip = createTableSlip(
     {
@@ -18,7 +18,7 @@ function open() {
       quote: quoteRoulette,
       keyOf: ({ group, value }) => [group, value] as const,
     },
-    desk.unit,
+    { ...desk.unit, usdRate },
     { ...screen, tabChanged: new Emitter<void>() },
   );
   const play = (side: Outcome['side']) => {
@@ -69,6 +69,13 @@ test('a reset brings back what the player has laid last, and no step touches wha
   play('win');
   play('loss');
   assert.equal(total(), 2);
+});
+
+test('the limits of one bet are dollars, as its chips are', () => {
+  const { table, slip } = open(60_000);
+  table.stopOnLoss.text = '5';
+  const lose = (amount: number) => slip.stakes.ending({ amount, payout: 0, currency: 'btc' } as Outcome);
+  assert.deepEqual([lose(0.00008), lose(0.0001)], [null, 'Stop on Loss reached.']);
 });
 
 test('the slip is locked while the Advanced rules play', () => {

@@ -55,6 +55,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   let staked = 0;
   let isRunning = false;
 
+  /** The limits are dollars, as the chips are. */
+  const dollars = { toDisplay: (amount: number) => unit.usdRate && amount * unit.usdRate };
   const chips = () => chipValues(unit.usdRate);
   const quoteNow = () => quote(slip.getEntries(), unit.usdRate);
   /** The Advanced rules own the slip while they play. */
@@ -150,7 +152,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         const isOwn = total === base.reduce((sum, { usd }) => sum + usd, 0);
         return isOwn ? null : usdText(total);
       },
-      ending: (result) => profitStop(unit, screen.advanced, result),
+      ending: (result) => profitStop(dollars, screen.advanced, result),
     },
   };
 }
