@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
+import { selectOption } from './sample.ts';
 
 let play: Playing;
 let page: PageHandle;
@@ -82,8 +83,14 @@ test('a cash-out target that is no reason to stop does not end a run for a list 
   assert.equal(settled(), before + 2);
 });
 
-test('a run that was stopped while a hit waits for its public number does not hold up the next one', async () => {
+test('the start card has the colour that all cards are to have', async () => {
   await page.click('#hiloUseOpenedGoal');
+  await selectOption(page, '#hiloOpenedColor', 'red');
+  assert.equal(await page.run(() => document.querySelector<HTMLSelectElement>('#hiloSuit')!.value), 'H');
+  await selectOption(page, '#hiloOpenedColor', '');
+});
+
+test('a run that was stopped while a hit waits for its public number does not hold up the next one', async () => {
   await page.type('#hiloOpenedTarget', '2');
   await page.type('#betLimitInput', '0');
   await page.click('#rhEnabled');
