@@ -4,6 +4,8 @@ import { followTyping, typedText, writeField } from '../typing.ts';
 export interface BetLimit {
   /** Takes the field's number for a new run. */
   reset(): void;
+  /** The same run goes on, with the bets that it had left. */
+  resume(): void;
   /** Counts one bet; true when none is left. */
   consume(): boolean;
   /** The run is over: the field shows the player's own number again. */
@@ -70,6 +72,10 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     reset() {
       isCounting = true;
       take();
+    },
+    resume() {
+      isCounting = true;
+      show();
     },
     consume,
     end() {

@@ -128,6 +128,25 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
   }
 });
 
+test('a resumed run places no more bets than it had left', async () => {
+  const { table, start, answer, tick } = counting();
+  table.hasOpenBet = true;
+  table.limit = 2;
+  start();
+  for (const isRefused of [false, true]) {
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    if (!isRefused) await answer('hiloNext', 1, 3);
+  }
+  await table.bets.at(-1)!.answer(refusal('slowDown'));
+  assert.equal(table.state, 'paused');
+  start();
+  assert.equal(await tick(), 'next');
+  await answer('hiloNext', 1, 3);
+  assert.deepEqual([table.state, table.sums], ['idle', '2 bets, 4']);
+});
+
 test('whoever asks for the end gets the open hand played to it, over a refusal and after one', async () => {
   for (const isAskedBefore of [true, false]) {
     const { table, answer, tick, engine } = counting();

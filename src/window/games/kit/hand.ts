@@ -101,7 +101,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     refusals = 0;
     results.begin(stake !== undefined);
     const paceMs = code.isActive() ? undefined : game.paceMs;
-    run.begin(paceMs ?? betPeriod(desk.params), () => void tick());
+    run.begin(paceMs ?? betPeriod(desk.params), () => void tick(), hand !== null);
     return true;
   }
 

@@ -81,6 +81,7 @@ function restingLimit(own: BetLimit, code: CodeHost): BetLimit {
   return {
     ...own,
     reset: () => code.isActive() || own.reset(),
+    resume: () => code.isActive() || own.resume(),
     consume: () => !code.isActive() && own.consume(),
     isLimitReached: () => !code.isActive() && own.isLimitReached(),
     getLimit: () => (code.isActive() ? 0 : own.getLimit()),

@@ -39,13 +39,17 @@ export class Run {
     return this.#endTimer !== null;
   }
 
-  begin(periodMs: number, tick: () => void): void {
+  /** `isResumed`: with what the last run has left open, its bet count and its sums. */
+  begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;
     this.#summed = this.number += 1;
-    this.#bets = this.#unknown = 0;
-    this.#profits.clear();
-    desk.betLimit.reset();
-    screen.showSums('');
+    if (isResumed) desk.betLimit.resume();
+    else {
+      this.#bets = this.#unknown = 0;
+      this.#profits.clear();
+      desk.betLimit.reset();
+      screen.showSums('');
+    }
     screen.say('');
     play.running?.(true);
     this.#endTimer = desk.every(periodMs, tick);

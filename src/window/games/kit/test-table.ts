@@ -98,6 +98,7 @@ export function sit() {
       reset: () => {
         table.betsLeft = table.limit;
       },
+      resume: () => {},
       consume: () => table.limit > 0 && --table.betsLeft <= 0,
       isLimitReached: () => table.limit > 0 && table.betsLeft <= 0,
       getLimit: () => table.limit,
