@@ -89,6 +89,16 @@ test('Stop plays the open hand to its end first, and its result moves no stake',
   assert.equal(await tick(), 'nothing');
 });
 
+test('a hand that Stop has called off before it left is no failure', async () => {
+  const { table, start, tick } = counting();
+  start();
+  await tick();
+  start();
+  assert.equal(table.state, 'finishing');
+  await table.bets.at(-1)!.fail(stakeRequestNotSent('Called off.'));
+  assert.deepEqual([table.state, table.message], ['idle', 'Stopped.']);
+});
+
 test('a last hand that was stopped, or is a hit, leaves the window ready for the next run', async () => {
   for (const isHit of [false, true]) {
     const { table, start, answer, tick } = counting({

@@ -253,6 +253,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   async function openingFailed(error: unknown): Promise<void> {
     const { fate, text, body } = readFailure(error);
+    // Stop has called it off.
+    if (fate === 'not sent' && isFinishing) return;
     // A round has closed before the bet could leave, or before it was there. The next one takes it.
     const isLate = fate === 'not sent' || isLateBetRefusal(body);
     if (isLate && play.isOpen?.() === false) return screen.say(text, 'error');
