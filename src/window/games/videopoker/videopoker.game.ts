@@ -67,8 +67,12 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
     screen.addControl(held, finished);
     screen.addStopRule(stopTarget.row);
     stage.picked.listen(controls.choose);
-    controls.changed.listen(() => stage.mark(controls.category));
-    stage.mark(controls.category);
+    const showTarget = () => {
+      stage.mark(controls.category);
+      screen.summary.textContent = `Target: ${CATEGORIES[controls.category].label}`;
+    };
+    controls.changed.listen(showTarget);
+    showTarget();
 
     /** What stays of the open hand; null: not decided. */
     let heldIndices: readonly number[] | null = null;
