@@ -3,6 +3,8 @@ import type { Clock } from '../../common/clock.ts';
 import type { Fetch } from '../fetch.ts';
 
 export interface StreamHandlers {
+  /** The service has begun to answer. */
+  onOpen(): void;
   onData(text: string): void;
   /** The connection is over. `retryAfterMs`: so long the service wants to be left alone. */
   onEnd(reason: string, retryAfterMs: number): void;
@@ -15,7 +17,7 @@ const HEAD_TIMEOUT_MS = 8000;
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
 
 export function connectCentralStream(fetch: Fetch, address: string, clock: Clock): ConnectStream {
-  return ({ onData, onEnd }) => {
+  return ({ onOpen, onData, onEnd }) => {
     const closed = new AbortController();
     const { signal } = closed;
     const end = (reason: string, retryAfterMs = 0) => {
@@ -39,6 +41,7 @@ export function connectCentralStream(fetch: Fetch, address: string, clock: Clock
       ) {
         return end('invalid_page');
       }
+      if (!signal.aborted) onOpen();
       // A letter of several bytes may be split over two pieces.
       const decoder = new TextDecoder();
       for await (const piece of response.body ?? []) {

@@ -154,7 +154,11 @@ test('silence ends a connection, and a question without any answer comes to its 
   const { clock, connections, feed, told, send } = startFeed();
   const question = feed.get();
   await clock.pass(8000);
-  assert.equal((await question).error, 'silence');
+  assert.equal((await question).error, 'timeout');
+  // A service that is slow to answer isn't silent yet.
+  assert.equal(connections.length, 1);
+  connections[0]?.onOpen();
+  await clock.pass(4000);
   send('snapshot', snapshot());
   assert.equal(told.at(-1)?.error, null);
   await clock.pass(6000);
@@ -183,6 +187,7 @@ test('the service says how long it wants to be left alone', async () => {
       'https://a.test',
       clock,
     )({
+      onOpen: () => ends.push('open'),
       onData: (text) => ends.push(text),
       onEnd: (...end) => ends.push(end),
     });

@@ -28,6 +28,13 @@ interface Received {
   readonly verifiedAt: string | null;
 }
 
+interface Connection {
+  /** Null until the service begins to answer, for which it has a time limit of its own. */
+  heardAt: number | null;
+  isSnapshotDue: boolean;
+  close(): void;
+}
+
 /**
  * Keeps one connection to the challenge service from the first question until it may rest. Any doubt about what comes ends the
  * connection, and the next one begins with the whole channel; the last good messages stay, with the error beside.
@@ -44,7 +51,7 @@ export function createStreamFeed(options: {
   let failure: { readonly code: string; readonly retryAfterMs: number } | null = null;
   let attempts = 0;
   let reconnectAt = 0;
-  let connection: { readonly since: number; isSnapshotDue: boolean; close(): void } | null = null;
+  let connection: Connection | null = null;
   let stopTicking: (() => void) | null = null;
 
   function disconnect(): void {
@@ -64,12 +71,15 @@ export function createStreamFeed(options: {
 
   function open(): void {
     if (connection || clock.now() < reconnectAt) return;
-    const own = { since: clock.now(), isSnapshotDue: true, close: () => {} };
+    const own: Connection = { heardAt: null, isSnapshotDue: true, close: () => {} };
     connection = own;
     const parser = createSseParser((type, data) => {
       if (connection === own) accept(type, data);
     });
     own.close = connect({
+      onOpen() {
+        own.heardAt = clock.now();
+      },
       onData(text) {
         if (connection !== own) return;
         try {
@@ -108,7 +118,10 @@ export function createStreamFeed(options: {
       ageMs,
       verifiedAt: isSameReading ? before.verifiedAt : fetchedAt && new Date(now - ageMs).toISOString(),
     };
-    if (connection) connection.isSnapshotDue = false;
+    if (connection) {
+      connection.isSnapshotDue = false;
+      connection.heardAt = now;
+    }
     failure = null;
     attempts = 0;
     changed.emit(view());
@@ -142,8 +155,8 @@ export function createStreamFeed(options: {
   }
 
   function tick(): void {
-    const lastSign = Math.max(received?.at ?? 0, connection?.since ?? 0);
-    if (connection && clock.now() - lastSign > SILENCE_MS) fail('silence');
+    const heardAt = connection?.heardAt ?? null;
+    if (heardAt !== null && clock.now() - heardAt > SILENCE_MS) fail('silence');
     open();
   }
 
