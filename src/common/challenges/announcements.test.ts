@@ -16,6 +16,12 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     { risk: 'high', rows: 16, stop: { multiplier: { mode: 'exact', value: 555, scope: 'total' } } },
   ],
   [
+    'Plinko',
+    'Risk: High\nRows: 16\nMultiplier: 26x',
+    { risk: 'high', rows: 16, stop: { multiplier: { mode: 'exact', value: 26, scope: 'total' } } },
+  ],
+  ['Plinko', 'Hit 10.000x', 'unsupported-rules'],
+  [
     'Plinko 🔴',
     'Land on 10x or more. Your Bet ID must end with 05, 15, 25, etc.',
     {
@@ -49,6 +55,8 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
   ],
   ['Dice', 'Win the bet. Your bet ID must be odd and must end with 4', 'conflicting-rules'],
   ['Dice', 'Win the bet, but never roll 50', 'unsupported-rules'],
+  ['Dice', 'Roll 5 times', 'unsupported-rules'],
+  ['Dice', 'Roll 12,34', 'unsupported-rules'],
   ['Dice', 'Roll number 77.77. Your bet ID ends in 7', { stop: { result: 77.77 }, betId: { endsWith: '7' } }],
   ['Primedice', 'Hit 33.33', { stop: { result: 33.33 } }],
   [
@@ -76,6 +84,7 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     { betTarget: 1, stop: { resultMultiplier: { mode: 'range', min: 3, max: 4, scope: 'total' } } },
   ],
   ['Keno', 'Hit the next numbers: 5, 12 and 40', { numbers: [5, 12, 40], stop: { hits: 3 } }],
+  ['Keno', 'Hit 8 Keno numbers', { stop: { hits: 8 } }],
   ['Keno', 'Hit 8 numbers on high difficulty', { risk: 'high', stop: { hits: 8 } }],
   ['Keno', 'Match the next numbers 5, 12 and 41', 'unsupported-keno-number unsupported-rules'],
   [
@@ -118,6 +127,7 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     'Hit 15.68x with the pattern of your choice',
     { stop: { multiplier: { mode: 'exact', value: 15.68, scope: 'total' } } },
   ],
+  ['Flip', 'Hit at least 2x 3 times in a row', 'unsupported-rules'],
   ['Mines', 'Mines: 3. Collect five diamonds', { diamonds: 5, mines: 3, stop: { hits: 5 } }],
   [
     'Mines',
@@ -174,6 +184,7 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     { stop: { hand: 'twoPair', pairRank: 'K', secondPairRank: '7' } },
   ],
   ['Video Poker', 'Full house with Ks and 7s', { stop: { hand: 'fullHouse', fullHouseRanks: ['K', '7'] } }],
+  ['Video Poker', 'Full house: Ks over 7s', { stop: { hand: 'fullHouse', tripleRank: 'K', pairRank: '7' } }],
   ['Video Poker', 'Four of a kind with A.', { stop: { hand: 'fourOfAKind', rank: 'A' } }],
   [
     'Hilo',

@@ -12,6 +12,8 @@ const NO_LETTER = '[\\p{L}\\p{N}]';
 const NOT_WITHIN_NUMBER = '(?<!\\d|\\d[.,])';
 const NUMBER_ENDS = '(?!\\d|[.,]\\d)';
 const MULTIPLIER = '(?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d+)?(?: ?[kmbt](?![a-wyz\\d]))?';
+/** '5 times' is no result. */
+const NOT_COUNTED = '(?! ?(?:times|hits|wins|rounds?)(?!\\p{L}))';
 const LIST_SIGN = '(?: ?, ?(?:(?:and|or) )?| (?:and|or) | ?& ?)';
 const RANK = `(?:10|[2-9]|[ajqk]|ace|king|queen|jack)`;
 const RANGE = '\\d{1,18} ?[-–—] ?\\d{1,18}';
@@ -23,7 +25,7 @@ const ENDING =
 const SLOTS = {
   /** A whole number. */
   N: `${NOT_WITHIN_NUMBER}(?<!\\p{L})\\d+${NUMBER_ENDS}`,
-  NUM: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?!${NO_LETTER}|[.,]\\d)`,
+  NUM: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?!${NO_LETTER}|[.,]\\d)${NOT_COUNTED}`,
   /** As '2.5', '1,000' or '10k'. */
   MULT: `${NOT_WITHIN_NUMBER}${MULTIPLIER}${NUMBER_ENDS}`,
   /** Money, as '0.10' or '1,000'. */
@@ -33,7 +35,7 @@ const SLOTS = {
   X: '[x×](?!\\p{L})',
   /** Whole numbers, joined by commas, "and" or "&". */
   LIST: `${NOT_WITHIN_NUMBER}\\d+(?:${LIST_SIGN}\\d+)*${NUMBER_ENDS}`,
-  NUMS: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?:${LIST_SIGN}\\d+(?:\\.\\d+)?)*(?!${NO_LETTER}|[.,]\\d)`,
+  NUMS: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?:${LIST_SIGN}\\d+(?:\\.\\d+)?)*(?!${NO_LETTER}|[.,]\\d)${NOT_COUNTED}`,
   RANK: `(?<!${NO_LETTER})${RANK}(?!${NO_LETTER})`,
   /** As 'Ks' or "7's". */
   RANKS: `(?<!${NO_LETTER})${RANK}['’]?s(?!${NO_LETTER})`,

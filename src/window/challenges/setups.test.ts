@@ -34,11 +34,13 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Primedice', 'Roll 0.00 or 100.00', { condition: 'rollOutside', target1: 0.01, target2: 2.01 }],
   ['Plinko', 'Hit at least 2x', { risk: 'high', rows: 16 }],
   ['Plinko', 'Hit 555x on high risk', null],
+  ['Plinko', 'Hit 1000x on the left side with 16 rows', { risk: 'high', rows: 16 }],
   ['Plinko', 'Hit 0.2x', null],
   ['Plinko', 'Hit a card multiplier of 2x', null],
   ['Plinko', 'Hit at least 100x with 16 rows', { risk: 'high', rows: 16 }],
   ['Limbo', 'Hit at least 5x', { multiplier: 5, extraBet: false }],
   ['Limbo', 'Set the target to 2x. Hit at least 10x in the result', { multiplier: 2, extraBet: false }],
+  ['Limbo', 'Hit between 100x and 200x', null],
   ['Wheel', 'Hit 49.5x', { risk: 'high', segments: 50 }],
   ['Wheel', 'Hit 5x on low risk', null],
   ['Keno', 'Hit the next numbers: 5, 12 and 40', { risk: 'classic', numbers: [5, 12, 40] }],
@@ -117,7 +119,8 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Moles', 'Hit 9 moles in a row', null],
   ['Drill', 'Choose the yellow circle and hit at least 5x', { pick: 2, multiplier: 5 }],
   ['Drill', 'Set the target to 1x and hit between 3x and 4x on the result', { pick: 1, multiplier: 1 }],
-  ['Drill', 'Select numbers: 1, 2. Hit 2x', null],
+  ['Drill', 'Select numbers: 1, 2. Hit at least 2x', null],
+  ['Drill', 'Hit 5x', null],
 ];
 
 for (const [title, rules, settings] of SETTINGS) {
@@ -141,6 +144,7 @@ const spread = (left: number, middle: number, right: number) => ({
 
 test('a settled bet is judged by the rule itself', () => {
   const lost = { payout: 0, payoutMultiplier: 0 };
+  const leftmost = { payout: 1000, payoutMultiplier: 1000, state: { path: Array(16).fill('L') } };
   const cases: readonly [title: string, rules: string, bet: Fields, fulfils: boolean][] = [
     [
       'Packs',
@@ -197,6 +201,8 @@ test('a settled bet is judged by the rule itself', () => {
     ['Plinko', 'Hit at least 2x', { payout: 5.6, payoutMultiplier: 5.6 }, true],
     ['Plinko', 'Hit at least 2x', { payout: 1.9, payoutMultiplier: 1.9 }, false],
     ['Plinko', 'Hit at least 0.2x', { payout: 0.2, payoutMultiplier: 0.2 }, false],
+    ['Plinko', 'Hit 1000x on the left side with 16 rows', leftmost, true],
+    ['Plinko', 'Hit 1000x on the right side with 16 rows', leftmost, false],
     ['Dice', 'Roll 1.50 or 40.00', { payout: 1.01, state: { result: 40 } }, true],
     ['Dice', 'Roll 1.50 or 40.00', { payout: 1.01, state: { result: 40.01 } }, false],
     ['Dice', 'Win the bet', { ...lost, state: { result: 99 } }, false],

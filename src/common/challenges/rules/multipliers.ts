@@ -59,7 +59,8 @@ export function readMultipliers(reading: RuleReading): void {
   ]) {
     reading.take(wording, (groups, place) => {
       const value = groups.find((group) => /\d/.test(group ?? ''));
-      return followsDash(place) ? false : aimAt('exact', value);
+      // 'Rows: 16 Multiplier: 10x' are two lines of a list.
+      return followsDash(place) || /^[:=]/.test(place.after) ? false : aimAt('exact', value);
     });
   }
 

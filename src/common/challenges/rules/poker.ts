@@ -72,7 +72,12 @@ function readFullHouse(reading: RuleReading): void {
     };
   const anyOrder = '(in any [particular] (order | combination) | either way)';
   reading.take(`with {RANKS} (and | or) {RANKS} ${anyOrder}`, setRanks('tripleRanksAny'));
-  reading.take('(with | of | :) {RANKS} (and | over | full of) {RANKS}', setRanks('fullHouseRanks'));
+  reading.take('(with | of | :) {RANKS} and {RANKS}', setRanks('fullHouseRanks'));
+  // 'Kings over sevens' says which of them are three.
+  reading.take('(with | of | :) {RANKS} (over | full of) {RANKS}', ([triple, pair]) => {
+    reading.aim('tripleRank', toCardRank(triple));
+    reading.aim('pairRank', toCardRank(pair));
+  });
   const { fullHouseRanks, tripleRanksAny, rank, pairRank, tripleRank, secondPairRank } = reading.goal;
   const isSaidTwice = (fullHouseRanks && tripleRanksAny) || rank || pairRank || tripleRank || secondPairRank;
   if ((fullHouseRanks || tripleRanksAny) && isSaidTwice) reading.doubt('conflicting-poker-ranks');

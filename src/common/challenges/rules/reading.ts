@@ -41,7 +41,10 @@ export class RuleReading {
     return says(this.text, ...notations);
   }
 
-  /** Takes every place of a phrase out of the text, unless `understand` declines it. */
+  /**
+   * Takes every place of a phrase out of the text, unless `understand` declines it. What was understood leaves the
+   * end of a sentence: 'Hit at least 2x 3 times' doesn't say 'Hit 3 times'. A word without a meaning leaves nothing.
+   */
   take(wording: string | RegExp, understand?: Understand): void {
     const pattern = typeof wording === 'string' ? phrase(wording) : wording;
     const { text } = this;
@@ -50,7 +53,8 @@ export class RuleReading {
       const groups = rest.slice(0, at).map((group) => (group as string | undefined)?.trim());
       const start = rest[at] as number;
       const place = { before: text.slice(0, start), after: text.slice(start + found.length) };
-      return understand?.(groups, place) === false ? found : ' ';
+      if (!understand) return ' ';
+      return understand(groups, place) === false ? found : '. ';
     });
   }
 
@@ -96,10 +100,10 @@ export class RuleReading {
 
 const SUFFIXES: Readonly<Record<string, number>> = { k: 1e3, m: 1e6, b: 1e9, t: 1e12 };
 
-/** '2.5', '1,000' and '10k'; not '2.5x'. */
+/** '2.5', '1,000' and '10k'; not '2.5x', nor '10.000', which means ten thousand to half of the world. */
 export function parseRuleNumber(text: string | undefined): number | null {
   const match = /^(\d+(?:\.\d+)?) ?([kmbt])?$/i.exec((text ?? '').trim().replaceAll(',', ''));
-  if (!match) return null;
+  if (!match || /^[1-9]\d{0,2}\.\d{3}$/.test(match[1]!)) return null;
   const value = Number(match[1]) * (SUFFIXES[match[2]?.toLowerCase() ?? ''] ?? 1);
   return Number.isFinite(value) ? value : null;
 }

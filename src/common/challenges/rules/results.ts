@@ -25,6 +25,8 @@ export function readResults(reading: RuleReading, { mustWin }: Wording): void {
     reading.take(
       `(${HIT} | (${ROLL}) [number [of]] | result [of]) [exact | exactly] [number] {NUMS}`,
       ([list = '']) => {
+        // Two rolls, or one as half of the world writes it.
+        if (/(?<![\d.,])\d+,\d+(?![\d.,])/.test(list)) return reading.doubt('unsupported-rules');
         const results = [...new Set((list.match(/\d+(?:\.\d+)?/g) ?? []).map(Number))];
         if (results.length > 1) reading.aim('resultsAny', results);
         else reading.aim('result', results[0] ?? null);

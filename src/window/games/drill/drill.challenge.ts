@@ -6,7 +6,11 @@ import { DRILLS, readDepths } from './model.ts';
 const LEAST_TARGET = 1.01;
 
 export const prepareChallenge = challengeSetup(
-  { settings: ['betTarget', 'picks', 'numbers'], goals: ['multiplier', 'resultMultiplier'] },
+  {
+    settings: ['betTarget', 'picks', 'numbers'],
+    goals: ['multiplier', 'resultMultiplier'],
+    modes: ['atLeast'],
+  },
   (rule, pays) => {
     const { picks = [1], numbers = picks, stop } = rule;
     const { multiplier, resultMultiplier } = stop;

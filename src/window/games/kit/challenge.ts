@@ -1,5 +1,5 @@
 import { findUnsupported, hasWon, meetsMultiplier } from '../../../common/challenges/judge.ts';
-import type { ChallengeGoal, ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
+import type { ChallengeGoal, ChallengeRuleConfig, MultiplierGoal } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
@@ -28,6 +28,11 @@ export type PrepareChallenge = (rule: ChallengeRuleConfig) => ChallengeSetup;
 interface Vocabulary {
   readonly settings?: readonly (keyof ChallengeRuleConfig)[];
   readonly goals?: readonly (keyof ChallengeGoal)[];
+  /**
+   * The ways to name a multiplier that can only mean what the bet pays; missing: all. Where the game shows a result
+   * of its own beside it, 'between 3x and 4x' may mean that one.
+   */
+  readonly modes?: readonly MultiplierGoal['mode'][];
   /** Goals on the multiplier of one card alone. */
   readonly hasCards?: boolean;
   /** What a bet has paid, as the game shows it: announcements speak of that. */
@@ -47,7 +52,7 @@ export type Pays = (multiplier: number) => boolean;
 
 /** `aim` finds the settings that lead to the goal; null: there are none. */
 export function challengeSetup(
-  { settings = [], goals = [], hasCards = false, shown = (multiplier) => multiplier }: Vocabulary,
+  { settings = [], goals = [], modes, hasCards = false, shown = (multiplier) => multiplier }: Vocabulary,
   aim: (rule: ChallengeRuleConfig, pays: Pays) => Aim | null,
 ): PrepareChallenge {
   return (rule) => {
@@ -56,7 +61,8 @@ export function challengeSetup(
     const isStrange =
       findUnsupported(rule, ['game', 'stop', 'betId', 'betIdParity', 'minUSD', ...settings]) ??
       findUnsupported(rule.stop, ['requireWin', ...(result === 'win' ? ['result'] : []), ...goals]);
-    if (isStrange || (multiplier?.scope === 'card' && !hasCards)) {
+    const isOtherMode = multiplier !== undefined && modes?.includes(multiplier.mode) === false;
+    if (isStrange || isOtherMode || (multiplier?.scope === 'card' && !hasCards)) {
       return { refused: `${title} cannot be set to these rules.` };
     }
     const meets = (paid: number) => multiplier?.scope !== 'total' || meetsMultiplier(multiplier, shown(paid));

@@ -6,7 +6,7 @@ import { challengeSetup } from '../kit/challenge.ts';
 const LEAST_TARGET = 1.01;
 
 export const prepareChallenge = challengeSetup(
-  { settings: ['betTarget'], goals: ['multiplier', 'resultMultiplier'] },
+  { settings: ['betTarget'], goals: ['multiplier', 'resultMultiplier'], modes: ['exact', 'atLeast'] },
   ({ betTarget, stop: { multiplier, resultMultiplier } }, pays) => {
     const target = betTarget ?? Math.max(LEAST_TARGET, leastOf(multiplier));
     if (!pays(target)) return null;
