@@ -101,7 +101,7 @@ export function isChallengeEnded(text: string): boolean {
 export function isStartPhrase(text: string): boolean {
   return says(
     text,
-    'let the [originals | vizirivar] challenge begin',
+    'let the [stake] [originals | vizirivar] challenge begin',
     `${OURS} (has begun | has started | [is] [now] live | (start | starts | begin | begins) now)`,
   );
 }

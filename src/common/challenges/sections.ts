@@ -71,7 +71,7 @@ export function readSectionHeading(title: string): {
 }
 
 const AFTER_RULES = new RegExp(
-  `^${DECORATION}(?:winners\\s+(?:and|&)\\s+prizes|winners\\s+here|(?:the\\s+)?(?:vizirivar\\s+|originals\\s+)?` +
+  `^${DECORATION}(?:winners\\s+(?:and|&)\\s+prizes|winners\\s+here|(?:the\\s+)?(?:stake\\s+)?(?:vizirivar\\s+|originals\\s+)?` +
     'challenge\\s+(?:has|had|is|ends?|ended|finished)|do\\s+not\\s+click\\s+telegram\\s+ads|challenge\\s+status)\\b',
   'imu',
 );

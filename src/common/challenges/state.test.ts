@@ -17,7 +17,7 @@ function message(time: string, text: string, more: object = {}) {
 const announced = message('12:00:00', 'Stake Vizirivar Challenge begins in 30 minutes! Min bet $0.10');
 const started = message(
   '12:30:00',
-  'Let the Vizirivar Challenge begin!\nGame 1: Plinko\nHit at least 2x\nGame 2 & 3: To be revealed',
+  'Let the Stake Vizirivar Challenge begin!\nGame 1: Plinko\nHit at least 2x\nGame 2 & 3: To be revealed',
 );
 const read = (time: string, ...messages: readonly object[]) =>
   derive(messages, '@stakeliveChallenges', at(time));
