@@ -73,16 +73,16 @@ test('tarot: a card that its level does not have is refused at Start', async () 
   await page.run(() => {
     document.querySelector<HTMLSelectElement>('#tarotCardTarget')!.value = '24';
   });
-  assert.equal(await page.run(() => driver.start(1)), false);
+  assert.equal(await page.run(() => driver.start(() => 1)), false);
   assert.equal(await page.run(said), 'Check amount, difficulty and stop settings.');
   assert.equal(await page.run(() => driver.apply({ difficulty: 'hard', cardTarget: 24 })), null);
-  assert.equal(await page.run(() => driver.start(1)), true);
+  assert.equal(await page.run(() => driver.start(() => 1)), true);
 });
 
 test('bars: an answer without the thirty tiles stops the run, and says that the bet was placed', async () => {
   const page = await openGame('bars');
   await page.run(() => driver.apply({ tiles: [4, 2] }));
-  await page.run(() => driver.start(1));
+  await page.run(() => driver.start(() => 1));
   const state = { difficulty: 'easy', tiles: [2, 4] };
   const worth = { any: { name: Array(30).fill(0.5) } };
   await page.run((bet) => playBet('barsBet', bet), { state, ...worth });

@@ -191,7 +191,7 @@ for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAME
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
-    assert.ok(await page.run(() => driver.start(0.3)));
+    assert.ok(await page.run(() => driver.start(() => 0.3)));
     assert.equal(await page.run(() => driver.state), 'running');
     const request = (await page.run(() => passPeriod())) as Settings;
     const body = (request.variables ?? request) as Settings;

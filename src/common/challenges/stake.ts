@@ -9,9 +9,9 @@ export interface ChallengeAmount {
   readonly currency: string;
 }
 
-/** Whether a stake is worth what the challenge asks for, as exactly as such numbers can tell. */
-export function reachesMinimum(usdValue: number | null, minUSD: number): usdValue is number {
-  return usdValue !== null && usdValue + Math.abs(usdValue) * 8 * Number.EPSILON >= minUSD;
+/** Whether a stake is what the challenge asks for, or is worth it, as exactly as such numbers can tell. */
+export function reachesMinimum(value: number | null, minimum: number): value is number {
+  return value !== null && value + Math.abs(value) * 8 * Number.EPSILON >= minimum;
 }
 
 /**

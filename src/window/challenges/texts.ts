@@ -56,6 +56,8 @@ const ENDS: Readonly<Record<string, string>> = {
   'goal-reached': 'A bet fulfils the rules. Its number is being sent in.',
   'posting-disabled': 'A bet fulfils the rules. Its number was not sent in, as you wished.',
   'public-id-unconfirmed': 'A bet fulfils the rules, but its public number has not come. Look at its window.',
+  'numbers-lost':
+    'The public numbers of the bets do not come, so the game was stopped. Turn the switch off and on to try again.',
   'unqualified-bet': 'A bet fulfils the rules without a win. Look at its window before you send it in.',
   'post-unconfirmed': 'The Bet ID delivery could not be confirmed. Check Challenges chat.',
   'storage-unavailable': 'Posting could not be prepared. Restart and check the connection.',

@@ -2,12 +2,9 @@ import type { ChallengePlan } from '../../common/challenges/run.ts';
 import { systemClock } from '../../common/clock.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ChallengeWindow } from '../challenges/run/play.ts';
-import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { LoadResult } from './loader.ts';
 
-type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading'> & {
-  readonly wallet: PlayerWallet;
-};
+type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading' | 'wallet'>;
 
 /** A window that was opened for a challenge plays it as soon as its game stands. */
 export async function startChallenge(loaded: LoadResult, around: Surroundings): Promise<void> {
@@ -27,7 +24,6 @@ export async function startChallenge(loaded: LoadResult, around: Surroundings): 
     plan: challengePlan as unknown as ChallengePlan,
     settings,
     driver: loaded.driver,
-    wallet: around.wallet.view,
     clock: systemClock,
   });
 }

@@ -1,7 +1,6 @@
 import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
 import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import type { Clock } from '../../../common/clock.ts';
-import { type CurrencyConfig, getUsdValue } from '../../../common/money/currencies.ts';
 import type { GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { WindowSettings } from '../../../common/window-settings.ts';
@@ -11,6 +10,7 @@ import { element } from '../../dom.ts';
 import { catchStart } from '../../frame/catch-start.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { publicBetLabel } from '../../games/kit/house-bets.ts';
+import type { PlayerWallet } from '../../wallet/player-wallet.ts';
 import { createNotice } from './notice.ts';
 import { postBet } from './post.ts';
 import { PreparationError, prepareGame } from './prepare.ts';
@@ -22,7 +22,7 @@ export interface ChallengeWindow {
   readonly settings: NonNullable<WindowSettings['challenges']>;
   readonly driver: GameDriver;
   readonly content: HTMLElement;
-  readonly wallet: { readonly selectedCurrency: string; readonly currencyConfig: CurrencyConfig | null };
+  readonly wallet: Pick<PlayerWallet, 'view'>;
   readonly houseBets: Signal<HouseBetDetail>;
   /** The window is about to show something else. */
   readonly unloading: Signal<void>;
@@ -67,7 +67,6 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
     plan,
     driver,
     ...prepared,
-    usdValueOf: (amount, currency) => getUsdValue(amount, currency, wallet.currencyConfig),
     post: (internalBetId, label, mayPost) =>
       postBet(
         {
@@ -99,17 +98,19 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   followPlayer(run, content, runId, ended.signal);
   unloading.listen(() => run.stop('game-disposed'));
 
-  const { coinAmount, currency } = prepared.stake;
-  const bet = `${coinAmount} ${currency.toUpperCase()}`;
+  const describeBet = () => {
+    const { coinAmount = '', currency = '' } = prepared.quote() ?? {};
+    return `${coinAmount} ${currency.toUpperCase()}`;
+  };
   const closed = start;
   const begin = () => {
     start = closed;
-    notice.say(`Betting ${bet} each time, until a bet fulfils the rules.`, 'playing');
+    notice.say(`Betting ${describeBet()} each time, until a bet fulfils the rules.`, 'playing');
     run.start();
   };
   if (!runId) {
     start = begin;
-    return notice.say(`The game is set to these rules. Press Start: each bet is ${bet}.`);
+    return notice.say(`The game is set to these rules. Press Start: each bet is ${describeBet()}.`);
   }
   followHome(run, runId, unloading);
   if (!known?.ok) run.stop('start-unconfirmed');

@@ -5,13 +5,14 @@ import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { type ChallengeAmount, minimumStake } from '../../../common/challenges/stake.ts';
 import { getConfig, isWithin } from '../../../common/challenges/target.ts';
 import type { Fields } from '../../../common/json.ts';
-import type { CurrencyConfig } from '../../../common/money/currencies.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import type { RhSettings } from '../../panels/rh-rules.ts';
+import type { PlayerWallet } from '../../wallet/player-wallet.ts';
 import { prepareChallenge } from '../setups.ts';
 
 export interface Prepared {
-  readonly stake: ChallengeAmount;
+  /** The smallest bet that the challenge takes at the rates of this moment; null without a rate. */
+  readonly quote: () => ChallengeAmount | null;
   readonly fulfils: (bet: Fields) => boolean;
 }
 
@@ -24,11 +25,12 @@ const LONGEST_PREPARATION_MS = 60_000;
 export async function prepareGame(
   plan: ChallengePlan,
   driver: GameDriver,
-  wallet: { readonly selectedCurrency: string; readonly currencyConfig: CurrencyConfig | null },
+  wallet: Pick<PlayerWallet, 'view'>,
   now: number,
 ): Promise<Prepared> {
   const config = getConfig(plan.game ?? null);
-  if (!config?.minUSD || JSON.stringify(config) !== JSON.stringify(plan.config)) {
+  const minUSD = config?.minUSD;
+  if (!config || !minUSD || JSON.stringify(config) !== JSON.stringify(plan.config)) {
     throw new PreparationError('The rules of this challenge are not valid.');
   }
   const isFresh =
@@ -41,13 +43,13 @@ export async function prepareGame(
   if (driver.state !== 'idle') {
     throw new PreparationError('Finish the current hand before preparing another challenge.');
   }
-  const stake = minimumStake(config.minUSD, wallet.selectedCurrency, wallet.currencyConfig);
-  if (!stake) throw new PreparationError('The USD exchange rate is unavailable.');
+  const quote = () => minimumStake(minUSD, wallet.view.selectedCurrency, wallet.view.currencyConfig);
+  if (!quote()) throw new PreparationError('The USD exchange rate is unavailable.');
 
   driver.betIdRules.write(showBetIdRules(config));
   const refused = driver.apply(setup.settings);
   if (refused) throw new PreparationError(`The game did not take the setting "${refused}".`);
-  return { stake, fulfils: setup.fulfils };
+  return { quote, fulfils: setup.fulfils };
 }
 
 /** The run judges every number itself. In the game's own card the player sees which ones will do. */

@@ -13,13 +13,22 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   const told: string[] = [];
   const posted: string[] = [];
   const settings: Record<string, Json> = { target: 50 };
+  const minimum = { value: 0.1 };
+  let nextStake: (() => number) | undefined;
   let postResult: PostResult = 'posted';
   const run = createRun({
     plan: { sessionId: 'news:7', gameId: game, game: { index: 1 }, config, minUSD: 0.1 } as ChallengePlan,
-    driver: { start: () => true, stop: () => told.push('game stopped'), read: () => settings },
-    stake: { coinAmount: 0.1, usdValue: 0.1, currency: 'usdt' },
+    driver: {
+      start(stake) {
+        nextStake = stake;
+        nextStake?.();
+        return true;
+      },
+      stop: () => told.push('game stopped'),
+      read: () => settings,
+    },
+    quote: () => ({ coinAmount: minimum.value, usdValue: 0.1, currency: 'usdt' }),
     fulfils: (bet) => Number(bet.payout) > 0,
-    usdValueOf: (amount) => amount,
     async post(_betId, label, mayPost) {
       if (!mayPost()) return 'posting-disabled';
       posted.push(label);
@@ -57,6 +66,8 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
     told,
     posted,
     settings,
+    minimum,
+    nextStake: () => nextStake!(),
     send,
     answer,
     win: (id: string, token = send()) => answer(token, { id, payout: 0.2, payoutMultiplier: 2 }),
@@ -126,10 +137,36 @@ test('what a game has won before it stopped by itself is sent in; the player may
   assert.deepEqual([taken.posted, taken.told.at(-1)], [[], 'drained manual-stop']);
 });
 
+test('the stake follows the rates, and a bet that is just leaving may be of those before', () => {
+  const { run, minimum, nextStake, send } = setUp();
+  const mayLeave = (amount: number) => run.hooks.isSubmissionAllowed!(send({ amount }));
+  minimum.value = 0.11;
+  assert.equal(nextStake(), 0.11);
+  assert.equal(mayLeave(0.1), true);
+  minimum.value = 0.12;
+  assert.equal(nextStake(), 0.12);
+  assert.deepEqual([mayLeave(0.11), mayLeave(0.1)], [true, false]);
+});
+
+test('nothing more is bet when the numbers of the bets stop coming', async () => {
+  const { run, clock, told, answer, send } = setUp('Win the bet. Your Bet ID must end with 7');
+  const lose = (id: string) => answer(send(), { id });
+  lose('bet:1');
+  await clock.pass(29_000);
+  run.hearPublicId('bet:1', 'casino:10');
+  lose('bet:2');
+  await clock.pass(30_000);
+  lose('bet:3');
+  assert.deepEqual(told, []);
+  await clock.pass(1000);
+  lose('bet:4');
+  assert.equal(told.at(-1), 'drained numbers-lost');
+});
+
 test('a bet that the run cannot answer for never leaves', () => {
   const cases: readonly [reason: string, stake: object, change?: (it: ReturnType<typeof setUp>) => void][] = [
     ['minimum-bet-unconfirmed', { amount: 0.09 }],
-    ['minimum-bet-unconfirmed', { currency: 'btc' }],
+    ['controls-changed', { currency: 'btc' }],
     ['minimum-bet-unconfirmed', { amount: undefined }],
     ['controls-changed', {}, ({ settings }) => Object.assign(settings, { target: 60 })],
     ['paused', {}, ({ run }) => run.stop('paused')],

@@ -14,9 +14,9 @@ import type { PostResult } from './post.ts';
 export interface RunOptions {
   readonly plan: ChallengePlan;
   readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read'>;
-  readonly stake: ChallengeAmount;
+  /** The smallest bet that the challenge takes now; null: no rate tells it. */
+  readonly quote: () => ChallengeAmount | null;
   readonly fulfils: (bet: Fields) => boolean;
-  readonly usdValueOf: (amount: number, currency: string) => number | null;
   /** Sends in a bet under its public number. */
   readonly post: (betId: string, publicBetId: string, mayPost: () => boolean) => Promise<PostResult>;
   readonly tell: (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => void;
@@ -42,6 +42,8 @@ const GOAL_REACHED = 'goal-reached';
 export const NATIVE_STOP = 'native-stop';
 /** The public number of a bet comes within a second or two, or was lost. */
 const NUMBER_PATIENCE_MS = 15_000;
+/** So long bets may end without any number coming. Then none of them could be sent in. */
+const SILENCE_MS = 30_000;
 const REMEMBERED = 512;
 
 /**
@@ -49,17 +51,21 @@ const REMEMBERED = 512;
  * can't answer for: every bet is looked at before it leaves, and any doubt about one ends the run.
  */
 export function createRun(options: RunOptions): ChallengeRun {
-  const { plan, driver, stake, fulfils, usdValueOf, post, tell, clock } = options;
+  const { plan, driver, quote, fulfils, post, tell, clock } = options;
   const needsNumber = wantsBetId(plan.config);
   const settings = JSON.stringify(driver.read());
   const publicIds = new RecentMap<string, string>(REMEMBERED);
   /** Bets that fulfil the goal, and whose number isn't known yet; each with the end of its wait. */
   const waiting = new Map<string, { readonly bet: Fields; readonly endWait: () => void }>();
+  /** The latest two: a bet that is about to leave may still be of the rates before. */
+  let stakes: readonly ChallengeAmount[] = [];
   let { state, isPosting } = options;
   let stopReason = '';
   let isOver = false;
   let isInDoubt = false;
   let isSendingIn = false;
+  /** When the first bet ended after the last number had come. */
+  let silentSince: number | null = null;
   let hasHit = false;
 
   const gate = createGate({
@@ -78,10 +84,19 @@ export function createRun(options: RunOptions): ChallengeRun {
   function objection({ amount, currency }: RequestedStake): string | null {
     if (stopReason) return stopReason;
     if (JSON.stringify(driver.read()) !== settings) return 'controls-changed';
-    if (currency !== stake.currency || !reachesMinimum(usdValueOf(amount, currency), plan.minUSD)) {
+    if (currency !== stakes[0]?.currency) return 'controls-changed';
+    if (!stakes.some(({ coinAmount }) => reachesMinimum(amount, coinAmount)))
       return 'minimum-bet-unconfirmed';
-    }
     return isStillOn() ? null : state?.error ? 'feed-lost' : 'challenge-changed';
+  }
+
+  function nextStake(): number {
+    const now = quote();
+    const [last] = stakes;
+    if (!last || (now?.currency === last.currency && now.coinAmount !== last.coinAmount)) {
+      stakes = [now, last].filter((stake) => stake != null);
+    }
+    return stakes[0]?.coinAmount ?? 0;
   }
 
   function isStillOn(): boolean {
@@ -96,6 +111,8 @@ export function createRun(options: RunOptions): ChallengeRun {
 
   function judge(bet: Fields): void {
     const id = String(bet.id);
+    silentSince ??= clock.now();
+    if (clock.now() - silentSince > SILENCE_MS) stop('numbers-lost');
     if (hasHit || !mayStillHit() || !fulfils(bet)) return;
     const label = publicIds.get(id);
     if (label) return void consider(bet, label);
@@ -151,7 +168,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     start() {
       if (stopReason) return;
       tell('starting');
-      if (driver.start(stake.coinAmount)) tell('running');
+      if (quote() && driver.start(nextStake)) tell('running');
       else stop('start-unconfirmed');
     },
     stop,
@@ -163,6 +180,7 @@ export function createRun(options: RunOptions): ChallengeRun {
       isPosting = isEnabled;
     },
     hearPublicId(betId, label) {
+      silentSince = null;
       publicIds.set(betId, label);
       const found = waiting.get(betId);
       if (!found) return;

@@ -10,14 +10,17 @@ export interface Setting {
 
 export type Settings = Readonly<Record<string, Json>>;
 
+/** Asked before each bet, for an amount in the bet currency. */
+export type GivenStake = () => number;
+
 /** How scripts and challenge runs play a game: set it, start it, read it. */
 export interface GameDriver {
   readonly state: RunState;
   /**
-   * Bets exactly this much, in the bet currency, until `stop`: no strategy step moves it, and the game's own rules
+   * Bets exactly this much until `stop`: no strategy step moves it, and the game's own rules
    * don't end it. A script names a stake for each bet instead. False: the game did not start.
    */
-  start(stake?: number): boolean;
+  start(stake?: GivenStake): boolean;
   /** No new bet; an open hand is played to its end. */
   stop(): void;
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
@@ -29,7 +32,7 @@ export interface GameDriver {
 
 /** The part of the driver that a loop plays. */
 export interface Engine {
-  start(stake?: number): boolean;
+  start(stake?: GivenStake): boolean;
   stop(): void;
 }
 

@@ -1,7 +1,7 @@
 import { getGame } from '../../../common/games.ts';
 import { asksToSlowDown, isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { Desk } from './desk.ts';
-import type { Engine } from './driver.ts';
+import type { Engine, GivenStake } from './driver.ts';
 import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
@@ -55,7 +55,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     },
   });
 
-  function start(stake?: number): boolean {
+  function start(stake?: GivenStake): boolean {
     if (run.isOn) return false;
     stakes.fix(stake);
     if (play.mayStart?.() === false) return false;

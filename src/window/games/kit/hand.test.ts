@@ -309,7 +309,7 @@ test('a round that closes before the bet has left, or is there, is no failure: t
 test('a hand of a run that named its stakes itself is the last of them, when the player resumes it', async () => {
   const { table, start, answer, tick, engine } = counting();
   table.hasOpenBet = true;
-  engine.start(5);
+  engine.start(() => 5);
   await tick();
   assert.equal(table.bets.at(-1)?.body.amount, 5);
   await answer('hiloBet', 0);

@@ -2,7 +2,7 @@ import { messageOf } from '../../../common/errors.ts';
 import { type Fields, textOf } from '../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { Desk } from './desk.ts';
-import type { Engine } from './driver.ts';
+import type { Engine, GivenStake } from './driver.ts';
 import { NO_RULE, type Outcome } from './game.ts';
 import { type Hand, type HandGame, type HandPlay, type Opened, type Step, Unconfirmed } from './hand-game.ts';
 import { publicBetLabel } from './house-bets.ts';
@@ -83,7 +83,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     return false;
   }
 
-  function start(stake?: number): boolean {
+  function start(stake?: GivenStake): boolean {
     if (run.isOn || isBusy || isInDoubt) return false;
     if (!desk.params.accessToken) return refuse(NO_TOKEN);
     // An open hand is played on with the stake and the choices that it was opened with.

@@ -1,6 +1,6 @@
 import type { Fields } from '../../../common/json.ts';
 import type { Desk } from './desk.ts';
-import type { Engine } from './driver.ts';
+import type { Engine, GivenStake } from './driver.ts';
 import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
 import { betIdLabel } from './house-bets.ts';
 import { pieces } from './identifier.ts';
@@ -68,7 +68,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     },
   });
 
-  function start(stake?: number): boolean {
+  function start(stake?: GivenStake): boolean {
     if (run.isOn) return false;
     stakes.fix(stake);
     if (!desk.params.accessToken) return refuse(game.noToken ?? NO_TOKEN);

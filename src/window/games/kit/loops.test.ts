@@ -313,8 +313,8 @@ test('the sums of a run hold the bets that end after it, and those of which nobo
 test('whoever names the stake judges the bets himself: no rule of the game ends the run', async () => {
   localRuleOn = true;
   const [first, second] = [sit(), sit()];
-  runIntervalGame(interval, play, first.screen, first.desk).start(0.5);
-  runGenerationGame(generation, play, second.screen, second.desk).start(0.5);
+  runIntervalGame(interval, play, first.screen, first.desk).start(() => 0.5);
+  runGenerationGame(generation, play, second.screen, second.desk).start(() => 0.5);
   for (const [{ table }, answer] of [
     [first, settled],
     [second, spun],

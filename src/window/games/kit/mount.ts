@@ -1,7 +1,7 @@
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import { createPanels } from '../../panels/panels.ts';
 import type { CodeHost, Desk, Frame } from './desk.ts';
-import { createDriver, type Engine, type GameDriver } from './driver.ts';
+import { createDriver, type Engine, type GameDriver, type GivenStake } from './driver.ts';
 import type { Game, Outcome, Play } from './game.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { runHandGame } from './hand.ts';
@@ -110,11 +110,19 @@ function gameModule(
         screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
       });
       const [{ settings = {} }, engine] = run(screen, desk);
+      const showing = (stake: GivenStake) => {
+        let last = Number.NaN;
+        return () => {
+          const amount = stake();
+          const shown = amount === last ? null : frame.unit.toDisplay(amount, frame.unit.currency);
+          if (shown !== null) screen.amount.write(shown);
+          last = amount;
+          return amount;
+        };
+      };
       const start: Engine['start'] = (stake) => {
-        const shown = stake === undefined ? null : frame.unit.toDisplay(stake, frame.unit.currency);
-        if (shown !== null) screen.amount.write(shown);
         screen.amount.input.disabled = stake !== undefined;
-        return engine.start(stake);
+        return engine.start(stake && showing(stake));
       };
       return createDriver(
         settings,

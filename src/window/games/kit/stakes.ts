@@ -1,6 +1,7 @@
 import { MoneyError } from '../../../common/money/stake.ts';
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import type { CodeHost, Desk, DisplayUnit } from './desk.ts';
+import type { GivenStake } from './driver.ts';
 import type { Basics, Outcome } from './game.ts';
 import { type ReadNumber, readLeading, readWhole } from './numbers.ts';
 import type { AdvancedRules, RunScreen, TypedAmount } from './run-screen.ts';
@@ -178,12 +179,12 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
 
 /** Stakes that a challenge run or a user script can name instead of the player. His own rules rest meanwhile. */
 export interface GuidedStakes extends Stakes {
-  /** In the bet currency; undefined: the player's own stakes again. */
-  fix(stake: number | undefined): void;
+  /** Undefined: the player's own stakes again. */
+  fix(stake: GivenStake | undefined): void;
 }
 
 export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): GuidedStakes {
-  let fixed: number | undefined;
+  let fixed: GivenStake | undefined;
   const isGuided = () => fixed !== undefined || code.isActive();
   const planned = (): number | Refused => {
     const quote = code.getPlan()?.quote;
@@ -195,7 +196,7 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
       fixed = stake;
     },
     begin: () => (isGuided() ? null : own.begin()),
-    next: () => fixed ?? (code.isActive() ? planned() : own.next()),
+    next: () => fixed?.() ?? (code.isActive() ? planned() : own.next()),
     reset: () => (isGuided() ? undefined : own.reset()),
     step: (result) => (isGuided() ? null : own.step(result)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
