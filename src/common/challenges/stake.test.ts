@@ -1,12 +1,19 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { CurrencyEntry } from '../money/currencies.ts';
+import type { CurrencyConfig, CurrencyEntry } from '../money/currencies.ts';
 import { minimumStake } from './stake.ts';
 
 const currency = (name: string, usd: number, more: Partial<CurrencyEntry> = {}): CurrencyEntry => ({
   name,
   rates: [{ currency: 'usd', rate: usd }],
   ...more,
+});
+
+const wallet = (selectedCurrency: string, currencyConfig: CurrencyConfig | null) => ({
+  selectedCurrency,
+  currencyConfig,
+  displayFiat: false,
+  fiatCurrency: 'USD',
 });
 
 test('the stake is the smallest that is worth the announced minimum, never less', () => {
@@ -18,9 +25,9 @@ test('the stake is the smallest that is worth the announced minimum, never less'
   ];
   for (const [name, places, values] of rates) {
     for (const usd of values) {
-      const config = { currencies: [currency(name, usd, { isFiat: places === 2 })] };
+      const config = { currencies: [currency(name, usd)] };
       for (const minUSD of [0.01, 0.1, 0.3, 1, 7.77, 1000]) {
-        const stake = minimumStake(minUSD, name, config);
+        const stake = minimumStake(minUSD, wallet(name, config));
         const text = `${minUSD} USD in ${name} at ${usd}: ${JSON.stringify(stake)}`;
         assert.ok(stake && stake.usdValue >= minUSD * (1 - 1e-15), text);
         assert.equal(stake.coinAmount, Number(stake.coinAmount.toFixed(places)), text);
@@ -32,7 +39,7 @@ test('the stake is the smallest that is worth the announced minimum, never less'
 
 test("the casino's own minimum counts too, and without a rate there is no stake", () => {
   const config = { currencies: [currency('btc', 100_000, { minAmount: 0.00001 })] };
-  assert.equal(minimumStake(0.1, 'BTC', config)?.coinAmount, 0.00001);
-  assert.equal(minimumStake(0.1, 'eth', config), null);
-  assert.equal(minimumStake(0.1, 'btc', null), null);
+  assert.equal(minimumStake(0.1, wallet('BTC', config))?.coinAmount, 0.00001);
+  assert.equal(minimumStake(0.1, wallet('eth', config)), null);
+  assert.equal(minimumStake(0.1, wallet('btc', null)), null);
 });

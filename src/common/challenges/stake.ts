@@ -1,5 +1,6 @@
-import { type CurrencyConfig, getUsdValue } from '../money/currencies.ts';
+import { getUsdValue } from '../money/currencies.ts';
 import { cryptoValue, fiatValue, MoneyError, resolveAmount } from '../money/stake.ts';
+import { stakeContext, type Wallet } from '../money/wallet.ts';
 
 export interface ChallengeAmount {
   /** In the bet currency. */
@@ -18,12 +19,9 @@ export function reachesMinimum(value: number | null, minimum: number): value is 
  * The smallest stake that the challenge and the casino take: rounded up to what the currency can be parted into.
  * Null: no rate tells what it would be worth.
  */
-export function minimumStake(
-  minUSD: number,
-  selectedCurrency: string,
-  currencyConfig: CurrencyConfig | null,
-): ChallengeAmount | null {
-  const context = { selectedCurrency, currencyConfig };
+export function minimumStake(minUSD: number, wallet: Wallet): ChallengeAmount | null {
+  const { selectedCurrency, currencyConfig } = wallet;
+  const context = stakeContext(wallet);
   try {
     const worth = resolveAmount(fiatValue(String(minUSD), 'USD'), { ...context, minAmount: 0 });
     const least = currencyConfig?.currencies.find(

@@ -43,7 +43,7 @@ export async function prepareGame(
   if (driver.state !== 'idle') {
     throw new PreparationError('Finish the current hand before preparing another challenge.');
   }
-  const quote = () => minimumStake(minUSD, wallet.view.selectedCurrency, wallet.view.currencyConfig);
+  const quote = () => minimumStake(minUSD, wallet.view);
   if (!quote()) throw new PreparationError('The USD exchange rate is unavailable.');
 
   driver.betIdRules.write(showBetIdRules(config));
