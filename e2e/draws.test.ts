@@ -58,12 +58,12 @@ test('darts: the stop multiplier stays where the next board has it too, else it 
 test('diamonds: a run does not begin with a stop that has no multiplier', async () => {
   const page = await openGame('diamonds');
   await page.run(() => driver.apply({ stopExact: true }));
-  assert.equal(await page.run(() => driver.start(1)), false);
+  assert.equal(await page.run(() => driver.start(() => 1)), false);
   await page.click('.diamonds-mult-row[data-multiplier="0"]');
-  assert.equal(await page.run(() => driver.start(1)), false);
+  assert.equal(await page.run(() => driver.start(() => 1)), false);
   assert.equal(await page.text('.field-refusal'), 'Enter a multiplier above 0 to stop at.');
   await page.click('.diamonds-mult-row[data-multiplier="0.1"]');
-  assert.equal(await page.run(() => driver.start(1)), true);
+  assert.equal(await page.run(() => driver.start(() => 1)), true);
 });
 
 test('tarot: a card that its level does not have is refused at Start', async () => {
@@ -97,7 +97,7 @@ test('bars: a run shows the tiles that it bets, not those of the last result', a
   const shown = () =>
     page.run(() => [...document.querySelectorAll('.bars-cell.selected')].map(({ id }) => id));
   await page.run(() => driver.apply({ tiles: [4] }));
-  await page.run(() => driver.start(1));
+  await page.run(() => driver.start(() => 1));
   await page.run(() => table.tick());
   await page.click('#barsTile2');
   await page.run(async () => {
@@ -109,7 +109,7 @@ test('bars: a run shows the tiles that it bets, not those of the last result', a
   });
   assert.deepEqual(await shown(), ['barsTile4']);
   await page.run(() => driver.stop());
-  await page.run(() => driver.start(1));
+  await page.run(() => driver.start(() => 1));
   assert.deepEqual(await shown(), ['barsTile2', 'barsTile4']);
 });
 
