@@ -82,5 +82,6 @@ export function moveNextDoor(simulator: Simulator, chance: Draw, books: Books): 
     });
   }
 
-  return (): ReturnType<Site> => ({ fetch, WebSocket: lineTo(simulator) });
+  // On a slow machine a clock of the page's own would run away from the one that is handed in.
+  return (): ReturnType<Site> => ({ fetch, WebSocket: lineTo(simulator), Date });
 }

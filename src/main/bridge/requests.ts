@@ -1,4 +1,5 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
+import { systemClock, wait } from '../../common/clock.ts';
 import { fieldsOf, readJson } from '../../common/json.ts';
 import { SEED_HELD } from '../../common/seeds.ts';
 import type { CasinoAuthorization } from '../auth.ts';
@@ -12,6 +13,7 @@ const LONGEST_LIMIT_MS = 30_000;
 const PATIENCE_MS = 60_000;
 /** Who stops a run must not see its bets leave when the casino's page has loaded or woken up later. */
 const AT_ONCE_MS = 1000;
+const REST_MS = 250;
 
 /** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
 export class CasinoRequests {
@@ -62,6 +64,8 @@ export class CasinoRequests {
       const page = await (await this.#pages.at(origin)).show();
       const reply = await runInPage(page, requestInPage, href, sent, changesSomething, limitMs, leaveBy);
       if (reply) return reply;
+      // The page's clock may be ahead of ours for a while, and the window would ask again at once, for ever.
+      await wait(REST_MS, systemClock);
       throw new SeedError('The bet has waited for the casino’s page.', SEED_HELD);
     } catch (error) {
       const requestGame = error instanceof NotSentError && roundBetOf(request);
