@@ -45,6 +45,15 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
     assert.ok(rows.length > MISSES, 'The stop rule has taken a miss for a hit.');
     assert.equal(await page.run(() => document.querySelectorAll('.stop-hit').length), 1);
     assert.deepEqual(page.problems, []);
+
+    for (const width of [420, 900, 1215]) {
+      await page.resize({ width, height: 900 });
+      const letters = await page.run(() => {
+        const number = document.querySelector('.originals-results-row [data-cell="betid"]')!;
+        return (number.textContent!.length * number.clientWidth) / number.scrollWidth;
+      });
+      assert.ok(letters > 9, `${letters} letters of a bet number are in sight in a window of ${width} px`);
+    }
   });
 }
 
