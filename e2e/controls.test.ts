@@ -98,7 +98,7 @@ test('a player whose bets wait for long reads what they wait for', async () => {
       // Each period passes in a moment.
       const every = (_, tick) => { const timer = setInterval(tick, 20); return () => clearInterval(timer); };
       globalThis.isChanging = true;
-      game.mount(document.body, { ...sit().desk, every, isSeedChanging: () => isChanging }).start(1);
+      game.mount(document.body, { ...sit().desk, every, isSeedChanging: () => isChanging }).start(() => 1);
     `,
   });
   const reads = (text: string) =>
