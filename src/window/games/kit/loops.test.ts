@@ -154,14 +154,25 @@ test('a stake that is typed while a bet is on its way is bet before that one’s
   }
 });
 
-test('no run begins with an amount that is none', () => {
+test('no run begins with an amount that is none, but 0 is one', () => {
   for (const { table, start } of [atInterval(), atGeneration()]) {
-    // The casino's smallest bet takes the place of 0, unless no rate tells what it is.
-    for (const typed of ['', 'x', '-1', '0']) {
+    for (const typed of ['', 'x', '-1']) {
       table.amount.text = typed;
       start();
       assert.deepEqual([table.state, table.message !== ''], ['idle', true], typed);
     }
+    table.amount.text = '0';
+    start();
+    table.tick();
+    assert.equal(table.bets[0]?.body.amount, 0);
+  }
+});
+
+test('a 0 that is left of an amount whose worth nobody knows is not bet', () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    table.unitChanged.emit(() => null);
+    start();
+    assert.deepEqual([table.amount.text, table.state, table.message], ['0', 'idle', 'Enter an amount.']);
   }
 });
 

@@ -123,9 +123,9 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     const typed = read(amount.text);
     if (!Number.isFinite(typed)) return { why: 'The amount is not a number.' };
     if (typed < 0) return { why: 'The amount cannot be negative.' };
-    const stake = unit.clampMinimumBet(typed);
-    // Without a rate nobody knows the smallest bet.
-    return stake > 0 ? stake : { why: 'Enter an amount.' };
+    // The casino takes bets of 0, but this one is what a change of the unit without a rate has left.
+    if (typed === 0 && base === null) return { why: 'Enter an amount.' };
+    return unit.clampMinimumBet(typed);
   };
 
   // A number that the player commits during a run is the stake from the next bet on.
