@@ -52,6 +52,29 @@ test('Stop waits for both bets that are on their way', async () => {
   page.window.close();
 });
 
+test('the Code tab has one Stop, for whatever is running', async () => {
+  const page = await play.openGame('dice', { betIntervalMs: 20 });
+  const stops = () =>
+    page.run(() =>
+      [...document.querySelectorAll<HTMLElement>('.originals-controls button')]
+        .filter((button) => button.textContent === 'Stop' && button.checkVisibility())
+        .map((button) => button.className),
+    );
+  await page.type('.dice-basic-controls input.number', '1');
+  await page.click('.dice-start-button');
+  await page.click('.originals-tab:nth-child(3)');
+  const [own, ...others] = await stops();
+  assert.deepEqual(others, []);
+  await page.click(`.originals-controls > .${own}`);
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  await run(page, dice('() => {}'));
+  await page.waitFor(() => document.querySelector('[data-run="running"]'));
+  assert.equal((await stops()).length, 1);
+  await page.click(START);
+  await says(page, 'Stopped.');
+  page.window.close();
+});
+
 test('while a script holds the game, nobody else starts it, and the rules of the player rest', async () => {
   const page = await play.openGame('dice', { betIntervalMs: 20 });
   await page.type('.dice-basic-controls input.number', '7');

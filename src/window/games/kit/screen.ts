@@ -68,7 +68,7 @@ const RESTING: readonly RunState[] = ['finishing', 'locked'];
  */
 export function createScreen(
   content: HTMLElement,
-  { unit, clock, params }: Pick<Frame, 'unit' | 'clock' | 'params'>,
+  { unit, clock, params, code }: Pick<Frame, 'unit' | 'clock' | 'params' | 'code'>,
   options: ScreenOptions,
 ): Screen {
   const startClicked = new Emitter<void>();
@@ -83,6 +83,7 @@ export function createScreen(
     isInUse: () => state === 'running',
   });
   const start = element('button', { class: 'dice-start-button', type: 'button' }, 'Start');
+  const stop = element('button', { class: 'dice-start-button', type: 'button', hidden: true }, 'Stop');
   const amountRow = field('Bet Amount', amount.input, ...amount.notes);
   const basic = element('div', { class: 'dice-basic-controls' }, amountRow, start);
   const advanced = createAdvancedBlock(unit, style);
@@ -91,6 +92,7 @@ export function createScreen(
   const tabs = createTabs(['Basic', 'Advanced', 'Code'], (title) => {
     if (title === 'Advanced') advancedPanel!.prepend(basic);
     else basicPanel!.append(basic);
+    showStop();
     tabChanged.emit();
   });
   const [basicPanel, advancedPanel, codePanel] = tabs.panels;
@@ -141,7 +143,7 @@ export function createScreen(
   const right = element(
     'div',
     { class: 'originals-right' },
-    element('section', { class: 'originals-card originals-controls' }, tabs.bar, ...tabs.panels),
+    element('section', { class: 'originals-card originals-controls' }, tabs.bar, ...tabs.panels, stop),
   );
   const layout = element(
     'div',
@@ -157,6 +159,10 @@ export function createScreen(
   let saidAt = 0;
   const showStart = () => {
     start.disabled = RESTING.includes(state) || (RUN_STATES[state].button === 'Start' && !isStartAllowed);
+  };
+  /** The Code tab hides the Start button, but a script that plays has a button of its own there. */
+  const showStop = () => {
+    stop.hidden = state !== 'running' || !tabs.isActive('Code') || code.isActive();
   };
   const showTitle = () => {
     const text = sums.textContent;
@@ -189,7 +195,7 @@ export function createScreen(
     while (resultsBody.childElementCount > maxRows) resultsBody.lastElementChild!.remove();
   };
 
-  start.addEventListener('click', () => startClicked.emit());
+  for (const button of [start, stop]) button.addEventListener('click', () => startClicked.emit());
   document.addEventListener('keydown', (event) => {
     if (isStopKey(event) && state === 'running' && layout.isConnected) startClicked.emit();
   });
@@ -220,6 +226,7 @@ export function createScreen(
       state = next;
       start.textContent = RUN_STATES[state].button;
       showStart();
+      showStop();
       runState.textContent = RUN_STATES[state].text;
       layout.dataset.run = state;
       showTitle();
