@@ -44,6 +44,9 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
     assert.deepEqual(rows.sort(), expected.sort());
     assert.ok(rows.length > MISSES, 'The stop rule has taken a miss for a hit.');
     assert.equal(await page.run(() => document.querySelectorAll('.stop-hit').length), 1);
+    const won = booked.filter(({ amount, payout }) => Number(payout) > Number(amount));
+    const green = await page.run(() => document.querySelectorAll('.roll-pill.win').length);
+    assert.ok(green <= won.length, 'A loss lights up green.');
     assert.deepEqual(page.problems, []);
 
     for (const width of [420, 900, 1215]) {

@@ -1,3 +1,4 @@
+import type { Outcome } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import {
@@ -14,7 +15,7 @@ export interface RangeBoard {
   /** The player has moved a handle: the ranges as they would be then. */
   readonly moved: Signal<PrimediceConfig>;
   show(range: PrimediceAnalysis): void;
-  showRoll(roll: number, won: boolean): void;
+  showRoll(roll: number, outcome: Outcome): void;
 }
 
 /** A handle with the mark at its true place and the line that ties them. */
@@ -129,10 +130,10 @@ export function createRangeBoard(): RangeBoard {
       }
       layoutHandles();
     },
-    showRoll(roll, won) {
+    showRoll(roll, outcome) {
       result.hidden = false;
       result.textContent = roll.toFixed(2);
-      result.className = `pd-result number ${won ? 'win' : 'loss'}`;
+      result.className = `pd-result number ${outcome}`;
       result.style.setProperty('--roll', `${roll}%`);
     },
   };

@@ -1,4 +1,5 @@
 import { fieldsOf } from '../../../common/json.ts';
+import { outcomeOf } from '../../../common/outcome.ts';
 import { element } from '../../dom.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { createExactRule } from '../kit/exact-rule.ts';
@@ -109,8 +110,9 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
           { enabled: stopsOnTarget, matched: isTargetHit },
           { enabled: exactRolls !== null, matched: isExactHit },
         ),
-      draw: ({ roll, side }) => ranges.showRoll(roll, side === 'win'),
-      pill: ({ roll, side }) => ({ text: roll.toFixed(2), side }),
+      // The widest ranges pay less than the stake.
+      draw: ({ roll, multiplier }) => ranges.showRoll(roll, outcomeOf(1, multiplier)),
+      pill: ({ roll, multiplier }) => ({ text: roll.toFixed(2), side: outcomeOf(1, multiplier) }),
     };
   },
 });
