@@ -173,6 +173,9 @@ test('a 0 that is left of an amount whose worth nobody knows is not bet', () => 
     table.unitChanged.emit(() => null);
     start();
     assert.deepEqual([table.amount.text, table.state, table.message], ['0', 'idle', 'Enter an amount.']);
+    table.amount.typed.emit();
+    start();
+    assert.equal(table.state, 'running');
   }
 });
 

@@ -122,10 +122,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     if (!amount.text.trim()) return { why: 'Enter an amount.' };
     const typed = read(amount.text);
     if (!Number.isFinite(typed)) return { why: 'The amount is not a number.' };
-    if (typed < 0) return { why: 'The amount cannot be negative.' };
-    // The casino takes bets of 0, but this one is what a change of the unit without a rate has left.
-    if (typed === 0 && base === null) return { why: 'Enter an amount.' };
-    return unit.clampMinimumBet(typed);
+    return typed < 0 ? { why: 'The amount cannot be negative.' } : unit.clampMinimumBet(typed);
   };
 
   // A number that the player commits during a run is the stake from the next bet on.
@@ -150,6 +147,8 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     begin() {
       const stake = typedStake();
       if (typeof stake !== 'number') return stake;
+      // The casino takes bets of 0, but this one is what a change of the unit without a rate has left.
+      if (stake === 0 && base === null) return { why: 'Enter an amount.' };
       if (stake !== read(amount.text)) amount.write(stake);
       base = current = stake;
       isPlayed = false;
