@@ -60,6 +60,25 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
   });
 }
 
+test('the gems to choose from leave Stop in sight, however narrow the window', async () => {
+  const page = await play.openGame('diamonds');
+  await page.resize({ width: 420, height: 800 });
+  await page.click('#usePatternCheck');
+  const slot = '.diamonds-color-slot:last-child';
+  await page.run((s) => {
+    document.querySelector(s)!.scrollIntoView({ block: 'end' });
+    document.querySelector('.game-shell-content')!.scrollBy(0, 20);
+  }, slot);
+  await page.click(slot);
+  const [gems, stop] = await page.run(() =>
+    ['.diamond-picker', '.dice-start-button'].map((s) => {
+      const { top, bottom } = document.querySelector(s)!.getBoundingClientRect();
+      return { top, bottom };
+    }),
+  );
+  assert.ok(gems!.top > 0 && gems!.bottom < stop!.top, JSON.stringify([gems, stop]));
+});
+
 const choose = (currency: string) =>
   play.home.run(
     (code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)?.click(),
