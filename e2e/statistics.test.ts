@@ -79,3 +79,16 @@ test('bets whose answers were lost are told apart, and none that the casino has 
   );
   assert.equal(simulator.ledger.bets.length, before + BETS);
 });
+
+test('a panel that nobody has moved leaves the controls free, however small the window becomes', async () => {
+  const page = await play.openGame('dice');
+  await page.waitFor(() => document.querySelector('.dice-start-button'));
+  await page.click('.vorn-live-stats-launcher');
+  for (const width of [1300, 900, 640]) {
+    await page.resize({ width, height: 600 });
+    await page.waitFor(() => {
+      const { left, top } = document.querySelector('.dice-start-button')!.getBoundingClientRect();
+      return document.elementFromPoint(left + 10, top + 10)?.matches('.dice-start-button');
+    });
+  }
+});

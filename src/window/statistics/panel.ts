@@ -13,7 +13,7 @@ import { firstPosition, keepInside, type Position } from './position.ts';
 export interface PanelState {
   readonly open: boolean;
   readonly minimized: boolean;
-  /** Null until the panel has been shown once. */
+  /** Where the player has put it; null: it keeps to its button. */
   readonly position: Position | null;
 }
 
@@ -94,16 +94,17 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
     setSide(panel.readout.value, profit);
   }
 
-  function place(wanted: Position | null = position): void {
+  function place(wanted?: Position): void {
     if (!open) return;
     const panelSize = { width: root.offsetWidth, height: root.offsetHeight };
     const windowSize = { width: innerWidth, height: innerHeight };
     const button = anchor?.isConnected ? anchor.getBoundingClientRect() : null;
     const controls = document.querySelector('.originals-right')?.getBoundingClientRect() ?? null;
-    const start = wanted ?? firstPosition(button, controls, panelSize, windowSize);
-    position = keepInside(start, panelSize, windowSize);
-    root.style.left = `${position.x}px`;
-    root.style.top = `${position.y}px`;
+    const start = wanted ?? position ?? firstPosition(button, controls, panelSize, windowSize);
+    const inside = keepInside(start, panelSize, windowSize);
+    if (wanted) position = inside;
+    root.style.left = `${inside.x}px`;
+    root.style.top = `${inside.y}px`;
   }
 
   /** Brings the page in line with `open` and `minimized`. */
