@@ -2,6 +2,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, element } from '../../dom.ts';
 import { type BaccaratSlipEntry, choices } from './baccarat-model.ts';
 import { layChips } from './chip.ts';
+import { usdText } from './usd.ts';
 
 export interface BaccaratBoard {
   readonly element: HTMLElement;
@@ -16,13 +17,15 @@ export interface BaccaratBoard {
 export function createBaccaratBoard(): BaccaratBoard {
   const picked = new Emitter<readonly [value: string]>();
   const places = choices.map(({ value, label, odds }) => {
+    const placed = element('span', { class: 'baccarat-bet-usd number' });
     const button = actionButton(
       () => picked.emit([value]),
       { class: 'baccarat-bet', 'data-value': value },
       element('span', { class: 'baccarat-bet-label' }, label),
       element('span', { class: 'baccarat-bet-odds number' }, odds),
+      placed,
     );
-    return { button, value, label };
+    return { button, value, label, placed };
   });
   return {
     element: element(
@@ -32,8 +35,10 @@ export function createBaccaratBoard(): BaccaratBoard {
     ),
     picked,
     show(entries) {
-      for (const { button, value, label } of places) {
-        layChips(button, label, entries.find((entry) => entry.value === value)?.usd ?? 0);
+      for (const { button, value, label, placed } of places) {
+        const usd = entries.find((entry) => entry.value === value)?.usd ?? 0;
+        layChips(button, label, usd);
+        placed.textContent = usdText(usd);
       }
     },
     mark(winners) {
