@@ -67,9 +67,9 @@ test('after an answer that never came nobody knows, and no hand opens until the 
 });
 
 test('a cash-out target that is no reason to stop does not end a run for a list of ranks', async () => {
-  const before = settled();
   await page.click('.dice-start-button');
   await isIn('idle');
+  const before = settled();
   await page.click('#hiloUsePatternCards');
   await page.type('#hiloPatternCards', 'A,K,K');
   await page.type('#hiloCashout', '1.05');
@@ -83,10 +83,12 @@ test('a cash-out target that is no reason to stop does not end a run for a list 
   assert.equal(settled(), before + 2);
 });
 
-test('the start card has the colour that all cards are to have', async () => {
+test('no suit is asked for where a colour decides about the start card', async () => {
+  const isAsked = () => page.run(() => document.querySelector('#hiloSuit')!.checkVisibility());
   await page.click('#hiloUseOpenedGoal');
+  assert.ok(await isAsked());
   await selectOption(page, '#hiloOpenedColor', 'red');
-  assert.equal(await page.run(() => document.querySelector<HTMLSelectElement>('#hiloSuit')!.value), 'H');
+  assert.ok(!(await isAsked()));
   await selectOption(page, '#hiloOpenedColor', '');
 });
 

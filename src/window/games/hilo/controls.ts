@@ -48,12 +48,8 @@ export function createHiloControls(random: Random): HiloControls {
   const cashoutRow = field('Cash out at this multiplier (0: off)', cashout);
   const stop = checkBox('hiloStopOnTarget', '', true);
 
-  const plan = () => chosen().way.plan({ rank: rank.value, suit: suit.value } as PlayingCard);
   const show = () => {
     const { way } = chosen();
-    const planned = plan();
-    // A colour that all cards are to have takes the start card's suit along.
-    if (way.asks.includes('suit') && typeof planned !== 'string') suit.value = planned.startCard.suit;
     for (const { radio, fields } of entries) fields.hidden = !radio.checked;
     startRows.rank.hidden = !way.asks.includes('rank');
     startRows.suit.hidden = !way.asks.includes('suit');
@@ -90,7 +86,7 @@ export function createHiloControls(random: Random): HiloControls {
       cashoutAt: numberSetting(cashout),
       stopOnTarget: checkSetting(stop.input),
     },
-    plan,
+    plan: () => chosen().way.plan({ rank: rank.value, suit: suit.value } as PlayingCard),
     cashoutAt: () => (chosen().way.isGoal ? 0 : readLeading(typedText(cashout)) || 0),
     stopsOnTarget: () => stop.input.checked,
   };

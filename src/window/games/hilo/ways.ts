@@ -139,7 +139,10 @@ export function openedWay(random: Random): Way {
       openedCards: numberSetting(count),
       openedColor: textSetting(color),
     },
-    asks: ['rank', 'suit'],
+    get asks() {
+      // A colour that all cards are to have says enough of the suit.
+      return color.value ? (['rank'] as const) : (['rank', 'suit'] as const);
+    },
     isGoal: true,
     plan({ rank, suit }) {
       const wanted = wholeNumber(count);
