@@ -130,6 +130,28 @@ test('what a script gets wrong is told with its line, and the next one starts', 
   page.window.close();
 });
 
+test('however much a script writes, its last line and the button that stops it stay in sight', async () => {
+  const page = await openCode();
+  await run(page, dice('() => { for (let i = 0; i < 49; i++) log(betNumber, i); }'));
+  await reads(page, '.vorn-code-console', '4 48');
+  const inSight = () =>
+    page.waitFor(() => {
+      const stop = document.querySelector('.vorn-code-stop')!.getBoundingClientRect();
+      const { scrollHeight, scrollTop, clientHeight } = document.querySelector('.vorn-code-console')!;
+      return stop.bottom <= innerHeight && scrollTop > 0 && scrollHeight - scrollTop - clientHeight < 36;
+    });
+  await inSight();
+  const expand = '.vorn-code-actions button:last-child';
+  await page.click(expand);
+  await inSight();
+  await page.press('Escape');
+  await reads(page, expand, 'Expand');
+  await inSight();
+  await page.press('Escape');
+  await says(page, 'Stopped.');
+  page.window.close();
+});
+
 test('a bet of which nobody knows holds the run, until the player presses Stop', async () => {
   const { simulator } = play;
   const page = await openCode();

@@ -127,17 +127,26 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   function toggleDialog(): void {
     const open = shell.closest('dialog');
     if (open) return open.close();
-    const dialog = element('dialog', { class: 'vorn-code-dialog', 'aria-label': 'Code' }, shell);
+    const dialog = element('dialog', { class: 'vorn-code-dialog', 'aria-label': 'Code' });
     dialog.addEventListener('close', () => {
-      if (!isDisposed) container.append(shell);
+      if (!isDisposed) move(container, 'Expand');
       dialog.remove();
-      expand.textContent = 'Expand';
-      source.refresh();
     });
     document.body.append(dialog);
-    expand.textContent = 'Reduce';
     dialog.showModal();
+    move(dialog, 'Reduce');
+  }
+
+  /** What moves in the page forgets how far it was scrolled, and whether it had the focus. */
+  function move(place: HTMLElement, caption: string): void {
+    const { input } = source;
+    const passed = input.scrollTop / input.scrollHeight;
+    place.append(shell);
+    expand.textContent = caption;
+    expand.focus({ preventScroll: true });
+    input.scrollTop = passed * input.scrollHeight;
     source.refresh();
+    output.show(panes.active() === 'console');
   }
 
   primary.addEventListener('click', () => (isRunning ? onStop() : void start()));
