@@ -168,7 +168,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   // These two prove that nothing was placed: the first ends the run, the other is just a wish.
   simulator.misbehave({ on: 'dice', answer: 429 });
   await run(page, dice('() => {}'));
-  await says(page, 'The casino refused the last bet');
+  await says(page, 'The casino refused the last bet: Please slow down!');
   await reads(page, START, 'Start');
   simulator.misbehave({
     on: 'dice',

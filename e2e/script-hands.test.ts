@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import { bestExpectedHold } from '../src/window/games/videopoker/planner.ts';
 import type { Playing } from './application.ts';
 import { cards } from './sample.ts';
@@ -38,6 +39,33 @@ test('slide: ten rounds of five bets each, as the script has planned them', asyn
   for (let round = 0; round < 10; round++) {
     const planned = ['0.1@1.5', '0.1@1.5', '0.3@2.5', '0.3@2.5', `${0.01 * (round + 1)}@3.5`];
     assert.deepEqual(told.slice(round * 5, round * 5 + 5).sort(), planned.sort());
+  }
+  page.window.close();
+});
+
+const LATE = { errorType: 'bettingSuspended', message: 'Betting is suspended.', status: 400 };
+const ROUND_FAULTS: readonly [what: string, fault: Misbehaviour, status: string, button: string][] = [
+  ['a bet that comes too late is taken by the next round', { answer: LATE }, 'Stopped.', 'Start'],
+  ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
+  ['a lost answer', { answer: 'cut', booked: true }, 'has been found and settled', 'Start'],
+];
+
+test('slide: what goes wrong with a round is told as it is', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('slide', { betIntervalMs: 20 });
+  const source = `gameName = 'slide'; bets = [{ amount: 0.1, multiplier: 2 }, { amount: 0.2, multiplier: 3 }];
+    bot.onBet(() => { if (betNumber === 2) bot.stop(); });`;
+  await writeScript(page, source);
+  for (const [what, fault, status, caption] of ROUND_FAULTS) {
+    simulator.misbehave({ on: 'slide', ...fault });
+    await page.click('.vorn-code-primary');
+    await page.waitFor(
+      (text) => document.querySelector('.vorn-code-status')?.textContent?.includes(text),
+      status,
+    );
+    assert.equal(await page.text('.vorn-code-primary'), caption, what);
+    if (caption === 'Stop') await page.click('.vorn-code-primary');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   }
   page.window.close();
 });

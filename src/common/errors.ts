@@ -6,3 +6,8 @@ export function asError(thrown: unknown): Error {
 export function messageOf(thrown: unknown): string {
   return asError(thrown).message;
 }
+
+/** So that another sentence can follow. */
+export function asSentence(text: string): string {
+  return /[.!?…]$/.test(text) ? text : `${text}.`;
+}

@@ -1,4 +1,5 @@
 import { HttpError } from '../../common/fate.ts';
+import type { ReplyObservation } from './request-hooks.ts';
 
 /** What a player reads whom the casino wants to see, beside a button that opens its site (`createSiteButton`). */
 export const CHECK_ADVICE =
@@ -21,6 +22,15 @@ export function isPage(text: string): boolean {
 export function readReply(text: string): unknown {
   if (isPage(text)) throw new CasinoCheckError();
   return JSON.parse(text);
+}
+
+/** The same for a bet. A refusal may come as a page or a plain sentence: its status still tells what became of the bet. */
+export function readBetReply(text: string, { ok, status }: ReplyObservation): unknown {
+  try {
+    return readReply(text);
+  } catch (error) {
+    throw ok ? error : new HttpError(status, text);
+  }
 }
 
 /** The words of those who stand before a site and ask for a person. */

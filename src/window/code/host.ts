@@ -1,4 +1,5 @@
 import type { Clock } from '../../common/clock.ts';
+import { asSentence } from '../../common/errors.ts';
 import { scriptStakeContext } from '../../common/money/wallet.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { getTemplate } from '../../common/scripts/examples/templates.ts';
@@ -20,6 +21,7 @@ import { createGameCode } from './game-code.ts';
 import { BetIdPosts } from './posts.ts';
 import { PublicIds } from './public-ids.ts';
 import { ScriptRun } from './run.ts';
+import { BET_LOST } from './run-bets.ts';
 import type { CodeEditor, GameCode } from './surface.ts';
 import { openCodeTab } from './tab.ts';
 import { readWallet } from './wallet-facts.ts';
@@ -44,6 +46,7 @@ export interface ScriptHost {
   open(driver: GameDriver): void;
 }
 
+const FOUND = 'An answer was lost, so the script was ended. Its last bet has been found and settled.';
 const UNFINISHED = 'Stop the script first, and let its last bets finish.';
 
 /** Lets scripts of the player's play the game of a window. */
@@ -96,7 +99,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
         editor.setStatus('Running. Stop finishes the current bet.');
       },
       onFinishing() {
-        const advice = created.bets.hasLostBet ? ' Press Stop to end the run all the same.' : '';
+        const advice = created.bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
         tell(created, 'Finishing submitted bets…', advice);
       },
     });
@@ -129,14 +132,17 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     turbo.setLocked(false);
     isPlaying = false;
     editor.setRunning(false);
-    tell(current, 'Stopped.');
+    const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;
+    if (isFound) editor.setStatus(FOUND, 'warning');
+    else tell(current, 'Stopped.');
     if (current.error?.line) editor.selectPane('script');
   }
 
   /** How a run stands; what has ended it goes before. */
   function tell({ error }: ScriptRun, otherwise: string, advice = ''): void {
-    if (error) editor.setStatus({ ...error, message: error.message + advice }, 'error');
-    else editor.setStatus(otherwise);
+    if (!error) return editor.setStatus(otherwise);
+    const message = advice ? `${asSentence(error.message)} ${advice}` : error.message;
+    editor.setStatus({ ...error, message }, 'error');
   }
 
   /** Nothing of a run is given up but what nobody will ever hear of. */

@@ -11,7 +11,8 @@ export interface LiveRounds {
   place(request: { readonly submissions: readonly string[] }, sent: Fields, currency: string): void;
   /** Nothing was placed by this request. */
   forget(request: object): void;
-  answered(request: object, reply: Fields, observation: ReplyObservation): Promise<void>;
+  /** Gives the number of bets that the casino has taken. */
+  answered(request: object, reply: Fields, observation: ReplyObservation): Promise<number>;
   settle(bet: Fields): Promise<boolean>;
 }
 
@@ -54,6 +55,7 @@ export function createLiveRounds(game: LiveRounds['game'], record: Recorder): Li
     async answered(request, reply, observation) {
       const found = findResponses(reply, { game, ...observation }).map((match) => match.bet);
       await read(found, () => bets.observe(request, reply, observation));
+      return found.length;
     },
     async settle(bet) {
       const found = findResponse(bet, { game })?.bet;

@@ -4,17 +4,19 @@ import type { Fields } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
 import {
   asksToSlowDown,
+  isLateBetRefusal,
   isParallelBetRefusal,
   isRefused,
   REFUSED,
   replyErrors,
 } from '../../common/refusals.ts';
-import { holdsBet, parseSettled, type SettledBet } from '../../common/replies.ts';
+import { parseSettled, type SettledBet } from '../../common/replies.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { CodePlan } from '../../common/scripts/records.ts';
 import type { ScriptSession } from '../../common/scripts/session-types.ts';
+import { readBetReply } from '../casino/check-page.ts';
 import type {
   CodeRequestTicket,
   ReplyObservation,
@@ -49,7 +51,12 @@ export interface RunBetsOptions {
   readonly planNext: () => Promise<void>;
 }
 
+/** The code of a run's end after which nobody knows of its last bet, unless the casino still tells it. */
+export const BET_LOST = 'bet-lost';
+
 const MAX_COMPLETED = 512;
+const UNCONFIRMED = 'The casino confirmed no bet.';
+const PARTIAL = 'Slide returned a partial batch. Finish its accepted bets before restarting.';
 
 /** The bets of one run: each request carries the plan that waits, and each result reaches the script once. */
 export class RunBets {
@@ -59,14 +66,19 @@ export class RunBets {
   readonly #completed = new RecentMap<string, true>(MAX_COMPLETED);
   readonly #live: LiveRounds | null;
   #count = 0;
-  /** A request went unanswered: its bet may stay open for ever. */
-  hasLostBet = false;
+  /** Bets whose request went unanswered. */
+  readonly #lost = new Set<string>();
 
   constructor(options: RunBetsOptions) {
     this.#options = options;
     const { id } = options.game.game;
     this.#live =
       id === 'crash' || id === 'slide' ? createLiveRounds(id, (...bet) => this.#record(...bet)) : null;
+  }
+
+  /** Nobody knows of an open bet whether it was placed: it may stay open for ever. */
+  get hasLostBet(): boolean {
+    return [...this.#lost].some((submission) => this.#open.has(submission));
   }
 
   /** Writes the waiting plan into the request that opens a bet. What fails in here was not sent. */
@@ -124,29 +136,34 @@ export class RunBets {
     token.isAnswered = true;
     const { session, planNext, game } = this.#options;
     const reply = readBody(text) ?? {};
-    const isWish = !game.game.next && !this.#live && (asksToSlowDown(reply) || isParallelBetRefusal(reply));
+    // The next round takes what came too late for this one.
+    const isWish = this.#live
+      ? isLateBetRefusal(reply)
+      : !game.game.next && (asksToSlowDown(reply) || isParallelBetRefusal(reply));
     try {
       if (isWish) {
         this.#release(token);
         await planNext();
-      } else if (this.#live) await this.#readRound(this.#live, token, reply, observation);
-      else await this.#read(token, reply, observation);
+      } else if (this.#live) await this.#readRound(this.#live, token, text, observation);
+      else await this.#read(token, text, observation);
     } catch (error) {
       session.fail(error);
     }
   }
 
-  async #read(token: BetToken, reply: Fields, { ok, status }: ReplyObservation): Promise<void> {
+  async #read(token: BetToken, text: string, observation: ReplyObservation): Promise<void> {
     const { session, game } = this.#options;
     const { id } = game.game;
+    let reply: unknown;
     let bet: Fields;
     try {
-      bet = findBet(id, { ok, status, body: reply });
+      reply = readBetReply(text, observation);
+      bet = findBet(id, { ...observation, body: reply });
     } catch (error) {
       return this.#end(token, error);
     }
     const { currency } = session.getContext();
-    const settled = parseSettled(reply, { game: id, ok, status, currency });
+    const settled = parseSettled(reply, { game: id, ...observation, currency });
     if (settled) await this.#record(settled, bet, token.submissions[0]);
     else session.setRound(toRound(game, bet, currency));
   }
@@ -155,23 +172,28 @@ export class RunBets {
   async #readRound(
     live: LiveRounds,
     token: BetToken,
-    reply: Fields,
+    text: string,
     observation: ReplyObservation,
   ): Promise<void> {
-    await live.answered(token, reply, observation);
-    const complaint = replyErrors(reply)[0]?.message;
-    if (observation.ok && !complaint && holdsBet(reply)) return;
-    const { status } = observation;
-    const fate = isRefused(reply, status, REFUSED[live.game]) ? 'refused' : 'uncertain';
-    this.#end(token, new NoResult(fate, complaint || 'The casino confirmed no bet.', reply, status));
+    const taken = await live.answered(token, readBody(text) ?? {}, observation);
+    try {
+      const reply = readBetReply(text, observation);
+      const complaint = replyErrors(reply)[0]?.message;
+      if (observation.ok && !complaint && taken === token.submissions.length) return;
+      const { status } = observation;
+      const fate = isRefused(reply, status, REFUSED[live.game]) ? 'refused' : 'uncertain';
+      throw new NoResult(fate, complaint || (taken > 0 ? PARTIAL : UNCONFIRMED), reply, status);
+    } catch (error) {
+      this.#end(token, error);
+    }
   }
 
   /** A request has failed, and the run with it. Whatever may have been placed stays open. */
   #end(token: BetToken, error: unknown): void {
-    const { fate, text } = readFailure(error);
+    const { fate, text } = readFailure(error, REFUSED[this.#live?.game ?? 'script']);
     if (fate === 'refused') this.#release(token);
-    if (fate === 'uncertain') this.hasLostBet = true;
-    this.#options.session.fail(new ScriptError('bet-failed', text));
+    if (fate === 'uncertain') for (const submission of token.submissions) this.#lost.add(submission);
+    this.#options.session.fail(new ScriptError(fate === 'uncertain' ? BET_LOST : 'bet-failed', text));
   }
 
   /** The casino's live feed has settled a bet of a round. True: it was one of the script's. */

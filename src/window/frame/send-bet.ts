@@ -1,8 +1,8 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
-import { HttpError, stakeRequestNotSent } from '../../common/fate.ts';
+import { stakeRequestNotSent } from '../../common/fate.ts';
 import { getGame } from '../../common/games.ts';
 import type { GameParams } from '../../common/session.ts';
-import { readReply } from '../casino/check-page.ts';
+import { readBetReply } from '../casino/check-page.ts';
 import { type CasinoReply, sendGraphql, stakeFetch } from '../casino/request.ts';
 import type { BetVerb } from '../games/kit/desk.ts';
 import type { CasinoAnswer } from '../games/kit/reply.ts';
@@ -17,12 +17,7 @@ export function betSender(params: Readonly<GameParams>, casinoOrigin: string) {
     const address = origin + transport.path;
     const ask = transport.kind === 'graphql' ? askGraphql : askRest;
     const { ok, status, text, sent } = await ask(address, params.accessToken, body);
-    try {
-      return { ok, status, body: readReply(text), sent: JSON.parse(sent ?? '{}') };
-    } catch (error) {
-      // A refusal may come as a page or a plain sentence. The status still tells what became of the bet.
-      throw ok ? error : new HttpError(status, text);
-    }
+    return { ok, status, body: readBetReply(text, { ok, status }), sent: JSON.parse(sent ?? '{}') };
   };
 }
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../common/errors.ts';
+import { asSentence, messageOf } from '../../../common/errors.ts';
 import { type Fields, textOf } from '../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../common/refusals.ts';
 import type { Desk } from './desk.ts';
@@ -295,7 +295,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */
   function beginDoubt(why: string, error?: unknown): void {
     isInDoubt = true;
-    const said = error instanceof Unconfirmed ? error.message : `${why.replace(/\.?$/, '.')} ${ADVICE}`;
+    const said = error instanceof Unconfirmed ? error.message : `${asSentence(why)} ${ADVICE}`;
     if (run.isOn) end(said, 'error');
     else screen.say(said, 'error');
     play.doubt?.(() => endDoubt('You can start again.'));

@@ -1,7 +1,7 @@
-import { messageOf } from '../../../common/errors.ts';
+import { asSentence, messageOf } from '../../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../../common/fate.ts';
 import { type Fields, textOf } from '../../../common/json.ts';
-import { isRefused, lacksLogin, REFUSED, replyErrors } from '../../../common/refusals.ts';
+import { isRefused, lacksLogin, REFUSED, type RefusalRule, replyErrors } from '../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../../casino/check-page.ts';
 import type { Basics, Stake } from './game.ts';
@@ -67,11 +67,11 @@ export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
   const isTooFast = error instanceof HttpError && error.status === 429;
   const said = isTooFast ? 'Please slow down!' : messageOf(error);
-  return isSignedOut(error) ? `${said} ${LOGIN_ADVICE}` : said;
+  return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 
-export function readFailure(error: unknown): Failure {
-  const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED.script);
+export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script): Failure {
+  const fate = error instanceof NoResult ? error.fate : fateOf(error, rule);
   const message = explain(error);
   const isPlaced = error instanceof UnreadableBet;
   const text = {
