@@ -160,8 +160,12 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   await run(page, dice('() => {}'));
   await says(page, 'Nobody knows whether the last bet was placed');
   assert.equal(await page.text(START), 'Stop');
+  // The player's own switch shows how the script bets, and then what he has chosen.
+  const turbo = () => page.run(() => document.querySelector('.game-turbo')!.ariaLabel);
+  assert.equal(await turbo(), 'Turbo off');
   await page.click(START);
   await reads(page, START, 'Start');
+  assert.equal(await turbo(), 'Turbo on');
   assert.match(await page.text('.vorn-code-status'), /Nobody knows/);
   assert.equal(simulator.ledger.bets.length, before + 1);
 

@@ -94,6 +94,8 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
             else mustRestart = true;
           },
         }),
+      // The switch tells how the script bets, whatever the player has chosen for himself.
+      onShown: () => turbo.setEnabled(!created.isSequential, { persist: false }),
       onStarted() {
         editor.setRunning(true);
         editor.setStatus('Running. Stop finishes the current bet.');
@@ -120,6 +122,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     isPlaying = true;
     isStopped = false;
     ownSettings ??= driver.read();
+    const isOwnTurbo = turbo.isEnabled();
     turbo.setLocked(true);
     let current: ScriptRun;
     do {
@@ -130,6 +133,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       if (mustRestart) editor.setRunning(true);
     } while (mustRestart && !isStopped && !current.error && !ended.signal.aborted);
     turbo.setLocked(false);
+    turbo.setEnabled(isOwnTurbo, { persist: false });
     isPlaying = false;
     editor.setRunning(false);
     const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;

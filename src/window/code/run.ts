@@ -27,6 +27,8 @@ export interface RunOptions {
   readonly getMoneyContext: SessionOptions['getMoneyContext'];
   readonly log: (entry: ScriptLog) => void;
   readonly onEffects: (effects: readonly ScriptEffect[]) => Promise<void>;
+  /** The next bet stands on the page. */
+  readonly onShown: () => void;
   /** The first bet may go. */
   readonly onStarted: () => void;
   /** No further bet starts; what is open is played to its end. */
@@ -180,8 +182,11 @@ export class ScriptRun {
     try {
       const wanted = game.controls?.(settings as never, { amount, precision, usdRate }) ?? settings;
       const refused = driver.apply(wanted as Parameters<GameDriver['apply']>[0]);
-      if (!refused) return true;
-      throw new ScriptError('invalid-decision', `The game did not take the setting "${refused}".`);
+      if (refused) {
+        throw new ScriptError('invalid-decision', `The game did not take the setting "${refused}".`);
+      }
+      this.#options.onShown();
+      return true;
     } catch (error) {
       this.#session.fail(error);
       return false;
