@@ -152,6 +152,27 @@ test('however much a script writes, its last line and the button that stops it s
   page.window.close();
 });
 
+test('a click that comes when the script has just ended starts no other run', async () => {
+  const page = await openCode();
+  await run(page, dice('() => {}'));
+  await says(page, 'Running');
+  const firstStart = page.run(
+    (selector) =>
+      new Promise((resolve) => {
+        const button = document.querySelector(selector)!;
+        const look = () => button.textContent === 'Start' && resolve(button.ariaDisabled);
+        new MutationObserver(look).observe(button, { childList: true });
+      }),
+    START,
+  );
+  await page.click(START);
+  assert.equal(await firstStart, 'true');
+  // This waits until the button takes clicks again.
+  await page.click(START);
+  await says(page, 'Running');
+  page.window.close();
+});
+
 test('a bet of which nobody knows holds the run, until the player presses Stop', async () => {
   const { simulator } = play;
   const page = await openCode();

@@ -34,12 +34,13 @@ export function guardStart(page: Document): void {
     const isRunning = detail.acceptingNewBets ?? detail.running;
     const start = page.querySelector<HTMLElement>('.dice-start-button');
     if (start && isRunning) start.ariaDisabled = null;
-    else if (start && wasRunning) rest(start);
+    else if (start && wasRunning) restStart(start);
     wasRunning = isRunning;
   });
 }
 
-function rest(start: HTMLElement): void {
+/** For a moment the button takes no click. */
+export function restStart(start: HTMLElement): void {
   start.ariaDisabled = 'true';
   setTimeout(() => {
     start.ariaDisabled = null;

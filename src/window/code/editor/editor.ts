@@ -1,6 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
 import { actionButton, element } from '../../dom.ts';
+import { restStart } from '../../frame/start-guard.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
 import { createConsole } from './console.ts';
 import { createPanes } from './panes.ts';
@@ -178,6 +179,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
       return true;
     },
     setRunning(isOn) {
+      if (isRunning && !isOn) restStart(primary);
       isRunning = isOn;
       sync();
       if (isOn) panes.select('console');
