@@ -163,6 +163,7 @@ test('what was won before the bet count was used up is sent in', async () => {
   const game = await letPlay();
   await game.waitFor(() => document.querySelector('#betLimitInput'));
   await game.type('#betLimitInput', '3');
+  await game.press('Enter');
   await doing('Your bet for this game was sent in.');
   assert.match(await game.text('.originals-status'), /Bet count used up/);
   assert.equal(simulator.casino.chat.length, said + 1);
