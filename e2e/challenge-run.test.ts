@@ -189,6 +189,18 @@ test('a game that the player has prepared waits for his Start, and looks after t
   assert.ok(simulator.ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
 });
 
+test('nothing is bet for a number that could not be sent in', async () => {
+  const { simulator, home, shell } = play;
+  const before = simulator.ledger.bets.length;
+  const write = (ledger: string) => localStorage.setItem('vornChallengePostLedger', ledger);
+  await home.run(write, '{"version":2}');
+  announce('Dice', 'Win the bet');
+  await home.click('.challenges-auto-option input');
+  await doing('The list of sent bets cannot be read');
+  assert.deepEqual([simulator.ledger.bets.length, shell.windows.length], [before, 1]);
+  await home.run(write, '{"version":1,"entries":[]}');
+});
+
 test('a hand that the casino refused to go on with is finished by the player, and no other opens', async () => {
   const { simulator } = play;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });

@@ -40,26 +40,32 @@ export function pastDays(state: MonitorState, now: number): readonly PastDay[] {
   return [...days].map(([start, challenges]) => ({ start, challenges }));
 }
 
-/** `isOpen` remembers which days the player has opened or closed. */
+/** `isOpen` remembers which days the player has opened or closed; the latest is open where nothing else is on. */
 export function drawHistory(
   days: readonly PastDay[],
   now: number,
-  isOpen: Map<number, boolean>,
+  { isOpen, isAlone }: { readonly isOpen: Map<number, boolean>; readonly isAlone: boolean },
 ): readonly HTMLElement[] {
   return days.map(({ start, challenges }, place) => {
     const count = challenges.reduce((sum, { games }) => sum + games.length, 0);
+    const summary = element(
+      'summary',
+      {},
+      element('b', {}, dayLabel(start, now)),
+      element('span', { class: 'muted' }, `${count} ${count === 1 ? 'game' : 'games'}`),
+    );
     const day = element(
       'details',
-      { class: 'challenges-history-day', 'data-day': start, open: isOpen.get(start) ?? place === 0 },
-      element(
-        'summary',
-        {},
-        element('b', {}, dayLabel(start, now)),
-        element('span', { class: 'muted' }, `${count} ${count === 1 ? 'game' : 'games'}`),
-      ),
+      {
+        class: 'challenges-history-day',
+        'data-day': start,
+        open: isOpen.get(start) ?? (isAlone && place === 0),
+      },
+      summary,
       ...challenges.map(drawChallenge),
     );
-    day.addEventListener('toggle', () => isOpen.set(start, day.open));
+    // The click comes before the day opens or closes.
+    summary.addEventListener('click', () => isOpen.set(start, !day.open));
     return day;
   });
 }

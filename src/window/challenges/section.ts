@@ -12,6 +12,8 @@ import { createChallengesView } from './view.ts';
 
 const POST_ID_KEY = 'vornOriginalsChallengesPostId';
 
+const readLedger = () => readPostLedger(localStorage.getItem(LEDGER_KEY));
+
 export interface SectionOptions {
   readonly settings: NonNullable<WindowSettings['challenges']>;
   readonly userName: string;
@@ -49,11 +51,13 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       return launchChallenge(getParams(card), plan.challengeRunId ?? '', hear);
     },
     async refusalOf(rules) {
+      // Nothing is bet for a number that could not be sent in.
+      if (isPosting && !readLedger()) return 'invalid-post-ledger';
       const setup = await prepareChallenge(rules);
       return 'refused' in setup ? setup.refused : null;
     },
     wasPosted(sessionId, ordinal) {
-      const ledger = readPostLedger(localStorage.getItem(LEDGER_KEY));
+      const ledger = readLedger();
       return ledger !== null && wasPosted(ledger, { accountKey, sessionId, ordinal });
     },
     newRunId: () => `challenge-${crypto.randomUUID()}`,

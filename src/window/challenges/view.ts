@@ -88,8 +88,8 @@ export function createChallengesView(actions: ViewActions, isPosting: boolean): 
       ),
     );
   });
-  const drawDays = whenChanged((past: ReturnType<typeof pastDays>, today: number) => {
-    days.replaceChildren(...drawHistory(past, today, openDays));
+  const drawDays = whenChanged((past: ReturnType<typeof pastDays>, now: number, isAlone: boolean) => {
+    days.replaceChildren(...drawHistory(past, now, { isOpen: openDays, isAlone }));
   });
 
   const view: ChallengesView = {
@@ -129,7 +129,8 @@ export function createChallengesView(actions: ViewActions, isPosting: boolean): 
 
       const past = pastDays(state, now);
       const today = new Date(now).setHours(0, 0, 0, 0);
-      drawDays([past, today], past, now);
+      const isAlone = shown.length === 0;
+      drawDays([past, today, isAlone], past, now, isAlone);
       history.hidden = past.length === 0 && !historyStatus;
       historyNote.textContent = historyStatus?.loading
         ? 'Loading recent challenges…'
