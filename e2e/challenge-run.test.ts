@@ -189,6 +189,32 @@ test('a game that the player has prepared waits for his Start, and looks after t
   assert.ok(simulator.ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
 });
 
+test('a game that the player has prepared is his to stop and to start, by the rules each time', async () => {
+  const { simulator, home } = play;
+  announce('Limbo', 'Hit at least 1,000,000x');
+  await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('1,000,000x'));
+  const game = await openBy('.challenge-prepare');
+  const says = (text: string) =>
+    game.waitFor(
+      (piece) => document.querySelector('#challengeRunNotice')?.textContent?.includes(piece),
+      text,
+    );
+  await says('Press Start');
+  const rows = () => game.run(() => document.querySelectorAll('#resultsBody > *').length);
+  await game.click('.dice-start-button');
+  await game.waitFor(() => document.querySelectorAll('#resultsBody > *').length > 1);
+  await game.click('.dice-start-button');
+  await says('You have stopped this game. Press Start to try again.');
+  const before = await rows();
+  await game.type('#limboTarget', '2');
+  await game.press('Enter');
+  // Right after a run, a click is taken for one on Stop.
+  await pause(600);
+  await game.click('.dice-start-button');
+  await game.waitFor((count) => document.querySelectorAll('#resultsBody > *').length > count, before);
+  assert.equal(Number(simulator.ledger.bets.at(-1)?.state.multiplierTarget), 1_000_000);
+});
+
 test('nothing is bet for a number that could not be sent in', async () => {
   const { simulator, home, shell } = play;
   const before = simulator.ledger.bets.length;

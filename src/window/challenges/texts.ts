@@ -44,20 +44,19 @@ const ENDS: Readonly<Record<string, string>> = {
   'feed-lost': 'The channel cannot be reached. Open bets are settled first.',
   'no-feed': 'The channel cannot be reached. Nothing is bet until it answers.',
   paused: 'Open bets are settled first.',
-  'manual-stop': 'You have stopped this game. Turn the switch off and on to play it again.',
+  'manual-stop': 'You have stopped this game.',
   'native-stop': 'The game has stopped, and no bet was sent in. Look at its window.',
-  'request-rejected': 'The casino has refused a bet. Check your balance, then turn the switch off and on.',
+  'request-rejected': 'The casino has refused a bet. Check your balance.',
   'preparation-failed': 'The game could not be set to these rules. Its window says why.',
   'start-unconfirmed': 'The game did not start. Look at its window.',
-  'launch-unconfirmed': 'The game window did not open. Turn the switch off and on to try again.',
+  'launch-unconfirmed': 'The game window did not open.',
   'plan-unconfirmed': 'The rules have just changed. Trying again in a moment.',
   'stop-unconfirmed': 'The game did not confirm its stop. Look at its window.',
   'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
   'goal-reached': 'A bet fulfils the rules. Its number is being sent in.',
   'posting-disabled': 'A bet fulfils the rules. Its number was not sent in, as you wished.',
   'public-id-unconfirmed': 'A bet fulfils the rules, but its public number has not come. Look at its window.',
-  'numbers-lost':
-    'The public numbers of the bets do not come, so the game was stopped. Turn the switch off and on to try again.',
+  'numbers-lost': 'The public numbers of the bets do not come, so the game was stopped.',
   'unqualified-bet': 'A bet fulfils the rules without a win. Look at its window before you send it in.',
   'post-unconfirmed': 'The Bet ID delivery could not be confirmed. Check Challenges chat.',
   'storage-unavailable': 'Posting could not be prepared. Restart and check the connection.',
@@ -68,6 +67,15 @@ const ENDS: Readonly<Record<string, string>> = {
   'bet-mismatch': 'The casino has placed another bet than the one asked for. Check the game on Stake.',
   'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check the active game on Stake.',
 };
+
+/** After these the player may want another run. */
+export const TRY_AGAIN: readonly string[] = [
+  'manual-stop',
+  'request-rejected',
+  'launch-unconfirmed',
+  'numbers-lost',
+  'controls-changed',
+];
 
 /** Why a run waits, or has come to its end. A reason that is no code is a sentence already. */
 export function describeEnd(reason: string): string {
@@ -94,6 +102,7 @@ export function describeAutomation(
     case 'waiting':
       return ['Waiting', why];
     case 'review':
+      if (TRY_AGAIN.includes(reason)) return ['Your turn', `${why} Turn the switch off and on to try again.`];
       return ['Your turn', reason ? why : 'This challenge could not be read for sure. Please look at it.'];
   }
 }

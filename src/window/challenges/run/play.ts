@@ -11,6 +11,7 @@ import { catchStart } from '../../frame/catch-start.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { publicBetLabel } from '../../games/kit/house-bets.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
+import { describeEnd, TRY_AGAIN } from '../texts.ts';
 import { createNotice } from './notice.ts';
 import { postBet } from './post.ts';
 import { PreparationError, prepareGame } from './prepare.ts';
@@ -47,8 +48,12 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   };
   catchStart(content, takeStart, ended.signal);
 
+  let isSentIn = false;
+  let offerAnother = (_reason: string) => {};
   const tell = (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => {
     notice.follow(status, reason, publicBetId);
+    isSentIn ||= status === 'post';
+    if (status === 'drained' && !isSentIn) offerAnother(reason ?? '');
     const told = { status, ...(reason && { reason }), ...(publicBetId && { publicBetId }) };
     if (runId) vornMessages.notify('originals-challenge-status', { runId, ...told });
   };
@@ -63,39 +68,43 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   // What has happened since the plan was made counts.
   const known = runId ? await vornMessages.request('originals-challenge-state', { runId }) : null;
   const accountKey = accountKeyOf(params.userName);
-  const run = createRun({
-    plan,
-    driver,
-    ...prepared,
-    post: (internalBetId, label, mayPost) =>
-      postBet(
-        {
-          accountKey,
-          sessionId: plan.sessionId,
-          ordinal: plan.game.index,
-          gameId: plan.gameId,
-          internalBetId,
-        },
-        label,
-        {
-          say: (message) => postToChat(params, settings.chatRoom, message),
-          mayPost,
-          storage: localStorage,
-          locks: navigator.locks,
-          now: clock.now,
-        },
-      ),
-    tell,
-    clock,
-    state: known?.ok ? known.state : null,
-    isPosting: known?.ok ? known.postEnabled : plan.postBetIdChat,
-  });
-  globalThis.VornChallengesGame = run.hooks;
+  const newRun = () => {
+    const run = createRun({
+      plan,
+      driver,
+      ...prepared,
+      post: (internalBetId, label, mayPost) =>
+        postBet(
+          {
+            accountKey,
+            sessionId: plan.sessionId,
+            ordinal: plan.game.index,
+            gameId: plan.gameId,
+            internalBetId,
+          },
+          label,
+          {
+            say: (message) => postToChat(params, settings.chatRoom, message),
+            mayPost,
+            storage: localStorage,
+            locks: navigator.locks,
+            now: clock.now,
+          },
+        ),
+      tell,
+      clock,
+      state: known?.ok ? known.state : null,
+      isPosting: known?.ok ? known.postEnabled : plan.postBetIdChat,
+    });
+    globalThis.VornChallengesGame = run.hooks;
+    return run;
+  };
+  let run = newRun();
   houseBets.listen((detail) => {
     const label = publicBetLabel(detail);
     if (label) run.hearPublicId(detail.betId, label);
   });
-  followPlayer(run, content, runId, ended.signal);
+  followPlayer((reason) => run.stop(reason), content, runId, ended.signal);
   unloading.listen(() => run.stop('game-disposed'));
 
   const describeBet = () => {
@@ -109,7 +118,18 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
     run.start();
   };
   if (!runId) {
-    start = begin;
+    // The player begins and stops as he likes, until a bet was sent in.
+    const beginAnew = () => {
+      prepared.set();
+      run = newRun();
+      begin();
+    };
+    start = beginAnew;
+    offerAnother = (reason) => {
+      start = beginAnew;
+      if (TRY_AGAIN.includes(reason))
+        notice.say(`${describeEnd(reason)} Press Start to try again.`, 'warning');
+    };
     return notice.say(`The game is set to these rules. Press Start: each bet is ${describeBet()}.`);
   }
   followHome(run, runId, unloading);
@@ -120,7 +140,7 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
 
 /** A stop by the player's own hand is told apart from one that the game has found by itself. */
 function followPlayer(
-  run: ChallengeRun,
+  stop: (reason: string) => void,
   content: HTMLElement,
   runId: string | undefined,
   signal: AbortSignal,
@@ -140,7 +160,7 @@ function followPlayer(
     'vorn-game-running',
     ({ detail: { running } }) => {
       if (runId) vornMessages.notify('originals-game-running', { running });
-      if (wasRunning && !running) run.stop(isPlayerActing ? 'manual-stop' : NATIVE_STOP);
+      if (wasRunning && !running) stop(isPlayerActing ? 'manual-stop' : NATIVE_STOP);
       wasRunning = running;
     },
     { signal },

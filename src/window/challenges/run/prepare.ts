@@ -11,6 +11,8 @@ import type { PlayerWallet } from '../../wallet/player-wallet.ts';
 import { prepareChallenge } from '../setups.ts';
 
 export interface Prepared {
+  /** Sets the game to the rules once more, whatever the player has changed since. */
+  readonly set: () => void;
   /** The smallest bet that the challenge takes at the rates of this moment; null without a rate. */
   readonly quote: () => ChallengeAmount | null;
   readonly fulfils: (bet: Fields) => boolean;
@@ -46,10 +48,13 @@ export async function prepareGame(
   const quote = () => minimumStake(minUSD, wallet.view);
   if (!quote()) throw new PreparationError('The USD exchange rate is unavailable.');
 
-  driver.betIdRules.write(showBetIdRules(config));
-  const refused = driver.apply(setup.settings);
-  if (refused) throw new PreparationError(`The game did not take the setting "${refused}".`);
-  return { quote, fulfils: setup.fulfils };
+  const set = () => {
+    driver.betIdRules.write(showBetIdRules(config));
+    const refused = driver.apply(setup.settings);
+    if (refused) throw new PreparationError(`The game did not take the setting "${refused}".`);
+  };
+  set();
+  return { set, quote, fulfils: setup.fulfils };
 }
 
 /** The run judges every number itself. In the game's own card the player sees which ones will do. */
