@@ -179,6 +179,7 @@ test('a game that the player has prepared waits for his Start, and looks after t
   await game.waitFor(() =>
     document.querySelector('#challengeRunNotice')?.textContent?.includes('Press Start'),
   );
+  assert.equal(await game.run(() => document.querySelector<HTMLInputElement>('#plinkoAmount')!.value), '0.1');
   const before = simulator.ledger.bets.length;
   simulator.fix('plinko', Array(16).fill('R'));
   await game.click('.dice-start-button');

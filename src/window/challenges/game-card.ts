@@ -21,7 +21,7 @@ export function drawGameCard(
 ): HTMLElement {
   const title = game.pending ? 'To be announced' : game.name || 'Challenge';
   const rules = game.rules || (game.pending ? '' : 'Rules pending.');
-  const review = state === 'past' ? '' : describeReasons(game.reviewReasons);
+  const review = state === 'past' || state === 'finished' ? '' : describeReasons(game.reviewReasons);
   return element(
     'article',
     { class: `challenge-card ${state}`, 'data-index': game.index },

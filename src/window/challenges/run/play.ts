@@ -107,14 +107,12 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   followPlayer((reason) => run.stop(reason), content, runId, ended.signal);
   unloading.listen(() => run.stop('game-disposed'));
 
-  const describeBet = () => {
-    const { coinAmount = '', currency = '' } = prepared.quote() ?? {};
-    return `${coinAmount} ${currency.toUpperCase()}`;
-  };
   const closed = start;
   const begin = () => {
     start = closed;
-    notice.say(`Betting ${describeBet()} each time, until a bet fulfils the rules.`, 'playing');
+    const { coinAmount = 0, currency = '' } = prepared.quote() ?? {};
+    const bet = `${coinAmount} ${currency.toUpperCase()}`;
+    notice.say(`Betting ${bet} each time, until a bet fulfils the rules.`, 'playing');
     run.start();
   };
   if (!runId) {
@@ -130,7 +128,7 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
       if (TRY_AGAIN.includes(reason))
         notice.say(`${describeEnd(reason)} Press Start to try again.`, 'warning');
     };
-    return notice.say(`The game is set to these rules. Press Start: each bet is ${describeBet()}.`);
+    return notice.say('The game is set to these rules. Press Start: each bet is the smallest that counts.');
   }
   followHome(run, runId, unloading);
   if (!known?.ok) run.stop('start-unconfirmed');

@@ -46,7 +46,8 @@ export async function prepareGame(
     throw new PreparationError('Finish the current hand before preparing another challenge.');
   }
   const quote = () => minimumStake(minUSD, wallet.view);
-  if (!quote()) throw new PreparationError('The USD exchange rate is unavailable.');
+  const stake = quote();
+  if (!stake) throw new PreparationError('The USD exchange rate is unavailable.');
 
   const set = () => {
     driver.betIdRules.write(showBetIdRules(config));
@@ -54,6 +55,7 @@ export async function prepareGame(
     if (refused) throw new PreparationError(`The game did not take the setting "${refused}".`);
   };
   set();
+  driver.showStake(stake.coinAmount);
   return { set, quote, fulfils: setup.fulfils };
 }
 

@@ -21,6 +21,8 @@ export interface GameDriver {
    * don't end it. A script names a stake for each bet instead. False: the game did not start.
    */
   start(stake?: GivenStake): boolean;
+  /** Lets the player see, and no longer change, what the next start will stake first. */
+  showStake(stake: number): void;
   /** No new bet; an open hand is played to its end. */
   stop(): void;
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
@@ -39,14 +41,14 @@ export interface Engine {
 export function createDriver(
   settings: Readonly<Record<string, Setting>>,
   engine: Engine,
-  { state, betIdRules }: { readonly state: () => RunState; readonly betIdRules: RhPanel['rules'] },
+  { state, ...screen }: { readonly state: () => RunState } & Pick<GameDriver, 'betIdRules' | 'showStake'>,
 ): GameDriver {
   const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));
   return {
     get state() {
       return state();
     },
-    betIdRules,
+    ...screen,
     start: (stake) => engine.start(stake),
     stop: () => engine.stop(),
     read,

@@ -110,12 +110,16 @@ function gameModule(
         screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
       });
       const [{ settings = {} }, engine] = run(screen, desk);
+      const showStake = (stake: number) => {
+        const shown = frame.unit.toDisplay(stake, frame.unit.currency);
+        if (shown !== null) screen.amount.write(shown);
+        screen.amount.input.disabled = true;
+      };
       const showing = (stake: GivenStake) => {
         let last = Number.NaN;
         return () => {
           const amount = stake();
-          const shown = amount === last ? null : frame.unit.toDisplay(amount, frame.unit.currency);
-          if (shown !== null) screen.amount.write(shown);
+          if (amount !== last) showStake(amount);
           last = amount;
           return amount;
         };
@@ -127,7 +131,7 @@ function gameModule(
       return createDriver(
         settings,
         { ...engine, start },
-        { state: screen.runState, betIdRules: panels.rhPanel.rules },
+        { state: screen.runState, betIdRules: panels.rhPanel.rules, showStake },
       );
     },
   };
