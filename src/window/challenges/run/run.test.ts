@@ -150,16 +150,22 @@ test('the stake follows the rates, and a bet that is just leaving may be of thos
 
 test('nothing more is bet when the numbers of the bets stop coming', async () => {
   const { run, clock, told, answer, send } = setUp('Win the bet. Your Bet ID must end with 7');
-  const lose = (id: string) => answer(send(), { id });
-  lose('bet:1');
-  await clock.pass(29_000);
-  run.hearPublicId('bet:1', 'casino:10');
-  lose('bet:2');
-  await clock.pass(30_000);
-  lose('bet:3');
+  const lose = async (seconds: number) => {
+    for (let second = 0; second < seconds; second += 5) {
+      answer(send(), { id: `bet:${clock.now()}` });
+      await clock.pass(5000);
+    }
+  };
+  await lose(30);
+  run.hearPublicId('bet:0', 'casino:10');
+  await lose(5);
+  // For a while the seed holds up all bets.
+  await clock.pass(60_000);
+  await lose(5);
+  run.hearPublicId('bet:0', 'casino:10');
+  await lose(35);
   assert.deepEqual(told, []);
-  await clock.pass(1000);
-  lose('bet:4');
+  await lose(5);
   assert.equal(told.at(-1), 'drained numbers-lost');
 });
 

@@ -42,8 +42,8 @@ const GOAL_REACHED = 'goal-reached';
 export const NATIVE_STOP = 'native-stop';
 /** The public number of a bet comes within a second or two, or was lost. */
 const NUMBER_PATIENCE_MS = 15_000;
-/** So long bets may end without any number coming. Then none of them could be sent in. */
-const SILENCE_MS = 30_000;
+/** So long, and so many, bets may end without any number coming. Then none of them could be sent in. */
+const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
 const REMEMBERED = 512;
 
 /**
@@ -64,8 +64,8 @@ export function createRun(options: RunOptions): ChallengeRun {
   let isOver = false;
   let isInDoubt = false;
   let isSendingIn = false;
-  /** When the first bet ended after the last number had come. */
-  let silentSince: number | null = null;
+  /** The bets that have ended since the last number came, and when the first of them did. */
+  let unnamed = { bets: 0, since: 0 };
   let hasHit = false;
 
   const gate = createGate({
@@ -111,8 +111,9 @@ export function createRun(options: RunOptions): ChallengeRun {
 
   function judge(bet: Fields): void {
     const id = String(bet.id);
-    silentSince ??= clock.now();
-    if (clock.now() - silentSince > SILENCE_MS) stop('numbers-lost');
+    const now = clock.now();
+    unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };
+    if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) stop('numbers-lost');
     if (hasHit || !mayStillHit() || !fulfils(bet)) return;
     const label = publicIds.get(id);
     if (label) return void consider(bet, label);
@@ -180,7 +181,7 @@ export function createRun(options: RunOptions): ChallengeRun {
       isPosting = isEnabled;
     },
     hearPublicId(betId, label) {
-      silentSince = null;
+      unnamed = { bets: 0, since: 0 };
       publicIds.set(betId, label);
       const found = waiting.get(betId);
       if (!found) return;
