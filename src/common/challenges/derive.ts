@@ -240,12 +240,18 @@ class ChallengeReading {
   }
 }
 
-/** An old message that is edited later still tells of the beginning: what is known beyond that stays known. */
+/**
+ * An old message that is edited later still tells of the beginning, and a new one may tell the winners alone: what is
+ * known beyond that stays known.
+ */
 function goOn(known: ChallengeGame | undefined, told: ChallengeGame): ChallengeGame {
   if (!known || (known.game !== told.game && !told.pending)) return told;
   if (told.pending) return known;
-  const { winners, finished } = known;
-  return told.winners === null ? { ...told, winners, finished: finished || told.finished } : told;
+  const { winners, finished } = told.winners === null ? known : told;
+  const progress = { winners, capacity: told.capacity, finished: finished || told.finished };
+  if (told.rules || !known.rules) return { ...told, ...progress };
+  const doubts = told.reviewReasons.filter((reason) => reason === 'invalid-winner-count');
+  return { ...known, ...progress, reviewReasons: [...known.reviewReasons, ...doubts] };
 }
 
 function namesGame(text: string): boolean {

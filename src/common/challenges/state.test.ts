@@ -66,6 +66,15 @@ test('what was told stays told when an older message is edited', () => {
   assert.deepEqual([state.phase, state.activeGameIndex, state.activeGame?.game], ['active', 2, 'dice']);
 });
 
+test('a message may tell the winners alone', () => {
+  const told = (tally: string) => message('12:41:00', `Game 1: Plinko\nWinners (${tally}): ada, bob`);
+  const state = read('13:00:00', announced, started, told('2/5'));
+  assert.deepEqual([state.phase, state.activeGame?.winners], ['active', 2]);
+  assert.ok(state.activeGame?.config);
+  assert.equal(read('13:00:00', announced, started, told('5/5')).phase, 'intermission');
+  assert.deepEqual(read('13:00:00', announced, started, told('2/9')).reviewReasons, ['invalid-winner-count']);
+});
+
 test('every doubt leaves the challenge to a person', () => {
   const cases: readonly [reason: string, ...messages: unknown[]][] = [
     ['invalid-snapshot', announced, { ...started, publishedAt: 'yesterday' }],
