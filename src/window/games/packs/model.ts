@@ -24,6 +24,9 @@ const RARITIES: readonly (Rarity & { readonly values: readonly number[] })[] = [
   { name: 'rainbow', color: '#ff6cbd', values: [10000] },
 ];
 
+/** What a card can be worth. */
+export const CARD_VALUES = RARITIES.flatMap(({ values }) => values);
+
 const UNKNOWN: Rarity = { name: 'unknown', color: '#8ba4b5' };
 
 export function rarityOf(multiplier: number): Rarity {

@@ -1,8 +1,8 @@
-import { meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { leastOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import { isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { challengeSetup } from '../kit/challenge.ts';
-import { CARDS } from './model.ts';
+import { CARD_VALUES, CARDS, PACK } from './model.ts';
 
 /** What the cards show that announcements call legendary. */
 const LEGENDARY = { mode: 'range', min: 500, max: 10_000, scope: 'card' } as const;
@@ -14,11 +14,15 @@ export const prepareChallenge = challengeSetup(
     const wanted = multiplier?.scope === 'card' ? multiplier : null;
     const isKnown =
       result === undefined || result === 'win' || (Number(result) >= 1 && Number(result) <= CARDS);
-    if (!isKnown || (rarity && rarity !== 'legendary')) return null;
+    // A pack pays so many sums that one alone may never come.
+    const isOneSum = multiplier?.scope === 'total' && multiplier.mode === 'exact';
+    const isTooMuch = leastOf(multiplier) > PACK * Math.max(...CARD_VALUES);
+    if (!isKnown || isOneSum || isTooMuch || (rarity && rarity !== 'legendary')) return null;
     const meets = (id: unknown, shown: number) =>
       (typeof result !== 'number' || id === result) &&
       (!wanted || meetsMultiplier(wanted, shown)) &&
       (!rarity || meetsMultiplier(LEGENDARY, shown));
+    if (!CARD_VALUES.some((value) => meets(result, value))) return null;
     return {
       settings: {},
       fulfils: ({ cards }) =>
