@@ -31,7 +31,8 @@ const server = createServer(({ url: path = '', headers }, response) => {
   if (path === '/away') response.writeHead(302, { Location: `${elsewhere}/there` });
   else if (path === '/file') response.writeHead(200, { 'Content-Disposition': 'attachment' });
   else response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': 'own=1; HttpOnly' });
-  response.end(`<script>var found = typeof vornMessages + typeof vornPost</script>`);
+  const picture = path === '/picture' ? '<img src="/silent">' : '';
+  response.end(`${picture}<script>var found = typeof vornMessages + typeof vornPost</script>`);
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 const { port } = server.address() as AddressInfo;
@@ -159,6 +160,12 @@ test('a hidden page sends notices, keeps its pace and is not held up by dialogs'
   assert.deepEqual(await notice, { hello: 1 });
   // A hidden page that is slowed down ticks once in a second.
   assert.ok(ticks > 30, `${ticks} ticks`);
+  page.close();
+});
+
+test('a picture that never comes holds up no hidden page', { timeout: 10_000 }, async () => {
+  const page = await openHidden('/picture');
+  assert.equal(page.isLoading, false);
   page.close();
 });
 

@@ -54,7 +54,7 @@ export interface ShellPage {
   readonly isClosed: boolean;
   /** The top frame starts to show another document, or the same one anew. */
   readonly navigated: Signal<string>;
-  /** A document has finished loading, at every load and reload. */
+  /** A document stands and its scripts have run, at every load and reload. Pictures may still be on their way. */
   readonly loaded: Signal<void>;
   readonly failed: Signal<LoadFailure>;
   /** The page's process has gone (crashed or killed). A window may load again; a hidden page is of no more use. */

@@ -260,7 +260,8 @@ export class Page {
       this.isLoading = false;
       this.#isLeaving = false;
     });
-    session.on('Page.loadEventFired', () => {
+    // Not the end of the load: one picture that never comes would hold up every bet.
+    session.on('Page.domContentEventFired', () => {
       if (!this.url || this.url.startsWith('chrome-error:')) return;
       this.isLoading = false;
       this.loaded.emit();
