@@ -77,6 +77,19 @@ test('running games hear of a login only when the casino knows the key', async (
   }
 });
 
+test('a login goes on with the cookies that the casino has renewed meanwhile', async () => {
+  let cookies = 'session=old';
+  scriptBridge({
+    'casino-view:cookies': () => ({ cookies, userAgent: '' }),
+    'set-casino-auth-context': () => true,
+    'stake-graphql-request': () => {
+      cookies = 'session=new';
+      return replyWith(200, '{"data":{"user":{"name":"ada"}}}');
+    },
+  });
+  assert.equal((await signIn('stake.test', 'token')).cookieHeader, 'session=new');
+});
+
 test('ten profiles stay, the last used first, and no token outlives its profile', async () => {
   const { stored, storage, kept, secrets } = memory();
   const profiles = new Profiles(storage, secrets);

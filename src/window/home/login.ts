@@ -40,8 +40,6 @@ export async function signIn(
   savedCookies = '',
 ): Promise<CasinoSession> {
   const soon = (answer: Promise<string>) => inTime(answer, PATIENCE_MS, 'The casino does not answer.', clock);
-  const { cookies, userAgent } = await vornMessages.request('casino-view:cookies', server);
-  const cookieHeader = cookies || savedCookies;
   const apiUrl = `https://${server}/_api/graphql`;
   const question = { operationName: 'UserDetails', query: USER_DETAILS, variables: { name: '' } };
   const answer = await soon(stakeGraphqlRequest(apiUrl, accessToken, question));
@@ -49,8 +47,7 @@ export async function signIn(
   const userName = readUserName(details, accessToken);
   const isKnown = readUserName(details, '') !== NAMELESS;
 
-  const auth = { apiUrl, accessToken, cookieHeader, userAgent };
-  const query = queryWith(auth, clock);
+  const query = queryWith({ apiUrl, accessToken, cookieHeader: '', userAgent: '' }, clock);
   const balances = await soon(query(USER_BALANCES))
     .then(readReply)
     .then((reply) => {
@@ -62,6 +59,9 @@ export async function signIn(
       if (isKnown || error instanceof BalancesRefusedError) return [];
       throw error;
     });
+  // Not before: the casino may renew its cookies with any answer, and older ones would take their place again.
+  const { cookies, userAgent } = await vornMessages.request('casino-view:cookies', server);
+  const auth = { apiUrl, accessToken, cookieHeader: cookies || savedCookies, userAgent };
   // Running games hear of this login: only now is it certain that it is one.
   await vornMessages.request('set-casino-auth-context', auth);
   const currencyConfig = await soon(query(CURRENCY_CONFIGURATION))
