@@ -163,6 +163,13 @@ test('a hidden page sends notices, keeps its pace and is not held up by dialogs'
   page.close();
 });
 
+test('our pages hold a lock, for which the browser freezes none of them in the background', async () => {
+  const window = await open(pageAddress('one'));
+  const held = await window.run('async () => (await navigator.locks.query()).held.map(({ mode }) => mode)');
+  assert.deepEqual(held, ['shared', 'shared'], 'one for each window');
+  window.close();
+});
+
 test('a picture that never comes holds up no hidden page', { timeout: 10_000 }, async () => {
   const page = await openHidden('/picture');
   assert.equal(page.isLoading, false);

@@ -3,7 +3,7 @@ import { Emitter } from '../../common/signal.ts';
 import type { HiddenPage, HiddenPageOptions } from '../shell.ts';
 import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
-import { answerUnseen, Page } from './page.ts';
+import { answerUnseen, KEEP_PACE, Page } from './page.ts';
 
 /** Its page may miss so many beats: the computer may have slept in between. */
 const BEATS = 3;
@@ -74,6 +74,7 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
  */
 function pageScript(name: string): string {
   return `(() => {
+  ${KEEP_PACE}
   const post = globalThis.${name};
   globalThis.${name} = (notice) => post(JSON.stringify(notice));
   window.open = () => null;

@@ -1,7 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { type Fields, recordsOf } from '../../common/json.ts';
 import { type MessageReceiver, PAGES_ORIGIN } from '../shell.ts';
-import type { BindingCall } from './page.ts';
+import { type BindingCall, KEEP_PACE } from './page.ts';
 import type { ChromiumWindow } from './window.ts';
 
 /** What a page is handed: a reply to one of its requests, or a push. */
@@ -19,6 +19,7 @@ const PAGE_SCRIPT = `(() => {
   delete globalThis.${POST};
   if (location.origin !== '${PAGES_ORIGIN}' || window !== top) return;
 
+  ${KEEP_PACE}
   let lastId = 0;
   const requests = new Map();
   // What one task of the page has to say goes out as one text.

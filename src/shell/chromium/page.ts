@@ -40,6 +40,13 @@ export function answerUnseen({ type }: Dialog): boolean {
 }
 
 /**
+ * For the script that a page begins with: the browser freezes pages that have been out of sight for some minutes, to
+ * spare the battery, but none that holds a lock.
+ */
+export const KEEP_PACE = `if (window === top)
+    navigator.locks?.request('vorn-pace', { mode: 'shared' }, () => new Promise(() => {})).catch(() => {});`;
+
+/**
  * A page through which bets go without a rest never finds the time to clear up by itself until it holds twice the
  * memory. It takes some 50 ms.
  */
