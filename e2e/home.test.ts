@@ -180,6 +180,14 @@ test("the casino's site opens in a window of its own, on the player's mirrors al
   await closed;
   await home.waitFor(() => !document.querySelector('#webViewOverlay.visible'));
 
+  await signIn(0);
+  await home.run((host) => vornMessages.request('casino-view:open', host), simulator.host);
+  await home.click('.game-search');
+  await home.press('Escape');
+  await home.run(() => vornMessages.request('get-app-version'));
+  assert.equal(shell.windows.at(-1)?.options.kind, 'site', 'Escape in a search leaves the site open');
+  await home.run(() => vornMessages.notify('casino-view:close'));
+
   const refusal = await home.run(() =>
     vornMessages.request('casino-view:open', 'stake.elsewhere.test').catch((error: Error) => error.message),
   );

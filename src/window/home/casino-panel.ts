@@ -22,6 +22,7 @@ export function followCasinoView(): void {
   });
   byId('closeWebViewButton').addEventListener('click', close);
   addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape' && panel.classList.contains('visible')) close();
+    // On the home screen the panel is out of sight, and Escape means something else.
+    if (key === 'Escape' && panel.checkVisibility()) close();
   });
 }

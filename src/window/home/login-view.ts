@@ -94,8 +94,9 @@ export class LoginView {
   }
 
   async #signInAs(profile: CasinoProfile): Promise<void> {
-    if (this.#isSigningIn) return;
     await this.#fill(profile);
+    // The second one of a double click.
+    if (this.#isSigningIn) return;
     this.#picker.hidden = true;
     this.#container.classList.add('loading');
     this.#container.querySelector('.signing-in')!.textContent = `Signing in as ${profile.name}...`;
