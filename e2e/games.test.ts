@@ -51,11 +51,12 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
 
     for (const width of [420, 900, 1215]) {
       await page.resize({ width, height: 900 });
-      const letters = await page.run(() => {
+      // The columns find their place a moment after the window has.
+      await page.waitFor((_width) => {
         const number = document.querySelector('.originals-results-row [data-cell="betid"]')!;
-        return (number.textContent!.length * number.clientWidth) / number.scrollWidth;
-      });
-      assert.ok(letters > 9, `${letters} letters of a bet number are in sight in a window of ${width} px`);
+        const letters = (number.textContent!.length * number.clientWidth) / number.scrollWidth;
+        return letters > 9;
+      }, width);
     }
   });
 }
