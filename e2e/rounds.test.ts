@@ -36,8 +36,6 @@ test('crash bets once a round whatever goes wrong, and misses no result', async 
 test('slide moves its bets together by what the whole round has come to, and counts rounds', async () => {
   const { simulator } = play;
   const page = await play.openGame('slide', { betIntervalMs: 10 });
-  await page.click('.dice-start-button');
-  assert.equal(await page.text('.originals-status'), 'Enter an amount.');
   await page.click('.originals-tab:nth-child(2)');
   await page.type('#slideBet1Amount', '3');
   for (const target of ['#slideBet2Target', '#slideBet3Target']) {

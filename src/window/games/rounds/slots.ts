@@ -170,7 +170,6 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
       begin() {
         const now = wagers();
         if (typeof now === 'string') return { why: now };
-        if (totalOf(now) === 0) return { why: 'Enter an amount.' };
         for (const slot of slots) slot.base = read(slot);
         return null;
       },
