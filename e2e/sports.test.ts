@@ -10,6 +10,7 @@ import { fileURLToPath } from 'node:url';
 import { type Simulator, startSimulator } from '../simulator/simulator.ts';
 import type { SportBet } from '../simulator/sports/bets.ts';
 import { openApplication, paramsFor, startPlaying, takeWheel } from './application.ts';
+import { closeBrowser, openPage } from './harness.ts';
 import type { PageHandle } from './page-handle.ts';
 import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from './sports-page.ts';
 
@@ -214,4 +215,27 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await leftOut(simulator.sports.repeat(lost).id);
     assert.equal(timesPlaced(lost), 1);
   });
+});
+
+test('a wrong count of selections goes with its field', async (t) => {
+  t.after(closeBrowser);
+  const page = await openPage({
+    script: `
+      import { createRulesPanel } from './src/window/sports/rules-panel.ts';
+      import { DEFAULTS } from './src/window/sports/rules.ts';
+      globalThis.panel = createRulesPanel({ ...DEFAULTS, amount: 1, multiOutcome: true }, () => {});
+      document.body.append(panel.element);
+    `,
+  });
+  const read = () =>
+    page.run(() => {
+      const { panel } = globalThis as unknown as { panel: { read(): Record<string, number> } };
+      const { minOutcomes, maxOutcomes } = panel.read();
+      return [minOutcomes, maxOutcomes];
+    });
+  await page.type('.sports-pair input[min="2"]', '6');
+  await page.press('Enter');
+  assert.deepEqual(await read(), [6, 5]);
+  await page.click('.sports-switch:nth-of-type(2) input');
+  assert.deepEqual(await read(), [2, 5]);
 });

@@ -5,7 +5,7 @@ import { field, type NumberOptions, numberInput } from '../games/kit/fields.ts';
 import { typedText, writeField } from '../typing.ts';
 import { displayCurrency } from '../wallet/unit.ts';
 import type { SportsSettings } from './copier.ts';
-import { SPORTS } from './rules.ts';
+import { normalizeConfig, SPORTS } from './rules.ts';
 import { amountText, type SportsWallet } from './stake.ts';
 
 export interface RulesPanel {
@@ -90,8 +90,15 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
     ),
   );
 
+  const value = (key: NumberKey) => Number(typedText(inputs[key]));
   const refresh = () => {
     const isMulti = multiOutcome.input.checked;
+    // Nobody could mend what he doesn't see.
+    if (!isMulti && !areCounts(value('minOutcomes'), value('maxOutcomes'))) {
+      for (const key of ['minOutcomes', 'maxOutcomes'] as const) {
+        writeField(inputs[key], String(settings[key]));
+      }
+    }
     counts.hidden = !isMulti;
     inputs.minOutcomes.disabled = inputs.maxOutcomes.disabled = !isMulti;
     const chosen = sports.filter(({ input }) => input.checked).length;
@@ -112,20 +119,17 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       element('div', { class: 'sports-wallet' }, element('span', { class: 'label' }, 'Available'), available),
     ),
     start,
-    read: () => {
-      const value = (key: NumberKey) => Number(typedText(inputs[key]));
-      return {
-        amount: value('amount'),
-        minOdds: value('minOdds'),
-        maxOdds: value('maxOdds'),
-        delaySeconds: value('delaySeconds'),
-        liveOnly: liveOnly.input.checked,
-        multiOutcome: multiOutcome.input.checked,
-        minOutcomes: value('minOutcomes'),
-        maxOutcomes: value('maxOutcomes'),
-        excludedSports: sports.filter(({ input }) => input.checked).map(({ input }) => input.value),
-      };
-    },
+    read: () => ({
+      amount: value('amount'),
+      minOdds: value('minOdds'),
+      maxOdds: value('maxOdds'),
+      delaySeconds: value('delaySeconds'),
+      liveOnly: liveOnly.input.checked,
+      multiOutcome: multiOutcome.input.checked,
+      minOutcomes: value('minOutcomes'),
+      maxOutcomes: value('maxOutcomes'),
+      excludedSports: sports.filter(({ input }) => input.checked).map(({ input }) => input.value),
+    }),
     setWallet(wallet) {
       const name = displayCurrency(wallet);
       const { precision } = resolveAmount(0, stakeContext(wallet));
@@ -144,6 +148,15 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
 type NumberKey = {
   [Key in keyof SportsSettings]: SportsSettings[Key] extends number ? Key : never;
 }[keyof SportsSettings];
+
+/** Whether selections can be counted from one to the other. */
+function areCounts(minOutcomes: number, maxOutcomes: number): boolean {
+  try {
+    return Boolean(normalizeConfig({ minOutcomes, maxOutcomes }));
+  } catch {
+    return false;
+  }
+}
 
 const pair = (...fields: readonly HTMLElement[]) => element('div', { class: 'sports-pair' }, ...fields);
 const note = (text: string) => element('div', { class: 'dice-bet-hint' }, text);
