@@ -131,7 +131,8 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     const busy = run === 'running' ? 'Stopping…' : 'Starting…';
     rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
     rules.start.disabled = run === 'finishing' || isBusy;
-    rules.lock(run === 'finishing');
+    // Copying begins by the rules that stood there when the player pressed Start.
+    rules.lock(run === 'finishing' || (isBusy && run === 'idle'));
     layout.dataset.run = run;
   };
   const press = async () => {
