@@ -14,6 +14,12 @@ import { closeBrowser, openPage } from './harness.ts';
 import type { PageHandle } from './page-handle.ts';
 import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from './sports-page.ts';
 
+declare global {
+  var rulesPanel: { read(): { readonly minOutcomes: number; readonly maxOutcomes: number } };
+  /** The live feed of a sports window that has no casino. */
+  var sportsLine: { mend(): Promise<void>; cut(passingMs: number): Promise<void> };
+}
+
 /** Ten minutes of the feed are for `bench/sports.ts`. */
 const BETS = 240;
 /** Fewer than a window lets wait. */
@@ -223,14 +229,13 @@ test('a wrong count of selections goes with its field', async (t) => {
     script: `
       import { createRulesPanel } from './src/window/sports/rules-panel.ts';
       import { DEFAULTS } from './src/window/sports/rules.ts';
-      globalThis.panel = createRulesPanel({ ...DEFAULTS, amount: 1, multiOutcome: true }, () => {});
-      document.body.append(panel.element);
+      globalThis.rulesPanel = createRulesPanel({ ...DEFAULTS, amount: 1, multiOutcome: true }, () => {});
+      document.body.append(rulesPanel.element);
     `,
   });
   const read = () =>
     page.run(() => {
-      const { panel } = globalThis as unknown as { panel: { read(): Record<string, number> } };
-      const { minOutcomes, maxOutcomes } = panel.read();
+      const { minOutcomes, maxOutcomes } = rulesPanel.read();
       return [minOutcomes, maxOutcomes];
     });
   await page.type('.sports-pair input[min="2"]', '6');
@@ -238,4 +243,60 @@ test('a wrong count of selections goes with its field', async (t) => {
   assert.deepEqual(await read(), [6, 5]);
   await page.click('.sports-switch:nth-of-type(2) input');
   assert.deepEqual(await read(), [2, 5]);
+});
+
+test('a player whose copies wait for a line that was given up reads so, and can connect', async (t) => {
+  t.after(closeBrowser);
+  const page = await openPage({
+    script: `
+      import { ManualClock } from './src/common/clock.ts';
+      import { Emitter } from './src/common/signal.ts';
+      import { SportsController } from './src/window/sports/controller.ts';
+      const clock = new ManualClock();
+      const socket = { readyState: 1, send() {}, close() {} };
+      let isLineUp = false;
+      const currencyConfig = { currencies: [{ name: 'usdt', rates: [{ currency: 'usd', rate: 1 }] }] };
+      const view = { selectedCurrency: 'usdt', displayFiat: false, fiatCurrency: 'USD', currencyConfig };
+      const money = { amount: 100, currency: 'usdt' };
+      const sports = await SportsController.open({
+        root: document.body,
+        params: { apiUrl: 'https://casino.test/_api/graphql', userName: 'player', accessToken: 'token' },
+        wallet: { view, balances: [{ available: money, vault: money }], changed: new Emitter() },
+        books: { begin: async () => ({ saved: null, records: [], reservations: [] }), saveSettings: async () => {} },
+        ask: async () => '{"data":{"user":{"activeSportBets":[],"sportBetList":[]}}}',
+        openSocket() {
+          if (!isLineUp) throw new Error('No line.');
+          return socket;
+        },
+        clock,
+        announceRunning() {},
+      });
+      globalThis.sportsLine = {
+        async mend() {
+          isLineUp = true;
+          await clock.pass(1000);
+          socket.onopen();
+          socket.onmessage({ data: '{"type":"connection_ack"}' });
+        },
+        async cut(ms) {
+          isLineUp = false;
+          socket.onclose?.({ reason: '' });
+          await clock.pass(ms);
+        },
+      };
+    `,
+  });
+  const says = (text: string) =>
+    page.waitFor((wanted) => document.querySelector('.sports-status')?.textContent === wanted, text);
+  await says('Sports live connection timed out.');
+  await page.run(() => sportsLine.mend());
+  await says('Live activity is back.');
+  await page.click('.sports-start');
+  await page.waitFor(() => document.querySelector('[data-run="running"]'));
+  await page.run(() => sportsLine.cut(0));
+  await says('Live activity is reconnecting. New copies wait for the connection.');
+  await page.run(() => sportsLine.cut(40_000));
+  await says('Sports live connection stopped after repeated connection failures.');
+  await page.click('.sports-live > header > .button');
+  assert.equal(await page.text('.sports-connection'), 'Reconnecting');
 });

@@ -60,6 +60,8 @@ export class SportsController {
   /** The latest first. */
   #seen: readonly SportBetRecord[] = [];
   #tone: Tone = 'info';
+  /** The player has read that the live feed fails. */
+  #isLineTroubled = false;
   #isDisposed = false;
   #wasPlacing = false;
   #cancelDraw: (() => void) | null = null;
@@ -89,7 +91,10 @@ export class SportsController {
       clock,
       onBet: (bet) => this.#see(bet),
       onConnection: (connection) => this.#showConnection(connection),
-      onTrouble: (message) => this.#murmur(message),
+      onTrouble: (message) => {
+        this.#isLineTroubled = true;
+        this.#murmur(message);
+      },
     });
     this.#copier = new Copier({
       casino,
@@ -293,9 +298,14 @@ export class SportsController {
 
   #showConnection(connection: Connection): void {
     this.#view.setConnection(connection);
-    if (!this.#copier.isRunning) return;
-    if (connection === 'connected') this.#murmur('Live activity is back. Copying goes on.', 'info');
-    else this.#murmur('Live activity is reconnecting. New copies wait for the connection.');
+    const { isRunning } = this.#copier;
+    if (connection === 'connected') {
+      if (isRunning) this.#murmur('Live activity is back. Copying goes on.', 'info');
+      else if (this.#isLineTroubled) this.#murmur('Live activity is back.', 'info');
+      this.#isLineTroubled = false;
+    } else if (isRunning && connection !== 'offline') {
+      this.#murmur('Live activity is reconnecting. New copies wait for the connection.');
+    }
   }
 
   #say(text: string, tone: Tone): void {
