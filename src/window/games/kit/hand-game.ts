@@ -61,7 +61,8 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   isOpen?(): boolean;
   /**
    * Live rounds, and games that need more than a request: how a step reaches the casino (null: the opening), and
-   * the bet that comes of it. `doubt` tells the player that nobody knows the outcome yet; it is still sought.
+   * the bet that comes of it. `doubt` tells the player that nobody knows the outcome yet, and that it is still
+   * sought; with '' the bet is known to be in.
    */
   exchange?(
     opened: Opened<Choices>,

@@ -195,6 +195,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     return own;
   }
 
+  /** A round may last for long after the bet is known to be in it. */
+  const tellDoubt = (why: string) => (why ? screen.say(why, 'error') : screen.clearError());
+
   /** Sends one request of a hand and takes over what it comes to. */
   async function exchange(opened: Opened<Choices>, step: Step | null): Promise<void> {
     const before = step ? hand : null;
@@ -206,7 +209,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!ok) throw new NoResult('uncertain', `The casino answered with status ${status}.`, reply, status);
       return bet;
     };
-    const bet = await (play.exchange?.(opened, step, send, (why) => screen.say(why, 'error')) ?? send());
+    const bet = await (play.exchange?.(opened, step, send, tellDoubt) ?? send());
     const state = play.follow(bet, opened, before?.state ?? null, step);
     const id = textOf(bet.id);
     if (state === null || !id || (before && before.id !== id)) {

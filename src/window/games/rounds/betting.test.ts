@@ -107,12 +107,12 @@ test('a bet stands that the answer names beside errors, and one that the casino 
 });
 
 test('the bet of the answer is the one that was placed, though the casino has rounded its target', async () => {
-  const { goTo, betting, place, casino, clock, bet, tell } = await joinRounds(CRASH);
+  const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place({ amount: 1, cashoutAt: 1.999 });
   casino.answer(answered({ multiplayerCrashBet: bet('a', { cashoutAt: 1.99 }) }));
   await clock.pass(0);
-  assert.equal(betting.standing, 'in the round');
+  assert.deepEqual([betting.standing, said], ['in the round', ['']]);
   await tell(bet('a', { ...OVER, cashoutAt: 1.99 }));
   assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
 });

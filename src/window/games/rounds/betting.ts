@@ -38,7 +38,7 @@ export interface Betting {
   readonly changed: Signal<void>;
   /**
    * Places a batch and follows it until each of its bets is settled. `doubt` hears what nobody knows yet, and ''
-   * once it is known. A bet that the casino has no record of after the round that came next stays without one.
+   * once all is known. A bet that the casino has no record of after the round that came next stays without one.
    */
   place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
   /** Asks after nothing any more. */
@@ -107,7 +107,7 @@ export function createBetting(
       isAnswered: false,
       land() {},
       doubt,
-      doubted: '',
+      doubted: null,
     };
     flight = mine;
     usedRounds.set(roundId, true);

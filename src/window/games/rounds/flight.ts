@@ -22,7 +22,7 @@ export interface Flight {
   land(): void;
   doubt(why: string): void;
   /** What `doubt` has heard last. */
-  doubted: string;
+  doubted: string | null;
 }
 
 /** Gives bets to the slots that have none yet. Equal slots are interchangeable. */
