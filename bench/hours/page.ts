@@ -51,6 +51,7 @@ export function showPage(window: WindowDouble, script: string, vornSeat: Seat): 
     removeEventListener: events.removeEventListener.bind(events),
     dispatchEvent: events.dispatchEvent.bind(events),
     localStorage: storageIn(new Map()),
+    navigator: {},
     crypto: {
       getRandomValues(bytes: Uint8Array) {
         for (const place of bytes.keys()) bytes[place] = chance() * 256;
