@@ -24,6 +24,11 @@ writeFileSync(
   const leave = vornMessages.listen('news', (news) => heard.push(news));`,
 );
 
+/** What holds up the load of a document for ever. */
+const WAITING: Readonly<Record<string, string>> = {
+  '/picture': '<img src="/silent">',
+  '/script': '<script defer src="/silent"></script>',
+};
 const seen: { path: string; headers: IncomingHttpHeaders }[] = [];
 const server = createServer(({ url: path = '', headers }, response) => {
   seen.push({ path, headers });
@@ -31,8 +36,7 @@ const server = createServer(({ url: path = '', headers }, response) => {
   if (path === '/away') response.writeHead(302, { Location: `${elsewhere}/there` });
   else if (path === '/file') response.writeHead(200, { 'Content-Disposition': 'attachment' });
   else response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': 'own=1; HttpOnly' });
-  const picture = path === '/picture' ? '<img src="/silent">' : '';
-  response.end(`${picture}<script>var found = typeof vornMessages + typeof vornPost</script>`);
+  response.end(`${WAITING[path] ?? ''}<script>var found = typeof vornMessages + typeof vornPost</script>`);
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 const { port } = server.address() as AddressInfo;
@@ -170,10 +174,13 @@ test('our pages hold a lock, for which the browser freezes none of them in the b
   window.close();
 });
 
-test('a picture that never comes holds up no hidden page', { timeout: 10_000 }, async () => {
-  const page = await openHidden('/picture');
-  assert.equal(page.isLoading, false);
-  page.close();
+test('a picture or a script that never comes holds up no hidden page', { timeout: 10_000 }, async () => {
+  const pages = await Promise.all(Object.keys(WAITING).map((path) => openHidden(path)));
+  for (const page of pages) {
+    assert.equal(page.isLoading, false);
+    assert.equal(await page.run('() => found'), 'undefinedundefined');
+    page.close();
+  }
 });
 
 test('what runs in a page fails when the page leaves, crashes or closes', async () => {

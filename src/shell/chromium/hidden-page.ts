@@ -7,10 +7,13 @@ import { answerUnseen, KEEP_PACE, Page } from './page.ts';
 
 /** Its page may miss so many beats: the computer may have slept in between. */
 const BEATS = 3;
+/** Requests run in a document that still waits for its last scripts: one of them may never come. */
+const ENOUGH_MS = 3000;
 
 export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
   readonly notices = new Emitter<unknown>();
   readonly #browser: Session;
+  #loadLimit: NodeJS.Timeout | undefined;
 
   constructor(options: HiddenPageOptions, browser: Session) {
     const { origin, noticeFunction: name } = options;
@@ -21,6 +24,7 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
       if (notice !== null) this.notices.emit(notice);
     });
     this.page.answerDialog = answerUnseen;
+    this.page.navigated.listen(() => this.#limitLoad());
     this.page.crashed.listen(() => this.close());
     this.page.strayed.listen(() => this.close());
     this.page.attached.then(({ session }) => this.#settle(session, options)).catch(() => {});
@@ -51,6 +55,15 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
       deviceScaleFactor: 1,
       mobile: false,
     });
+  }
+
+  #limitLoad(): void {
+    clearTimeout(this.#loadLimit);
+    this.#loadLimit = setTimeout(() => {
+      if (!this.page.isLoading) return;
+      this.page.isLoading = false;
+      this.page.loaded.emit();
+    }, ENOUGH_MS).unref();
   }
 
   /** A frozen page would keep its requests for ever, and its process would take its successor in. */
