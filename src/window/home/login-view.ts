@@ -47,7 +47,10 @@ export class LoginView {
     this.#server.addEventListener('change', () => void this.#followServer());
     byId('browserButton').addEventListener('click', () => void this.#openCasino());
     this.#alert.querySelector('button')!.addEventListener('click', () => void this.#openCasino());
-    this.#profilesButton.addEventListener('click', () => this.show());
+    this.#profilesButton.addEventListener('click', () => {
+      this.#say('');
+      this.show();
+    });
   }
 
   /** Moves tokens of older versions to the protected storage and fills the form with the last login. */
@@ -68,6 +71,7 @@ export class LoginView {
       edit: (profile) => void this.#fill(profile).then(() => this.#showForm()),
       remove: (profile) => void this.#profiles.remove(profile).then(() => this.show()),
       add: () => {
+        this.#say('');
         this.#apiKey.value = '';
         this.#showForm();
       },
