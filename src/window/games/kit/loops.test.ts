@@ -210,6 +210,24 @@ test('Stop on Loss 5 looks at one bet: a loss of 5 stops, two of 3 do not', asyn
   assert.equal(table.state, 'idle');
 });
 
+test('Stop on Loss stops at the loss of a stake as high, though the casino has cut that to whole units', async () => {
+  for (const [limit, cut, state] of [
+    ['1', 0.00001736, 'idle'],
+    ['1', 0.00001734, 'running'],
+    // Two targets in one bet
+    ['2', 0.00003472, 'idle'],
+    ['2.01', 0.00003472, 'running'],
+  ] as const) {
+    const { table, start } = atInterval();
+    table.rate = 57_600;
+    table.stopOnLoss.text = limit;
+    start();
+    table.tick();
+    await table.bets[0]!.answer(settled('lost', 0, { amount: cut }));
+    assert.equal(table.state, state);
+  }
+});
+
 test('a failed or refused bet leaves the gate and costs an interval run nothing more', async () => {
   const { table, start } = atInterval();
   start();

@@ -7,6 +7,7 @@ import { type ReadNumber, readLeading, readWhole } from './numbers.ts';
 import type { AdvancedRules, RunScreen, TypedAmount } from './run-screen.ts';
 import { nextStake, reachedLimit, type Step } from './stop-rules.ts';
 
+const COIN_UNIT = 1e-8;
 export const NO_RATE = 'Currency conversion unavailable. Stopped.';
 
 /** There is no stake. Without a reason the game says what to check. */
@@ -105,6 +106,16 @@ export function keepWorth(
   });
 }
 
+/**
+ * The casino takes whole units of the coin: of 1 EUR in bitcoin 0.9999, which never reached a limit of 1. Gives what was
+ * asked as a multiple of what was taken, also where a bet takes the stake more than once.
+ */
+function timesTaken(asked: number, taken: number): number {
+  const times = Math.round(taken / asked);
+  const isCut = times > 0 && Math.abs(asked * times - taken) < COIN_UNIT * times;
+  return isCut ? (asked * times) / taken : 1;
+}
+
 export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): Stakes {
   const { unit } = desk;
   const { amount, advanced } = screen;
@@ -170,7 +181,12 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       }
       return null;
     },
-    ending: (result) => profitStop(unit, advanced, result, read),
+    ending(result) {
+      const asked = current !== null && unit.toStake(current);
+      const uncut = asked ? timesTaken(asked, result.amount) : 1;
+      const [amount, payout] = [result.amount * uncut, result.payout * uncut];
+      return profitStop(unit, advanced, { ...result, amount, payout }, read);
+    },
     raised: () =>
       current === null || current === base ? null : `${formatAmountInput(current)} ${unit.name}`,
   };
