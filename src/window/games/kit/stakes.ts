@@ -107,13 +107,14 @@ export function keepWorth(
 }
 
 /**
- * The casino takes whole units of the coin: of 1 EUR in bitcoin 0.9999, which never reached a limit of 1. Gives what was
- * asked as a multiple of what was taken, also where a bet takes the stake more than once.
+ * The casino takes whole units of the coin: of 1 EUR in bitcoin 0.9999, which would never reach a limit of 1. Gives the
+ * bet as it was `asked` for, in coins, also where it takes the stake more than once. `cuts`: the stakes in it.
  */
-function timesTaken(asked: number, taken: number): number {
-  const times = Math.round(taken / asked);
-  const isCut = times > 0 && Math.abs(asked * times - taken) < COIN_UNIT * times;
-  return isCut ? (asked * times) / taken : 1;
+export function withoutCut(bet: Basics, asked: number, cuts = 1): Basics {
+  const times = asked > 0 ? Math.round(bet.amount / asked) : 0;
+  const whole = asked * times;
+  if (times === 0 || Math.abs(whole - bet.amount) >= COIN_UNIT * times * cuts) return bet;
+  return { ...bet, amount: whole, payout: (bet.payout * whole) / bet.amount };
 }
 
 export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): Stakes {
@@ -182,10 +183,8 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       return null;
     },
     ending(result) {
-      const asked = current !== null && unit.toStake(current);
-      const uncut = asked ? timesTaken(asked, result.amount) : 1;
-      const [amount, payout] = [result.amount * uncut, result.payout * uncut];
-      return profitStop(unit, advanced, { ...result, amount, payout }, read);
+      const asked = current === null ? null : unit.toStake(current);
+      return profitStop(unit, advanced, withoutCut(result, asked ?? 0), read);
     },
     raised: () =>
       current === null || current === base ? null : `${formatAmountInput(current)} ${unit.name}`,

@@ -4,7 +4,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import type { Setting } from '../kit/driver.ts';
 import type { Screen } from '../kit/screen.ts';
-import { profitStop, type Refused, type Stakes } from '../kit/stakes.ts';
+import { profitStop, type Refused, type Stakes, withoutCut } from '../kit/stakes.ts';
 import { chipValues, type SlipQuote } from './quote.ts';
 import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
 import { parseUsd, USD_SCALE, usdText } from './usd.ts';
@@ -152,7 +152,10 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         const isOwn = total === base.reduce((sum, { usd }) => sum + usd, 0);
         return isOwn ? null : usdText(total);
       },
-      ending: (result) => profitStop(dollars, screen.advanced, result),
+      ending(result) {
+        const asked = slip.getTotalUsd() / (unit.usdRate ?? Number.NaN);
+        return profitStop(dollars, screen.advanced, withoutCut(result, asked, slip.getEntries().length));
+      },
     },
   };
 }
