@@ -115,7 +115,7 @@ const GAMES: Readonly<Record<string, Case>> = {
   },
   hilo: {
     record: 'hilo/hilo',
-    wanted: { way: 'opened', startRank: '9', startSuit: 'H', openedCards: 4, openedColor: 'red' },
+    wanted: { way: 'opened', startRank: '9', startSuit: 'S', openedCards: 4, openedColor: 'red' },
     sent: { amount: 0.3, startCard: { suit: 'H', rank: '9' } },
     refused: { way: 'guessing' },
   },
