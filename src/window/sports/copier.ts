@@ -221,7 +221,10 @@ export class Copier {
       say('Bet copied. Its result will update when the event settles.', 'success');
     } else if (end.fate === 'uncertain') {
       this.#turn(null);
-      say(`${STOPPED} ${end.failure.message} This bet is never copied again.`, 'error');
+      say(
+        `${STOPPED} ${end.failure.message} This bet may have been placed, so it is never copied again.`,
+        'error',
+      );
     } else if (end.failure) this.#report(end.failure);
   }
 

@@ -2,7 +2,7 @@ import { type Fate, fateOf } from '../../common/fate.ts';
 import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
-import { LOGIN_ADVICE } from '../games/kit/reply.ts';
+import { explain, LOGIN_ADVICE } from '../games/kit/reply.ts';
 
 /** The casino's texts and codes after which certainly nothing was placed. */
 const REFUSALS = new RegExp(
@@ -74,13 +74,13 @@ export function refusalOf(errors: readonly CasinoError[]): SportsFailure {
 
 const PLACING = {
   'not sent': 'The Sports request was not sent.',
-  refused: 'The casino turned the Sports bet away.',
   uncertain: 'The Sports bet response was not received. Check active bets before continuing.',
 } as const;
 
 /** The request that places a bet has brought no answer that can be read. */
 export function placingFailure(cause: unknown): SportsFailure {
   const fate = fateOf(cause, REFUSED.sports);
-  const message = fate === 'refused' && wantsPerson(cause) ? CHECK_ADVICE : PLACING[fate];
+  const said = wantsPerson(cause) ? CHECK_ADVICE : `The casino turned the Sports bet away: ${explain(cause)}`;
+  const message = fate === 'refused' ? said : PLACING[fate];
   return new SportsFailure(fate, message, { concernsAll: true, cause });
 }
