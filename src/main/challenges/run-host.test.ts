@@ -27,13 +27,16 @@ function setUp() {
   const shell = new ShellDouble();
   const windows = new Windows(shell);
   const clock = new ManualClock();
-  const casino = { hasOpenBet: false };
+  const casino = { hasOpenBet: false, asked: 0 };
   installChallengesHost({
     hub: new Hub(shell, () => windows.open),
     windows,
     channel: 'News',
     openGame: (params) => windows.createOriginalsGameWindow(params).window,
-    isSettled: async () => !casino.hasOpenBet,
+    async isSettled() {
+      casino.asked += 1;
+      return !casino.hasOpenBet;
+    },
     clock,
   });
   const home = windows.createOriginalsWindow() as WindowDouble;
@@ -130,6 +133,18 @@ test("after a lost window or a doubt the casino's record lets the next run start
   await clock.pass(15_000);
   assert.deepEqual(heard().at(-1), { runId: RUN, status: 'drained', reason: 'outcome-unconfirmed' });
   assert.equal((await launch('challenge-run-2')).ok, true);
+});
+
+test('nothing keeps the application from ending, not even an open bet', async () => {
+  const { clock, casino, home, launch, gameWindow, report } = setUp();
+  casino.hasOpenBet = true;
+  await launch();
+  report('review', { reason: 'outcome-unconfirmed' });
+  await clock.pass(2000);
+  home.close();
+  gameWindow().close();
+  await clock.pass(60_000);
+  assert.equal(casino.asked, 1);
 });
 
 test('a finished run keeps its window until its game is over for everybody', async () => {

@@ -11,7 +11,7 @@ import type { Windows } from '../windows.ts';
 
 export interface ChallengesHostOptions {
   readonly hub: Pick<Hub, 'answer' | 'hear'>;
-  readonly windows: Pick<Windows, 'games'>;
+  readonly windows: Pick<Windows, 'games' | 'allClosed'>;
   readonly channel: string;
   readonly openGame: (params: GameParams) => ShellWindow;
   /** Whether the casino holds no bet of the player open. */
@@ -146,6 +146,14 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const isWon = game?.game === plan.gameId && game.finished && game.winners === game.capacity;
     if (isSameChallenge && (state.phase === 'ended' || isWon)) window.close();
   }
+
+  // The application ends, and what it was still asking the casino would hold it up.
+  windows.allClosed.listen(() => {
+    for (const run of runs.values()) {
+      run.isDrained = true;
+      run.stopSettling?.();
+    }
+  });
 
   hub.answer('originals-challenge-launch', launch);
 
