@@ -149,7 +149,8 @@ const GAMES: Readonly<Record<string, Case>> = {
     wanted: {
       chips: [
         { group: 'numbers', value: 'number7', usd: 1 },
-        { group: 'colors', value: 'colorRed', usd: 2 },
+        // In whatever order a script writes it.
+        { value: 'colorRed', usd: 2, group: 'colors' },
       ],
       stopToWin: true,
     },

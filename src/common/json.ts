@@ -37,3 +37,12 @@ export function readJson(text: string): unknown {
 export function own<T>(record: Readonly<Record<string, T>>, key: string): T | undefined {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
+
+/** Whether two values say the same, in whatever order their names stand. */
+export function isSame(a: unknown, b: unknown): boolean {
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((entry, place) => isSame(entry, b[place]));
+  }
+  if (!isRecord(a) || !isRecord(b)) return a === b;
+  return Object.keys({ ...a, ...b }).every((name) => isSame(a[name], b[name]));
+}

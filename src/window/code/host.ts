@@ -1,5 +1,6 @@
 import type { Clock } from '../../common/clock.ts';
 import { asSentence } from '../../common/errors.ts';
+import { isSame } from '../../common/json.ts';
 import { scriptStakeContext } from '../../common/money/wallet.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { getTemplate } from '../../common/scripts/examples/templates.ts';
@@ -196,9 +197,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   /** Sets again what the player had set and a script has changed. */
   function giveBack(): void {
     const now = driver.read();
-    const changed = Object.entries(ownSettings ?? {}).filter(
-      ([name, value]) => JSON.stringify(value) !== JSON.stringify(now[name]),
-    );
+    const changed = Object.entries(ownSettings ?? {}).filter(([name, value]) => !isSame(value, now[name]));
     driver.apply(Object.fromEntries(changed));
     ownSettings = null;
   }

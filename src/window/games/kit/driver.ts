@@ -1,4 +1,4 @@
-import type { Json } from '../../../common/json.ts';
+import { isSame, type Json } from '../../../common/json.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import type { RunState } from './run-screen.ts';
 
@@ -58,9 +58,7 @@ export function createDriver(
         if (Object.hasOwn(settings, name)) settings[name]!.write(value);
       }
       const now = read();
-      const refused = entries.find(
-        ([name, value]) => !Object.hasOwn(now, name) || JSON.stringify(now[name]) !== JSON.stringify(value),
-      );
+      const refused = entries.find(([name, value]) => !Object.hasOwn(now, name) || !isSame(now[name], value));
       return refused ? refused[0] : null;
     },
   };
