@@ -117,9 +117,16 @@ test('while a script holds the game, nobody else starts it, and the rules of the
 
 test('what a script gets wrong is told with its line, and the next one starts', async () => {
   const page = await openCode();
-  await run(page, dice('async () => {\n  await null;\n  nothing();\n}'));
-  await says(page, 'Line 6: ');
-  assert.equal(await page.text('.vorn-code-error-line'), '6');
+  await run(page, dice('async () => {\n  await null;\n  nothing();\n}', '\n'.repeat(50)));
+  await says(page, 'Line 56: ');
+  assert.equal(await page.text('.vorn-code-error-line'), '56');
+  const [mark, field] = await page.run(() =>
+    ['.vorn-code-error-line', '.vorn-code-source'].map((part) => {
+      const { top, bottom } = document.querySelector(part)!.getBoundingClientRect();
+      return { top, bottom };
+    }),
+  );
+  assert.ok(mark!.top >= field!.top && mark!.bottom <= field!.bottom);
   assert.equal(await page.text('.vorn-code-tab[aria-selected="true"]'), 'Script');
   await run(
     page,

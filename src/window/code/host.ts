@@ -137,10 +137,10 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     turbo.setEnabled(isOwnTurbo, { persist: false });
     isPlaying = false;
     editor.setRunning(false);
+    if (current.error?.line) editor.selectPane('script');
     const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;
     if (isFound) editor.setStatus(FOUND, 'warning');
     else tell(current, 'Stopped.');
-    if (current.error?.line) editor.selectPane('script');
   }
 
   /** How a run stands; what has ended it goes before. */

@@ -50,11 +50,18 @@ export function createSourceField({ onEdit, onSave }: SourceFieldOptions): Sourc
     marker.hidden = marked === null;
     if (marked !== null) {
       const height = Number.parseFloat(getComputedStyle(input).lineHeight) || LINE_HEIGHT;
+      const top = TOP + (marked - 1) * height;
       marker.textContent = String(marked);
-      marker.style.top = `${TOP + (marked - 1) * height}px`;
+      marker.style.top = `${top}px`;
       marker.style.height = `${height}px`;
+      bringIntoView(top, height);
     }
     gutter.scrollTop = input.scrollTop;
+  }
+
+  function bringIntoView(top: number, height: number): void {
+    const { scrollTop, clientHeight } = input;
+    if (top < scrollTop || top + height > scrollTop + clientHeight) input.scrollTop = top - clientHeight / 2;
   }
 
   const hideCompletions = () => {
