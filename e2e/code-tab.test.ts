@@ -115,6 +115,28 @@ test('while a script holds the game, nobody else starts it, and the rules of the
   page.window.close();
 });
 
+test('who leaves the tab finds what he has set last', async () => {
+  const page = await openCode();
+  const target = () =>
+    page.run(() => document.querySelector<HTMLInputElement>('#diceTargetSlider')!.valueAsNumber);
+  const own = await target();
+  for (const change of [0, 1]) {
+    await page.click('.originals-tab:nth-child(3)');
+    await run(page, dice('() => bot.stop()', 'target = 1.1;'));
+    await says(page, 'Stopped.');
+    assert.equal(await target(), 10);
+    if (change) {
+      await page.run(() => document.querySelector<HTMLElement>('#diceTargetSlider')!.focus());
+      await page.press('ArrowRight');
+    }
+    const last = await target();
+    await page.click('.originals-tab');
+    assert.equal(await target(), change ? last : own);
+    assert.notEqual(last, own);
+  }
+  page.window.close();
+});
+
 test('what a script gets wrong is told with its line, and the next one starts', async () => {
   const page = await openCode();
   await run(page, dice('async () => {\n  await null;\n  nothing();\n}', '\n'.repeat(50)));

@@ -11,7 +11,7 @@ import type { ScriptSettings } from '../../common/window-settings.ts';
 import { postToChat } from '../casino/chat.ts';
 import { element, isStopKey } from '../dom.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
-import type { GameDriver } from '../games/kit/driver.ts';
+import type { GameDriver, Settings } from '../games/kit/driver.ts';
 import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
 import type { Turbo } from '../panels/turbo.ts';
@@ -66,8 +66,9 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   let isStopped = false;
   /** The script has asked to run again. */
   let mustRestart = false;
-  /** What the player had set himself. */
-  let ownSettings: ReturnType<GameDriver['read']> | null = null;
+  /** What the player had set himself, and how his scripts have left it. */
+  let ownSettings: Settings | null = null;
+  let leftSettings: Settings | null = null;
 
   function createRun(): ScriptRun {
     const created: ScriptRun = new ScriptRun({
@@ -122,7 +123,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     }
     isPlaying = true;
     isStopped = false;
-    ownSettings ??= driver.read();
+    if (!isAsLeft()) ownSettings = driver.read();
     const isOwnTurbo = turbo.isEnabled();
     turbo.setLocked(true);
     let current: ScriptRun;
@@ -133,6 +134,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       await current.play(source);
       if (mustRestart) editor.setRunning(true);
     } while (mustRestart && !isStopped && !current.error && !ended.signal.aborted);
+    leftSettings = driver.read();
     turbo.setLocked(false);
     turbo.setEnabled(isOwnTurbo, { persist: false });
     isPlaying = false;
@@ -194,12 +196,14 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     followGame();
   }
 
-  /** Sets again what the player had set and a script has changed. */
+  const isAsLeft = () => leftSettings !== null && isSame(driver.read(), leftSettings);
+
+  /** Sets again what the player had set and a script has changed, unless he has set something else since. */
   function giveBack(): void {
     const now = driver.read();
     const changed = Object.entries(ownSettings ?? {}).filter(([name, value]) => !isSame(value, now[name]));
-    driver.apply(Object.fromEntries(changed));
-    ownSettings = null;
+    if (isAsLeft()) driver.apply(Object.fromEntries(changed));
+    ownSettings = leftSettings = null;
   }
 
   const showPage = (page: 'docs' | 'community') =>
