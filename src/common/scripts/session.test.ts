@@ -171,12 +171,17 @@ test('a run ends with the sentence of what broke it', async () => {
 
 test('an engine that is gone is no second error, and its line is told', async () => {
   const logs: unknown[] = [];
+  const errors = [
+    new ScriptError('script-timeout', 'x never ends', 7),
+    new ScriptError(RUNTIME_CLOSED, 'gone'),
+  ];
   const { session, bet } = setUp({
     onLog: (entry) => logs.push(entry),
+    compatibility: true,
     hooks: {
       beforeBet: () => ({ amount: 1 }),
       afterBet: () => {
-        throw new ScriptError('script-error', 'x is not defined', 7);
+        throw errors.shift();
       },
       stopped: () => {
         throw new ScriptError(RUNTIME_CLOSED, 'gone');
@@ -185,9 +190,13 @@ test('an engine that is gone is no second error, and its line is told', async ()
   });
   await session.start('script');
   session.submit('a');
+  await session.prepareCandidate();
+  session.submit('b');
   await session.record(bet('1', 1, 0), { submissionId: 'a' }).catch(session.fail);
+  await session.record(bet('2', 1, 0), { submissionId: 'b' }).catch(session.fail);
   await session.whenIdle();
-  assert.deepEqual(logs, [{ level: 'error', args: ['x is not defined'], line: 7 }]);
+  assert.deepEqual(logs, [{ level: 'error', args: ['x never ends'], line: 7 }]);
+  assert.equal(session.getStatus().error?.message, 'x never ends');
   assert.equal(session.getStatus().phase, 'stopped');
 });
 

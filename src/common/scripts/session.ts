@@ -179,8 +179,11 @@ export function createSession(options: SessionOptions): ScriptSession {
   }
 
   function fail(error: unknown): void {
-    run.error = describe(error);
-    const { message, line } = run.error;
+    const told = describe(error);
+    // Bets may still end when the script is long gone. What ended it has been said.
+    if (run.error && told.code === RUNTIME_CLOSED) return;
+    run.error = told;
+    const { message, line } = told;
     run.stopReason = { manual: false, error: message };
     requestStop(run.stopReason);
     onLog({ level: 'error', args: [message], line });
