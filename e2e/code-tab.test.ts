@@ -65,6 +65,10 @@ test('the Code tab has one Stop, for whatever is running', async () => {
   await page.click('.originals-tab:nth-child(3)');
   const [own, ...others] = await stops();
   assert.deepEqual(others, []);
+  // A look at the editor holds nobody there.
+  await page.click('.originals-tab');
+  await reads(page, '.originals-tab.active', 'Basic');
+  await page.click('.originals-tab:nth-child(3)');
   await page.click(`.originals-controls > .${own}`);
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   await run(page, dice('() => {}'));

@@ -170,7 +170,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     driver = loaded;
     const panel = openCodeTab({
       content,
-      mayLeave: () => (isPlaying || driver.state !== 'idle' ? UNFINISHED : null),
+      mayLeave: () => (isPlaying || (run && driver.state !== 'idle') ? UNFINISHED : null),
       isHeld: () => run !== null,
       left() {
         run?.end();
