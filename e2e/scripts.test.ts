@@ -73,30 +73,36 @@ async function run(source: string): Promise<Ended> {
 
 const asScript = (onBet: string) => `gameName = 'dice';\nbetSize = 0.001;\nbot.onBet(${onBet});`;
 
-const HOSTILE: [what: string, source: string, message: RegExp, line: number | null][] = [
-  ['an endless loop', 'betSize = 1;\n\nwhile (true) {}', /without coming to an end/, 3],
-  ['one in a callback', asScript('() => {\n  for (;;);\n}'), /without coming to an end/, 4],
-  ['endless recursion', 'function again() {\n  return again() + 1;\n}\nagain();', /calls itself/, 2],
+const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | null)[]][] = [
+  ['an endless loop', 'betSize = 1;\n\nwhile (true) {}', /without coming to an end/, [3]],
+  ['one in a callback', asScript('() => {\n  for (;;);\n}'), /without coming to an end/, [4]],
+  ['endless recursion', 'function again() {\n  return again() + 1;\n}\nagain();', /calls itself/, [2]],
   [
     'a memory bomb',
     "const hoard = [];\nwhile (true) hoard.push('x'.repeat(1e5) + hoard.length);",
     /memory/,
-    2,
+    [2],
   ],
-  ['many small things', 'const hoard = [];\nwhile (true) hoard.push({});', /memory/, null],
-  ['a slow built-in', '"a".repeat(2e6).includes("a".repeat(1e6) + "b");', /did not answer/, null],
-  ['endless promises', asScript('async () => { for (;;) await null; }'), /without coming to an end/, null],
-  ['a promise that nobody keeps', asScript('() => new Promise(() => {})'), /waits for a promise/, null],
+  ['many small things', 'const hoard = [];\nwhile (true) hoard.push({});', /memory/, [null]],
+  ['a slow built-in', '"a".repeat(2e6).includes("a".repeat(1e6) + "b");', /did not answer/, [null]],
+  // Its time runs out between two promises or within one.
+  [
+    'endless promises',
+    asScript('async () => { for (;;) await null; }'),
+    /without coming to an end/,
+    [null, 3],
+  ],
+  ['a promise that nobody keeps', asScript('() => new Promise(() => {})'), /waits for a promise/, [null]],
   [
     '100,000 log lines',
     asScript('() => {\n  for (let i = 0; i < 1e5; i++) log(i);\n}'),
     /at most 1000 lines/,
-    4,
+    [4],
   ],
 ];
 
 test('a script that would never end is ended in words, and the page answers all the while', async (t) => {
-  for (const [what, source, message, line] of HOSTILE) {
+  for (const [what, source, message, lines] of HOSTILE) {
     let ended = await run(source);
     // On a busy machine the engine may not get to say it in time, and is ended from outside.
     for (let tries = 0; tries < 3 && !message.test(ended.message); tries++) ended = await run(source);
@@ -104,7 +110,7 @@ test('a script that would never end is ended in words, and the page answers all 
       `${what}: ${ended.seconds.toFixed(2)} s, the page paused ${Math.round(ended.pause)} ms at most`,
     );
     assert.match(ended.message, message, what);
-    assert.equal(ended.line, line, what);
+    assert.ok(lines.includes(ended.line), `${what}: line ${ended.line}`);
     // Three seconds at most, and a pause of a moment, where nothing else keeps the machine busy.
     assert.ok(ended.seconds < 15, `${what} took ${ended.seconds} s`);
     assert.ok(ended.pause < 1500, `${what} held the page for ${ended.pause} ms`);
