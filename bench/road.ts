@@ -1,12 +1,20 @@
 // What the application adds to a bet, with the lease that keeps its seed in place: the same bet is sent by the
 // casino's own page and from a game window, in turns. npm run bench -- road
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { startPlaying } from '../e2e/application.ts';
+import { fileURLToPath } from 'node:url';
+import { openApplication, paramsFor, takeWheel } from '../e2e/application.ts';
 import type { ChromiumPage } from '../src/shell/chromium/chromium-page.ts';
 import { quantile } from './figures.ts';
 
 const ROUNDS = 12;
 const BETS = 50;
+/** Who plays for a minute has placed as many. */
+const WARM_UP_ROUNDS = 12;
 /** A real casino is some way off. */
 const DISTANCE_MS = 30;
 
@@ -33,19 +41,26 @@ async function bet({ url, token, count }: Bets): Promise<number[]> {
   return times;
 }
 
-const play = await startPlaying();
-const page = await play.openGame('dice');
+const apart = fork(fileURLToPath(new URL('casino-apart.ts', import.meta.url)), {
+  execArgv: ['--import', 'tsx'],
+});
+const [{ casino, account }] = await once(apart, 'message');
+const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-road-'));
+const { application, shell, casinoPages } = await openApplication(casino, profileFolder);
+const page = await takeWheel(
+  shell,
+  application.openGame(paramsFor(casino, account, shell.userAgent, 'dice')),
+);
 await page.waitFor(() => VornSeedState?.get().ready);
-const { url, account } = play.simulator;
 const inPage = `(...args) => { const __name = (named) => named; return (${bet})(...args); }`;
 
 async function compare(rounds: number, count: number): Promise<{ direct: number; through: number }> {
-  const bets = { url: `${url}/_api/casino/dice/roll`, token: account.token, count };
+  const bets = { url: `${casino.url}/_api/casino/dice/roll`, token: account.token, count };
   const direct: number[] = [];
   const through: number[] = [];
   // In turns, so that whatever else the machine does slows both alike.
   for (let round = 0; round < rounds; round++) {
-    direct.push(...(await play.casinoPages[0]!.run<number[]>(inPage, bets)));
+    direct.push(...(await casinoPages[0]!.run<number[]>(inPage, bets)));
     through.push(...(await page.window.run<number[]>(inPage, bets)));
   }
   return { direct: quantile(direct, 0.5), through: quantile(through, 0.5) };
@@ -64,16 +79,18 @@ async function measureCall({ page: there }: ChromiumPage): Promise<number> {
   return quantile(times, 0.5);
 }
 
-await compare(1, BETS);
+await compare(WARM_UP_ROUNDS, BETS);
 const near = await compare(ROUNDS, BETS);
 console.log(`A bet sent by the casino's page: median ${near.direct.toFixed(1)} ms`);
 console.log(`The same from a game window:     median ${near.through.toFixed(1)} ms`);
 console.log(`The application adds ${(near.through - near.direct).toFixed(1)} ms to a bet.`);
-const empty = (await measureCall(play.casinoPages[0]!)) + (await measureCall(page.window));
+const empty = (await measureCall(casinoPages[0]!)) + (await measureCall(page.window));
 console.log(`On this machine, two empty calls into a page and back take ${empty.toFixed(1)} ms.`);
 
-play.simulator.misbehave({ on: 'dice', times: Number.POSITIVE_INFINITY, delayMs: DISTANCE_MS });
+apart.send(DISTANCE_MS);
 const far = await compare(4, 25);
 const ratio = far.through / far.direct;
 console.log(`With a casino that answers after ${DISTANCE_MS} ms it takes ${ratio.toFixed(2)} times as long.`);
-await play.stop();
+await application.quit();
+apart.disconnect();
+rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
