@@ -9,6 +9,8 @@ export interface ScriptContext {
   readonly id: string;
   readonly frameId: string;
   readonly origin: string;
+  /** The browser's names of the functions that it holds for us, by their sources. */
+  readonly functions: Map<string, Promise<string | undefined>>;
 }
 
 /** What makes a page one of a single site. All that it shows of others is as if it weren't there. */
@@ -165,10 +167,9 @@ export class Page {
       const context =
         this.#top ?? (await next(this.#contextCreated, ({ frameId }) => frameId === this.#topFrame));
       return session.send('Runtime.callFunctionOn', {
-        // The arguments come apart, so that a function that is called again and again is read once.
-        functionDeclaration: `(args) => (${functionSource})(...JSON.parse(args))`,
+        functionDeclaration: 'function (args) { return this(...JSON.parse(args)); }',
+        objectId: await handOver(session, functionSource, context),
         arguments: [{ value: JSON.stringify(args) }],
-        uniqueContextId: context.id,
         awaitPromise: true,
         returnByValue: true,
         objectGroup: HELD_VALUES,
@@ -206,7 +207,7 @@ export class Page {
     session.on('Runtime.executionContextCreated', ({ context: { id, uniqueId, origin, auxData } }) => {
       const { isDefault, frameId } = auxData as { isDefault: boolean; frameId: string };
       if (!isDefault || !this.#isHome(origin)) return;
-      const context = { id: uniqueId, frameId, origin };
+      const context = { id: uniqueId, frameId, origin, functions: new Map() };
       this.#contexts.set(id, context);
       this.#gone = '';
       this.#contextCreated.emit(context);
@@ -283,6 +284,21 @@ export class Page {
 
 function originOf(address: string): string {
   return URL.canParse(address) ? new URL(address).origin : '';
+}
+
+/** Each bet calls the same long function: its source goes over once, and then a name that ends with the document. */
+function handOver(
+  session: Session,
+  source: string,
+  { id, functions }: ScriptContext,
+): Promise<string | undefined> {
+  const known = functions.get(source);
+  if (known) return known;
+  const name = session
+    .send('Runtime.evaluate', { expression: `(${source})`, uniqueContextId: id })
+    .then(({ result }) => result.objectId);
+  functions.set(source, name);
+  return name;
 }
 
 /** The browser's own name for the values that a page has logged or thrown: it holds them until we let go. */
