@@ -169,10 +169,10 @@ test('a run ends with the sentence of what broke it', async () => {
   assert.equal(session.getStatus().phase, 'idle');
 });
 
-test('an engine that is gone is no second error, and its line is told', async () => {
+test('an engine that is gone is no second error; its line is told, and what the script wrote before', async () => {
   const logs: unknown[] = [];
   const errors = [
-    new ScriptError('script-timeout', 'x never ends', 7),
+    new ScriptError('script-timeout', 'x never ends', 7, [{ args: ['x begins'] }]),
     new ScriptError(RUNTIME_CLOSED, 'gone'),
   ];
   const { session, bet } = setUp({
@@ -195,7 +195,7 @@ test('an engine that is gone is no second error, and its line is told', async ()
   await session.record(bet('1', 1, 0), { submissionId: 'a' }).catch(session.fail);
   await session.record(bet('2', 1, 0), { submissionId: 'b' }).catch(session.fail);
   await session.whenIdle();
-  assert.deepEqual(logs, [{ level: 'error', args: ['x never ends'], line: 7 }]);
+  assert.deepEqual(logs, [{ args: ['x begins'] }, { level: 'error', args: ['x never ends'], line: 7 }]);
   assert.equal(session.getStatus().error?.message, 'x never ends');
   assert.equal(session.getStatus().phase, 'stopped');
 });

@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord } from '../json.ts';
+import { fieldsOf, isRecord, recordsOf } from '../json.ts';
 import { fiatValue, type MoneyValue } from '../money/stake.ts';
 import { RecentMap } from '../recent.ts';
 import { validateAction } from './catalog/checks.ts';
@@ -156,8 +156,8 @@ export function createSession(options: SessionOptions): ScriptSession {
     if (dryRun || asked.heardOfStop || !asked.client) return;
     asked.heardOfStop = true;
     inTurn(() => ask(asked, 'stopped', [asked.stopReason, makeContext()])).catch((error) => {
-      const { code, message } = describe(error);
-      if (code !== 'stale-run' && code !== RUNTIME_CLOSED) onLog({ level: 'error', args: [message] });
+      const { code } = describe(error);
+      if (code !== 'stale-run' && code !== RUNTIME_CLOSED) tell(error);
     });
   }
 
@@ -183,9 +183,15 @@ export function createSession(options: SessionOptions): ScriptSession {
     // Bets may still end when the script is long gone. What ended it has been said.
     if (run.error && told.code === RUNTIME_CLOSED) return;
     run.error = told;
-    const { message, line } = told;
-    run.stopReason = { manual: false, error: message };
+    run.stopReason = { manual: false, error: told.message };
     requestStop(run.stopReason);
+    tell(error);
+  }
+
+  /** What the script wrote before it failed, and then why it did. */
+  function tell(error: unknown): void {
+    const { message, line } = describe(error);
+    for (const entry of recordsOf(fieldsOf(error).logs).slice(0, MAX_LOGS)) onLog(entry);
     onLog({ level: 'error', args: [message], line });
   }
 

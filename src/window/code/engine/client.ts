@@ -70,8 +70,8 @@ export async function startScript(
     stopWaiting();
     if (reply instanceof ScriptError) throw reply;
     if (reply.kind !== 'failed') return reply;
-    const { code, message, line, recoverable } = reply.failure;
-    const error = new ScriptError(code, message, line);
+    const { code, message, line, recoverable, logs } = reply.failure;
+    const error = new ScriptError(code, message, line, logs);
     if (!recoverable) close(error);
     throw error;
   }

@@ -119,6 +119,16 @@ test('a script that is not ready to start is told why', async () => {
   }
 });
 
+test('what a script wrote before it failed comes with the failure', async () => {
+  const written = { logs: [{ level: 'info', args: ['so far'] }] };
+  const context = contextOf('dice');
+  await assert.rejects(startEngine('log("so far"); missing();', context), written);
+  await assert.rejects(startEngine('log("so far"); while (true) {}', context), written);
+  const run = await startEngine('function beforeBet() { log("so far"); missing(); }', context);
+  assert.throws(() => run.invoke('beforeBet', [context]), written);
+  assert.deepEqual(run.invoke('stopped', [{}, context]).logs, [], 'only once');
+});
+
 const OUTCOMES = { win: 2, loss: 0, tie: 1 } as const;
 
 /** Settles bets of 1 one after another, as a session would. */

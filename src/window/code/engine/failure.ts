@@ -1,4 +1,5 @@
 import { ScriptError } from '../../../common/scripts/fault.ts';
+import type { ScriptLog } from '../../../common/scripts/records.ts';
 
 /** What went wrong in the engine, ready to cross to the page. */
 export interface RuntimeFailure {
@@ -7,6 +8,8 @@ export interface RuntimeFailure {
   readonly line: number | null;
   /** The engine can still be asked. */
   readonly recoverable: boolean;
+  /** What the script had written until then. */
+  readonly logs: readonly ScriptLog[];
 }
 
 export class RuntimeError extends ScriptError {
@@ -15,8 +18,9 @@ export class RuntimeError extends ScriptError {
     message: string,
     line: number | null = null,
     readonly recoverable = false,
+    logs: readonly ScriptLog[] = [],
   ) {
-    super(code, message, line);
+    super(code, message, line, logs);
   }
 }
 
@@ -27,10 +31,11 @@ export function serialError(error: unknown): RuntimeFailure {
       code: 'engine-failed',
       line: null,
       recoverable: false,
+      logs: [],
     };
   }
-  const { message, code, line, recoverable } = error;
-  return { message, code, line, recoverable };
+  const { message, code, line, recoverable, logs } = error;
+  return { message, code, line, recoverable, logs };
 }
 
 /** An error as the engine throws it. */

@@ -1,5 +1,5 @@
 import { isRecord, readJson, recordsOf } from '../../../common/json.ts';
-import type { Hook, HookReply } from '../../../common/scripts/records.ts';
+import type { Hook, HookReply, ScriptLog } from '../../../common/scripts/records.ts';
 import { explain, RuntimeError, type Script, type Thrown } from './failure.ts';
 import { type Sandbox, SandboxError } from './sandbox.ts';
 
@@ -34,7 +34,19 @@ export function createRun(
     try {
       return work();
     } catch (error) {
-      throw error instanceof SandboxError ? tell(error) : error;
+      const failure = error instanceof SandboxError ? tell(error) : error;
+      if (!(failure instanceof RuntimeError)) throw failure;
+      const { code, message, line, recoverable } = failure;
+      throw new RuntimeError(code, message, line, recoverable, takeLogs());
+    }
+  }
+
+  /** What the script wrote before it failed; its engine may be past answering. */
+  function takeLogs(): readonly ScriptLog[] {
+    try {
+      return recordsOf(readText(sandbox.call(inside, 'takeLogs')));
+    } catch {
+      return [];
     }
   }
 
@@ -65,8 +77,10 @@ export function createRun(
 }
 
 /** A script can replace anything in its engine, so its answer is checked like any other stranger's. */
+const readText = (text: string) => (text.length > LONGEST_REPLY ? null : readJson(text));
+
 function readReply(text: string): HookReply | { readonly error: Thrown } {
-  const reply = text.length > LONGEST_REPLY ? null : readJson(text);
+  const reply = readText(text);
   if (!isRecord(reply))
     throw new RuntimeError('script-error', 'The script gave an answer that cannot be read.');
   const { error, decision, effects, logs } = reply;

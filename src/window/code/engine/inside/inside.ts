@@ -59,8 +59,9 @@ export function take(): string {
   return reply;
 }
 
-export function explain(error: unknown): string {
-  return stringify(describe(error));
+/** What the script has written and nobody has read yet. */
+export function takeLogs(): string {
+  return stringify(output.take());
 }
 
 /** Whatever was thrown, as two texts. */
