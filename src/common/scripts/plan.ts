@@ -86,7 +86,10 @@ export function buildPlan(decision: ScriptDecision, { game, previous, money, cur
 
 /** A script computes with ordinary numbers: its 0.1 + 0.2 means 0.3. */
 function toMoney(amount: MoneyValue | number | undefined): MoneyValue {
-  if (amount === undefined) throw invalid('The first decision must say an amount.');
+  if (amount === undefined) {
+    const ways = 'return one from beforeBet, or set gameName and amount and use bot.onBet';
+    throw invalid(`The first decision must say an amount: ${ways}.`);
+  }
   return typeof amount === 'number' ? cryptoValue(withoutNoise(amount)) : amount;
 }
 

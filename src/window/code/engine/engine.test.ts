@@ -35,6 +35,7 @@ test('a script’s variables make the next bet, or a sentence that names what is
     ['dice', 'betSize = 0.000000004', 'The bet size is smaller than one wallet unit.'],
     ['dice', 'target = 1.01; betSize = -1', 'amount must be a finite number of at least 0.'],
     ['dice', 'target = 1.01', 'target must be a finite number of at least 1.0102.'],
+    ['dice', 'target = 10000', 'target must be at most 9900.'],
     ['dice', 'mode = "turbo"', 'mode must be slow or fast.'],
     ['dice', 'asyncMode = "yes"', 'asyncMode must be true or false.'],
     ['dice', 'readBetId = "yes"', 'readBetId must be true or false.'],
@@ -111,6 +112,11 @@ test('a script that is not ready to start is told why', async () => {
     ['dice', '\ngameName = 5', /^gameName must name a supported Vorn game\.$/, 2],
     ['dice', '\n\nbot.onBet(5)', /^bot\.onBet requires a function\.$/, 3],
     ['flip', '// mine\nconst pattern = ["h"]', /^"pattern" exists already\. Write "pattern = \.\.\."/, 2],
+    ['dice', '\nfunction log() {}', /^"log" exists already\. Choose another name\.$/, 2],
+    ['dice', '\nconsole.log(1)', /^Scripts have no console\.log\. Write log\(\.\.\.\) instead\.$/, 2],
+    ['dice', '\n  bot.onbet (() => {\n});', /^"bot\.onbet" is not a function\.$/, 2],
+    ['dice', `${onBet}\nif (true) {\n\n`, /^The script ends too early: a bracket is not closed\.$/, 4],
+    ['dice', 'throw {}', /^The script threw an error that says nothing\.$/],
   ];
   for (const [game, source, message, line = null] of cases) {
     const context = contextOf(game);

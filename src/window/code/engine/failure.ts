@@ -1,3 +1,4 @@
+import { own } from '../../../common/json.ts';
 import { ScriptError } from '../../../common/scripts/fault.ts';
 import type { ScriptLog } from '../../../common/scripts/records.ts';
 
@@ -53,9 +54,13 @@ export interface Script {
 export function explain({ message, stack }: Thrown, script: Script, seconds: number): RuntimeError {
   const place = placeOf(stack, script.filename);
   const line = place?.line ?? null;
-  const declared = /^redeclaration of '(.+)'$/.exec(message)?.[1];
+  const [, how, declared] = /^(redeclaration of|cannot define variable) '(.+)'$/.exec(message) ?? [];
   if (declared) {
-    const sentence = `"${declared}" exists already. Write "${declared} = ..." without let, const or class.`;
+    const advice =
+      how === 'redeclaration of'
+        ? `Write "${declared} = ..." without let, const or class, or choose another name.`
+        : 'Choose another name.';
+    const sentence = `"${declared}" exists already. ${advice}`;
     return new RuntimeError('script-error', sentence, findDeclaration(script.source, declared));
   }
   switch (message) {
@@ -67,11 +72,38 @@ export function explain({ message, stack }: Thrown, script: Script, seconds: num
       );
     case 'out of memory':
       return new RuntimeError('script-memory', 'The script needs more memory than it may use.', line);
+    case '':
+    case 'undefined':
+      return new RuntimeError('script-error', 'The script threw an error that says nothing.', line, true);
     case 'stack overflow':
       return new RuntimeError('script-error', 'A function calls itself without an end.', line, true);
     default:
-      return new RuntimeError('script-error', message, line, true);
+      return new RuntimeError('script-error', inWords(message, script.source, place), line, true);
   }
+}
+
+const NO_TIMERS = 'Scripts have no timers: they act when a bet is settled.';
+/** What pages have and scripts haven't. */
+const ELSEWHERE: Readonly<Record<string, string>> = {
+  alert: 'Scripts have no alert. Write notification(...) instead.',
+  console: 'Scripts have no console.log. Write log(...) instead.',
+  setInterval: NO_TIMERS,
+  setTimeout: NO_TIMERS,
+};
+
+/** Says what the engine's own message leaves out and the source tells. */
+function inWords(message: string, source: string, place: Place | null): string {
+  const missing = /^'(.+)' is not defined$/.exec(message)?.[1];
+  const elsewhere = missing && own(ELSEWHERE, missing);
+  if (elsewhere || !place) return elsewhere || message;
+  const [line = '', ...following] = source.split('\n').slice(place.line - 1);
+  const called = /[\w$.]+(?=\s*$)/.exec(line.slice(0, place.column - 1))?.[0];
+  if (message === 'not a function' && called) return `"${called}" is not a function.`;
+  const isAtEnd = ![line.slice(place.column - 1), ...following].join('').trim();
+  if (isAtEnd && /^(?:expecting|unexpected token)/.test(message)) {
+    return 'The script ends too early: a bracket is not closed.';
+  }
+  return message;
 }
 
 interface Place {
@@ -103,7 +135,7 @@ function findLoop(source: string, { line, column }: Place): number {
 function findDeclaration(source: string, name: string): number | null {
   const words = source.split('\n').map((text) => text.split(/[^\w$]+/));
   const found = words.findIndex(
-    (line) => line.includes(name) && line.some((word) => /^(?:let|const|class)$/.test(word)),
+    (line) => line.includes(name) && line.some((word) => /^(?:let|const|class|function)$/.test(word)),
   );
   return found < 0 ? null : found + 1;
 }

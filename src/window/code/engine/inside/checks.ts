@@ -8,10 +8,11 @@ import { withoutNoise } from '../../../../common/money/wallet.ts';
  */
 export type Values = Readonly<Record<string, unknown>>;
 
-export function atLeast(label: string, value: unknown, minimum = 0): number {
+export function atLeast(label: string, value: unknown, minimum = 0, maximum = Infinity): number {
   if (typeof value !== 'number' || !Number.isFinite(value) || value < minimum) {
     throw new Error(`${label} must be a finite number of at least ${minimum}.`);
   }
+  if (value > maximum) throw new Error(`${label} must be at most ${maximum}.`);
   return value;
 }
 

@@ -80,7 +80,7 @@ export const GAME_VARIABLES: Readonly<Record<GameId, GameVariables>> = {
   dice: {
     defaults: { target: 2, betHigh: true },
     settings: ({ target, betHigh }) => ({
-      multiplier: atLeast('target', target, 1.0102),
+      multiplier: atLeast('target', target, 1.0102, 9900),
       condition: yesOrNo('betHigh', betHigh) ? 'above' : 'below',
     }),
   },
