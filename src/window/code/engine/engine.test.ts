@@ -125,6 +125,50 @@ test('a script that is not ready to start is told why', async () => {
   }
 });
 
+test('a script’s author hears once of what he has set in vain', async () => {
+  const cases: [game: string, lines: string, remarks: string[]][] = [
+    [
+      'dice',
+      'amout = 0.01; traget = 10; targets = [2, 3]; count = 1;',
+      [
+        'This game does not read "amout". Did you mean "amount"?',
+        'This game does not read "traget". Did you mean "target"?',
+        'No amount is set, so the bet is placed with 0.',
+      ],
+    ],
+    [
+      'crash',
+      'amount = 1; CashoutAt = 3; target = 3;',
+      [
+        'This game does not read "CashoutAt". Did you mean "cashoutAt"?',
+        'This game does not read "target". It reads cashoutAt.',
+      ],
+    ],
+    ['dice', 'amount = 1,5; // euros', ['Line 1: "1,5" counts as 1. Write 1.5 with a point.']],
+    [
+      'dice',
+      'amount = 1; wins = 0; currency = "BTC";',
+      ['"wins" can only be read. Setting it changes nothing.'],
+    ],
+    ['baccarat', 'playerBetSize = 1;', []],
+    ['slide', 'bets = [{ amount: 1, multiplier: 2 }];', []],
+  ];
+  for (const [game, lines, remarks] of cases) {
+    const context = contextOf(game);
+    const run = await startEngine(`${lines}\ngameName = '${game}'; bot.onBet(() => {});`, context);
+    const { logs } = run.invoke('beforeBet', [context]);
+    assert.deepEqual(
+      logs.map(({ args }) => args?.[0]),
+      remarks,
+    );
+    assert.deepEqual(run.invoke('beforeBet', [context]).logs, []);
+  }
+  await assert.rejects(startEngine('currency = "usdt";', contextOf('dice')), {
+    message: 'This script plays with usdt. Choose that currency before pressing Start.',
+    line: 1,
+  });
+});
+
 test('what a script wrote before it failed comes with the failure', async () => {
   const written = { logs: [{ level: 'info', args: ['so far'] }] };
   const context = contextOf('dice');

@@ -51,7 +51,7 @@ export function createRun(
   }
 
   const compatibility = attempt(() => {
-    sandbox.call(inside, 'open', JSON.stringify(initialContext));
+    sandbox.call(inside, 'open', JSON.stringify(initialContext), script.source);
     sandbox.evaluate(script.source, script.filename).dispose();
     if (!sandbox.finishJobs()) throw new SandboxError(INTERRUPTED);
     return sandbox.call(inside, 'look', sandbox.evaluate(FIND_HOOKS, 'vorn.js')) === 'true';

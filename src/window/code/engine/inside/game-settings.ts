@@ -231,7 +231,7 @@ export const GAME_VARIABLES: Readonly<Record<GameId, GameVariables>> = {
   samurai: nothingToSet,
 };
 
-const COMMON = { betSize: 0, asyncMode: false, lookupBetIds: false };
+export const COMMON = { betSize: 0, asyncMode: false, lookupBetIds: false };
 
 /** Every variable that a script finds; other casinos' side bets are known, so that they can be refused. */
 export const VARIABLES: readonly string[] = [

@@ -13,8 +13,10 @@ export function defineConstants(values: Readonly<Record<string, unknown>>): void
   for (const [name, value] of Object.entries(values)) define(name, { value, writable: false });
 }
 
-export function defineReadings(readings: Getters): void {
-  for (const [name, get] of Object.entries(readings)) define(name, { get });
+export function defineReadings(readings: Getters, refuse: (name: string, value: unknown) => void): void {
+  for (const [name, get] of Object.entries(readings)) {
+    define(name, { get, set: (value) => refuse(name, value) });
+  }
 }
 
 /** Lets names read and write another variable. */

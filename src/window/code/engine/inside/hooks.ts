@@ -1,4 +1,4 @@
-import { type Game, getGame } from '../../../../common/games.ts';
+import { type Game, type GameId, getGame } from '../../../../common/games.ts';
 import { type Fields, isRecord } from '../../../../common/json.ts';
 import type {
   Hook,
@@ -9,9 +9,10 @@ import type {
   StopReason,
 } from '../../../../common/scripts/records.ts';
 import { yesOrNo } from './checks.ts';
-import { readBet, VARIABLES } from './game-settings.ts';
+import { GAME_VARIABLES, readBet, VARIABLES } from './game-settings.ts';
 import { variable } from './globals.ts';
 import { toWalletUnits } from './money-helpers.ts';
+import { findOversights } from './oversights.ts';
 import { findChannel } from './requests.ts';
 import { readAction, roundArguments, toBetRecord } from './results.ts';
 import type { ScriptState } from './script-state.ts';
@@ -23,6 +24,8 @@ const GAMES_WITH_ROUNDS = ['blackjack', 'videopoker', 'hilo'];
 export class ScriptHooks {
   readonly #state: ScriptState;
   #game: Game | null = null;
+  /** The names that the script has found. */
+  readonly #known = new Set(Object.keys(globalThis));
 
   constructor(state: ScriptState) {
     this.#state = state;
@@ -68,6 +71,7 @@ export class ScriptHooks {
   #decide(): ScriptDecision {
     const { mustStop, context } = this.#state;
     if (mustStop) return STOP;
+    this.#remarkOversights();
     const game = this.#checkedGame();
     const { amount, settings, mode } = readBet(game.id, readVariables(context));
     const [chosenMode = mode, postsId] = [variable('mode'), variable('PostIDChat')];
@@ -80,6 +84,16 @@ export class ScriptHooks {
       mode: chosenMode,
       lookupBetIds: readsId || postsId === true,
     };
+  }
+
+  #remarkOversights(): void {
+    const { context } = this.#state;
+    const game = context.game as GameId;
+    // Later on a script does what it has done before.
+    const oversights = context.run.bets < 2 ? findOversights(game, this.#known) : [];
+    const isStakeless = !GAME_VARIABLES[game].amount && variable('betSize') === undefined;
+    if (isStakeless) oversights.push('No amount is set, so the bet is placed with 0.');
+    for (const text of oversights) this.#state.remark(text);
   }
 
   async #hearOf(bet: LastBet): Promise<ScriptDecision> {

@@ -5,6 +5,7 @@ import type { Hook, ScriptContext } from '../../../../common/scripts/records.ts'
 import { Console } from './console.ts';
 import { defineConstants, defineVariables } from './globals.ts';
 import { ScriptHooks } from './hooks.ts';
+import { findDecimalCommas } from './oversights.ts';
 import { ScriptState } from './script-state.ts';
 import { defineVocabulary } from './vocabulary.ts';
 
@@ -18,12 +19,13 @@ let ownHooks: Readonly<Record<Hook, () => unknown>>;
 let reply = '';
 
 /** Gives the script its names, before its first line runs. */
-export function open(contextText: string): void {
-  state = new ScriptState(parse(contextText) as ScriptContext);
+export function open(contextText: string, source: string): void {
+  state = new ScriptState(parse(contextText) as ScriptContext, output.log);
   defineVocabulary(state);
   defineConstants({ money: Object.freeze({ fiat: fiatValue, crypto: cryptoValue }), log: output.log });
   defineVariables({ state: {} });
   hooks = new ScriptHooks(state);
+  for (const text of findDecimalCommas(source)) state.remark(text);
 }
 
 /** Takes the script's own hook functions, and answers whether it is written with `bot` instead. */

@@ -19,5 +19,17 @@ export class ScriptState {
   completedBetId: string | null = null;
   lastBet: Fields | undefined;
 
-  constructor(public context: ScriptContext) {}
+  readonly #remarks = new Set<string>();
+
+  constructor(
+    public context: ScriptContext,
+    readonly log: (text: string) => void,
+  ) {}
+
+  /** Tells the script's author in the console what he can hardly have meant, once. */
+  remark(text: string): void {
+    if (this.#remarks.has(text)) return;
+    this.#remarks.add(text);
+    this.log(text);
+  }
 }

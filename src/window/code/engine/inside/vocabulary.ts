@@ -47,8 +47,16 @@ export function defineVocabulary(state: ScriptState): void {
       setVariable('game', named.id);
     },
   );
-  defineReadings(readingsOf(state));
+  defineReadings(readingsOf(state), (name, value) => refuseToSet(name, value, state));
   defineConstants({ ...ACTION_NAMES, ...controlsOf(state), ...helpersOf(state) });
+}
+
+/** What a script can only read it may set in vain; but a stake that it means in another currency is not bet. */
+function refuseToSet(name: string, value: unknown, state: ScriptState): void {
+  if (name !== 'currency') return state.remark(`"${name}" can only be read. Setting it changes nothing.`);
+  if (String(value).toLowerCase() !== state.context.currency) {
+    throw new Error(`This script plays with ${value}. Choose that currency before pressing Start.`);
+  }
 }
 
 function readingsOf(state: ScriptState) {

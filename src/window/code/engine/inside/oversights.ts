@@ -1,0 +1,48 @@
+import type { GameId } from '../../../../common/games.ts';
+import { COMMON, GAME_VARIABLES, VARIABLES } from './game-settings.ts';
+import { variable } from './globals.ts';
+import { SIDE_BETS } from './table-stakes.ts';
+
+// A script that sets a name in vain goes on betting, by other values than its author believes.
+
+const COMMON_NAMES = [...Object.keys(COMMON), 'game', 'gameName', 'amount', 'stake', 'mode', 'readBetId'];
+
+/** Other capitals, or in a longer word one letter too many, missing or wrong, or two that have changed places. */
+function isSlip(written: string, name: string): boolean {
+  const [a, b] = [written.toLowerCase(), name.toLowerCase()];
+  let i = 0;
+  while (i < a.length && a[i] === b[i]) i += 1;
+  const isNear =
+    a.slice(i + 1) === b.slice(i + 1) ||
+    a.slice(i + 1) === b.slice(i) ||
+    a.slice(i) === b.slice(i + 1) ||
+    a.slice(i) === `${b[i + 1]}${b[i]}${b.slice(i + 2)}`;
+  return a === b || (a.length > 4 && isNear);
+}
+
+/** What a script has set that the open game does not read. `known`: the names that were there before it. */
+export function findOversights(game: GameId, known: ReadonlySet<string>): string[] {
+  const own = Object.keys(GAME_VARIABLES[game].defaults);
+  const read = [...own, ...COMMON_NAMES];
+  const slips = Object.keys(globalThis).flatMap((name) => {
+    const meant = known.has(name) ? undefined : read.find((other) => isSlip(name, other));
+    const [value, other] = [variable(name), variable(meant ?? '')];
+    const isMeant = meant && typeof value !== 'function' && Array.isArray(value) === Array.isArray(other);
+    return isMeant ? [`This game does not read "${name}". Did you mean "${meant}"?`] : [];
+  });
+  const foreign = VARIABLES.filter(
+    (name) => ![...read, ...SIDE_BETS].includes(name) && variable(name) !== undefined,
+  );
+  const instead = own.length ? ` It reads ${own.join(', ')}.` : '';
+  return [...slips, ...foreign.map((name) => `This game does not read "${name}".${instead}`)];
+}
+
+/** `target = 2,5` sets 2. */
+export function findDecimalCommas(source: string): string[] {
+  return source.split('\n').flatMap((text, i) => {
+    const [, whole, fraction] = /^\s*[\w.]+\s*=\s*(\d+),(\d+)\s*(?:;.*|\/\/.*)?$/.exec(text) ?? [];
+    return whole
+      ? [`Line ${i + 1}: "${whole},${fraction}" counts as ${whole}. Write ${whole}.${fraction} with a point.`]
+      : [];
+  });
+}
