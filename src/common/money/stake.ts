@@ -70,7 +70,10 @@ export function resolveAmount(amount: MoneyValue | number, context: MoneyContext
   const atoms = toUnits(converted, precision, 'up');
   const rounded = atoms !== toUnits(converted, precision, 'down');
   if (rounded && !rate) {
-    throw new MoneyError('amount-precision', `${wallet} amounts have at most ${precision} decimals.`);
+    throw new MoneyError(
+      'amount-precision',
+      `${wallet} amounts have at most ${precision} decimals. Round the amount.`,
+    );
   }
   if (atoms > Number.MAX_SAFE_INTEGER) {
     throw new MoneyError('amount-out-of-range', 'The amount is too large.');

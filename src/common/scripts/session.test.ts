@@ -200,6 +200,22 @@ test('an engine that is gone is no second error; its line is told, and what the 
   assert.equal(session.getStatus().phase, 'stopped');
 });
 
+test('what fails after the end of a run is told with its line', async () => {
+  const logs: unknown[] = [];
+  const stopped = () => {
+    throw new ScriptError('script-error', 'x is not defined', 3);
+  };
+  const { session } = setUp({
+    onLog: (entry) => logs.push(entry),
+    hooks: { ...always({ amount: 1 }), stopped },
+  });
+  await session.start('script');
+  session.requestStop();
+  await session.whenIdle();
+  assert.deepEqual(logs, [{ level: 'error', args: ['Line 3: x is not defined'], line: 3 }]);
+  assert.equal(session.getStatus().error, null);
+});
+
 test('a run that is stopped or replaced while its engine starts leaves none behind', async () => {
   const { session, events } = setUp({ hooks: always({ amount: 1 }) });
   const stopped = session.start('script');

@@ -156,8 +156,10 @@ export function createSession(options: SessionOptions): ScriptSession {
     if (dryRun || asked.heardOfStop || !asked.client) return;
     asked.heardOfStop = true;
     inTurn(() => ask(asked, 'stopped', [asked.stopReason, makeContext()])).catch((error) => {
-      const { code } = describe(error);
-      if (code !== 'stale-run' && code !== RUNTIME_CLOSED) tell(error);
+      const { code, message, line } = describe(error);
+      // The run's own end is told in the status, so the console alone says where this was.
+      const told = { message: line ? `Line ${line}: ${message}` : message, line };
+      if (code !== 'stale-run' && code !== RUNTIME_CLOSED) tell(error, told);
     });
   }
 
@@ -185,12 +187,11 @@ export function createSession(options: SessionOptions): ScriptSession {
     run.error = told;
     run.stopReason = { manual: false, error: told.message };
     requestStop(run.stopReason);
-    tell(error);
+    tell(error, told);
   }
 
   /** What the script wrote before it failed, and then why it did. */
-  function tell(error: unknown): void {
-    const { message, line } = describe(error);
+  function tell(error: unknown, { message, line }: Pick<RunError, 'message' | 'line'>): void {
     for (const entry of recordsOf(fieldsOf(error).logs).slice(0, MAX_LOGS)) onLog(entry);
     onLog({ level: 'error', args: [message], line });
   }

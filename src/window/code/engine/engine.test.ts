@@ -169,6 +169,24 @@ test('a script’s author hears once of what he has set in vain', async () => {
   });
 });
 
+test('whatever a script logs, its run goes on', async () => {
+  const source = `const ring = {};
+    ring.ring = ring;
+    log('text', 1.5, undefined, null, [1], { a: 1 }, 10n, new TypeError('no'), ring);`;
+  const run = await startEngine(source, contextOf('dice'));
+  assert.deepEqual(run.invoke('stopped', [{}, contextOf('dice')]).logs[0]?.args, [
+    'text',
+    1.5,
+    'undefined',
+    null,
+    '[1]',
+    '{"a":1}',
+    '10',
+    'TypeError: no',
+    '(This value cannot be shown.)',
+  ]);
+});
+
 test('what a script wrote before it failed comes with the failure', async () => {
   const written = { logs: [{ level: 'info', args: ['so far'] }] };
   const context = contextOf('dice');

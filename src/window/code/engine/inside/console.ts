@@ -43,6 +43,16 @@ function toRow(row: unknown): Json {
 
 function shorten(value: unknown): Json {
   if (typeof value === 'number' || typeof value === 'boolean' || value === null) return value;
-  const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? String(value));
-  return text.slice(0, MAX_TEXT);
+  return write(value).slice(0, MAX_TEXT);
+}
+
+/** Whatever a script wants to see, it is no reason to end its run. */
+function write(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (value instanceof Error) return String(value);
+  try {
+    return JSON.stringify(value) ?? String(value);
+  } catch {
+    return typeof value === 'bigint' ? String(value) : '(This value cannot be shown.)';
+  }
 }
