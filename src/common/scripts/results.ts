@@ -1,7 +1,15 @@
+import { withoutNoise } from '../money/wallet.ts';
 import { outcomeOfBet } from '../outcome.ts';
 import { add, emptySum } from '../sum.ts';
 import { ScriptError } from './fault.ts';
 import type { LastBet, RunCounters, ScriptBetResult } from './records.ts';
+
+const SMALLEST_PLACES = 12;
+
+/** A script that stops at a loss of 0.1 must not read 0.09999999999999999 and bet once more. */
+export function withoutResidue(amount: number): number {
+  return Number(withoutNoise(amount).toFixed(SMALLEST_PLACES));
+}
 
 function isAmount(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value) && value >= 0;
@@ -17,7 +25,7 @@ export function judge(result: ScriptBetResult, game: string, currency: string): 
     throw new ScriptError('invalid-result', 'The settled bet is of another game or currency than this run.');
   }
   const outcome = payoutMultiplier === 1 ? 'tie' : outcomeOfBet(amount, payout, payoutMultiplier);
-  return { ...result, profit: payout - amount, outcome };
+  return { ...result, profit: withoutResidue(payout - amount), outcome };
 }
 
 const COUNTERS = { win: 'wins', loss: 'losses', tie: 'ties' } as const;
@@ -48,10 +56,10 @@ export class RunTally {
       ...this.#counts,
       submitted: this.submitted,
       inFlight,
-      wagered: wagered.value,
-      payout: payout.value,
-      profit: profit.value,
-      profitUsd: profitUsd.value,
+      wagered: withoutResidue(wagered.value),
+      payout: withoutResidue(payout.value),
+      profit: withoutResidue(profit.value),
+      profitUsd: withoutResidue(profitUsd.value),
     };
   }
 }

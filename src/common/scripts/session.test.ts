@@ -114,6 +114,22 @@ test('every result is counted once and judged by what it paid', async () => {
   await assert.rejects(session.record(bet('x', 1, Number.NaN)), { code: 'invalid-result' });
 });
 
+test('a loss of 0.1 reads as 0.1, so that a script can stop at it', async () => {
+  const { session, bet } = setUp({ hooks: always({ amount: 1 }) });
+  await session.start('script');
+  const bets = [
+    [0.05, 0.1],
+    [0.07, 0.14],
+    [0.09, 0],
+    [0.13, 0],
+  ] as const;
+  for (const [place, [amount, payout]] of bets.entries())
+    await session.record(bet(`${place}`, amount, payout));
+  assert.equal(session.getStatus().run.profit, -0.1);
+  await session.record(bet('last', 0.01, 0.03));
+  assert.equal(session.getContext().lastBet?.profit, 0.02);
+});
+
 test('a stop waits for the bets that are out, and tells the script once', async () => {
   const { session, events, bet } = setUp({ hooks: always({ amount: 1, mode: 'fast' }) });
   await session.start('script');

@@ -247,6 +247,12 @@ test('the figures follow the run until the script empties them', async () => {
   ]);
 });
 
+test('figures have no residue of the computation', async () => {
+  const replies = await follow('bot.onBet(() => log([profit, drawdown]))', [1.1, 1.2, 0.8]);
+  const seen = replies.map(({ logs }) => logs[0]?.args?.[0]);
+  assert.deepEqual(seen, ['[0.1,0]', '[0.3,0]', '[0.1,0.2]']);
+});
+
 test('what a script asks of its window comes with the answer, at most once or 32 times', async () => {
   const effectsOf = async (onBet: string) => {
     const [reply] = await follow(`bot.onBet((bet) => { ${onBet} });`, ['win']);

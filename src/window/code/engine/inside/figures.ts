@@ -1,4 +1,5 @@
 import type { LastBet, RunCounters } from '../../../../common/scripts/records.ts';
+import { withoutResidue } from '../../../../common/scripts/results.ts';
 
 const COUNTED = ['bets', 'wins', 'losses', 'wagered', 'payout', 'profit'] as const;
 type Counted = Readonly<Record<(typeof COUNTED)[number], number>>;
@@ -36,7 +37,8 @@ export class Figures {
   }
 
   counted(run: RunCounters): Counted {
-    return Object.fromEntries(COUNTED.map((name) => [name, run[name] - this.#baseline[name]])) as Counted;
+    const since = (name: keyof Counted) => withoutResidue(run[name] - this.#baseline[name]);
+    return Object.fromEntries(COUNTED.map((name) => [name, since(name)])) as Counted;
   }
 
   /** Gives the multiplier of this win and the one before it together; 0 unless both won. */
@@ -47,7 +49,7 @@ export class Figures {
     best.highestLoss = Math.max(best.highestLoss, -profit);
     best.highestProfit = Math.max(best.highestProfit, total);
     best.lowestProfit = Math.min(best.lowestProfit, total);
-    best.maxDrawdown = Math.max(best.maxDrawdown, best.highestProfit - total);
+    best.maxDrawdown = Math.max(best.maxDrawdown, withoutResidue(best.highestProfit - total));
     const both = payoutMultiplier > 1 && best.previousMultiplier > 1;
     const backToBack = both ? payoutMultiplier * best.previousMultiplier : 0;
     if (backToBack) best.bestB2bMultipliers = add(best.bestB2bMultipliers, backToBack);
@@ -87,7 +89,7 @@ export class Figures {
       timeRunning: Math.floor(seconds),
       betsPerSecond: perSecond(bets),
       profitPerHour: perSecond(profit * 3600),
-      drawdown: Math.max(0, best.highestProfit - profit),
+      drawdown: Math.max(0, withoutResidue(best.highestProfit - profit)),
       maxDrawdown: best.maxDrawdown,
       highestMultipliers: [...best.highestMultipliers],
       bestB2bMultipliers: [...best.bestB2bMultipliers],
