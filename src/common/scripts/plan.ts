@@ -4,7 +4,7 @@ import { cryptoValue, type MoneyContext, type MoneyValue, resolveAmount } from '
 import { withoutNoise } from '../money/wallet.ts';
 import { mergeSettings, validateSettings } from './catalog/checks.ts';
 import { ScriptError } from './fault.ts';
-import type { CodePlan, Hook, Mode, ScriptDecision, StopPlan } from './records.ts';
+import type { CodePlan, Hook, Mode, ScriptDecision, Settings, StopPlan } from './records.ts';
 
 export const STOP_PLAN: StopPlan = Object.freeze({ stop: true });
 
@@ -65,7 +65,8 @@ export interface PlanBase {
 
 /** Makes a complete and exact plan out of a decision. */
 export function buildPlan(decision: ScriptDecision, { game, previous, money, currency }: PlanBase): CodePlan {
-  const wanted = mergeSettings(game, previous?.settings ?? {}, decision.settings ?? {});
+  const given = asMeant(decision.settings ?? {}) as Settings;
+  const wanted = mergeSettings(game, previous?.settings ?? {}, given);
   const check = validateSettings(game, wanted);
   if (!check.ok) throw invalid(check.error);
   const { settings } = check;
@@ -84,7 +85,14 @@ export function buildPlan(decision: ScriptDecision, { game, previous, money, cur
   return { amount, settings, mode, speed: { mode }, quote, lookupBetIds };
 }
 
-/** A script computes with ordinary numbers: its 0.1 + 0.2 means 0.3. */
+/** A script computes with ordinary numbers: its 0.1 + 0.2 means 0.3, be it a stake or a target. */
+function asMeant(value: unknown): unknown {
+  if (typeof value === 'number') return Number.isInteger(value) ? value : withoutNoise(value);
+  if (Array.isArray(value)) return value.map(asMeant);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, asMeant(part)]));
+}
+
 function toMoney(amount: MoneyValue | number | undefined): MoneyValue {
   if (amount === undefined) {
     const ways = 'return one from beforeBet, or set gameName and amount and use bot.onBet';

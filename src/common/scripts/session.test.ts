@@ -51,7 +51,7 @@ test('each plan goes to one bet, and the script is asked for the next', async ()
   const answers: unknown[] = [
     { amount: 0.1 + 0.2, settings: { target: 50 } },
     null,
-    { settings: { multiplier: 3 } },
+    { settings: { multiplier: 1.1 * 3 } },
   ];
   const { session } = setUp({ hooks: { beforeBet: () => answers.shift() } });
   const first = await session.start('script');
@@ -66,7 +66,7 @@ test('each plan goes to one bet, and the script is asked for the next', async ()
   assert.throws(() => session.submit('a'), { code: 'invalid-submission' });
   assert.deepEqual(session.submit('b').quote, first.quote, 'an empty answer repeats the plan');
   await session.prepareCandidate();
-  assert.deepEqual(session.getPlan()?.settings, { condition: 'above', multiplier: 3 });
+  assert.deepEqual(session.getPlan()?.settings, { condition: 'above', multiplier: 3.3 });
   assert.deepEqual([session.getStatus().run.submitted, session.getStatus().run.inFlight], [2, 2]);
 });
 
