@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import type { LastBet, ScriptContext } from '../../../common/scripts/records.ts';
 import { contextOf, startEngine } from './test-engine.ts';
@@ -448,4 +449,33 @@ test('a casino’s state is shifted to the board once, and not when it already i
   });
   assert.deepEqual(await read('mines', { state: { mines: [1, 24] } }), { mines: [1, 24] });
   assert.deepEqual(await read('flip', { rawState: { flips: ['HEADS', 't', 3] } }), { flips: ['h', 't', 3] });
+});
+
+test('the page about scripts tells every name that they find, and its examples run', async () => {
+  const page = await readFile(new URL('../../../../SCRIPTS.md', import.meta.url), 'utf8');
+  const value = await evaluate('dice');
+  const names = String(value('Object.keys(globalThis).join()')).split(',');
+  assert.ok(names.includes('rouletteNumberColor'));
+  const told = new Set(page.match(/\w+/g));
+  assert.deepEqual(
+    names.filter((name) => !told.has(name)),
+    [],
+  );
+  const examples = [...page.matchAll(/```js\n(.+?)```/gs)].map(([, source = '']) => source);
+  assert.equal(examples.length, 2);
+  for (const source of examples) {
+    const context = contextOf(/gameName = '(\w+)'/.exec(source)?.[1] ?? 'dice');
+    const bet = {
+      id: 'x',
+      active: false,
+      amount: 1,
+      payout: 2,
+      payoutMultiplier: 2,
+      profit: 1,
+      outcome: 'win',
+    };
+    const run = await startEngine(source, context);
+    assert.ok(run.invoke('beforeBet', [context]).decision);
+    assert.ok(run.invoke('afterBet', [context, bet]).decision);
+  }
 });
