@@ -117,6 +117,7 @@ test('a script that is not ready to start is told why', async () => {
     ['dice', '\nconsole.log(1)', /^Scripts have no console\.log\. Write log\(\.\.\.\) instead\.$/, 2],
     ['dice', '\n  bot.onbet (() => {\n});', /^"bot\.onbet" is not a function\.$/, 2],
     ['dice', `${onBet}\nif (true) {\n\n`, /^The script ends too early: a bracket is not closed\.$/, 4],
+    ['dice', '\nwhile (true) {\n  await bet();\n}', /^Only an async function can await\./, 3],
     ['dice', 'throw {}', /^The script threw an error that says nothing\.$/],
   ];
   for (const [game, source, message, line = null] of cases) {
@@ -164,6 +165,11 @@ test('a script’s author hears once of what he has set in vain', async () => {
     );
     assert.deepEqual(run.invoke('beforeBet', [context]).logs, []);
   }
+  const context = contextOf('dice');
+  const run = await startEngine('gameName = "dice"; amount = 0.5.toFixed(2); bot.onBet(() => {});', context);
+  assert.throws(() => run.invoke('beforeBet', [context]), {
+    logs: [{ level: 'info', args: ['amount is the text "0.50". Write Number(...) to make it a number.'] }],
+  });
   await assert.rejects(startEngine('currency = "usdt";', contextOf('dice')), {
     message: 'This script plays with usdt. Choose that currency before pressing Start.',
     line: 1,

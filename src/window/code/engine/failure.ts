@@ -99,6 +99,9 @@ function inWords(message: string, source: string, place: Place | null): string {
   const [line = '', ...following] = source.split('\n').slice(place.line - 1);
   const called = /[\w$.]+(?=\s*$)/.exec(line.slice(0, place.column - 1))?.[0];
   if (message === 'not a function' && called) return `"${called}" is not a function.`;
+  if (message.startsWith('expecting') && called === 'await') {
+    return 'Only an async function can await. The window places the bets by itself.';
+  }
   const isAtEnd = ![line.slice(place.column - 1), ...following].join('').trim();
   if (isAtEnd && /^(?:expecting|unexpected token)/.test(message)) {
     return 'The script ends too early: a bracket is not closed.';

@@ -9,10 +9,10 @@ import type {
   StopReason,
 } from '../../../../common/scripts/records.ts';
 import { yesOrNo } from './checks.ts';
-import { GAME_VARIABLES, readBet, VARIABLES } from './game-settings.ts';
+import { readBet, VARIABLES } from './game-settings.ts';
 import { variable } from './globals.ts';
 import { toWalletUnits } from './money-helpers.ts';
-import { findOversights } from './oversights.ts';
+import { findDoubtful, findUnread } from './oversights.ts';
 import { findChannel } from './requests.ts';
 import { readAction, roundArguments, toBetRecord } from './results.ts';
 import type { ScriptState } from './script-state.ts';
@@ -89,11 +89,9 @@ export class ScriptHooks {
   #remarkOversights(): void {
     const { context } = this.#state;
     const game = context.game as GameId;
-    // Later on a script does what it has done before.
-    const oversights = context.run.bets < 2 ? findOversights(game, this.#known) : [];
-    const isStakeless = !GAME_VARIABLES[game].amount && variable('betSize') === undefined;
-    if (isStakeless) oversights.push('No amount is set, so the bet is placed with 0.');
-    for (const text of oversights) this.#state.remark(text);
+    // Which names a script sets has shown by its second bet.
+    const unread = context.run.bets < 2 ? findUnread(game, this.#known) : [];
+    for (const text of [...unread, ...findDoubtful(game)]) this.#state.remark(text);
   }
 
   async #hearOf(bet: LastBet): Promise<ScriptDecision> {

@@ -21,7 +21,7 @@ function isSlip(written: string, name: string): boolean {
 }
 
 /** What a script has set that the open game does not read. `known`: the names that were there before it. */
-export function findOversights(game: GameId, known: ReadonlySet<string>): string[] {
+export function findUnread(game: GameId, known: ReadonlySet<string>): string[] {
   const own = Object.keys(GAME_VARIABLES[game].defaults);
   const read = [...own, ...COMMON_NAMES];
   const slips = Object.keys(globalThis).flatMap((name) => {
@@ -35,6 +35,19 @@ export function findOversights(game: GameId, known: ReadonlySet<string>): string
   );
   const instead = own.length ? ` It reads ${own.join(', ')}.` : '';
   return [...slips, ...foreign.map((name) => `This game does not read "${name}".${instead}`)];
+}
+
+/** Values of the next bet that are hardly meant. `toFixed` makes a text of a number. */
+export function findDoubtful(game: GameId): string[] {
+  const { defaults, amount } = GAME_VARIABLES[game];
+  const isStakeless = !amount && variable('betSize') === undefined;
+  const texts = ['betSize', ...Object.keys(defaults)].flatMap((name) => {
+    const value = variable(name);
+    const isNumeric = typeof value === 'string' && value.trim() !== '' && Number.isFinite(Number(value));
+    const called = name === 'betSize' ? 'amount' : name;
+    return isNumeric ? [`${called} is the text "${value}". Write Number(...) to make it a number.`] : [];
+  });
+  return [...(isStakeless ? ['No amount is set, so the bet is placed with 0.'] : []), ...texts];
 }
 
 /** `target = 2,5` sets 2. */
