@@ -153,6 +153,11 @@ test('a script’s author hears once of what he has set in vain', async () => {
       ['"wins" can only be read. Setting it changes nothing.'],
     ],
     ['baccarat', 'playerBetSize = 1;', []],
+    [
+      'blackjack',
+      'amount = 1; blackjackInsurance = true; bot.onRound(() => {});',
+      ['Insurance is always declined.'],
+    ],
     ['slide', 'bets = [{ amount: 1, multiplier: 2 }];', []],
   ];
   for (const [game, lines, remarks] of cases) {

@@ -47,7 +47,11 @@ export function findDoubtful(game: GameId): string[] {
     const called = name === 'betSize' ? 'amount' : name;
     return isNumeric ? [`${called} is the text "${value}". Write Number(...) to make it a number.`] : [];
   });
-  return [...(isStakeless ? ['No amount is set, so the bet is placed with 0.'] : []), ...texts];
+  return [
+    ...(isStakeless ? ['No amount is set, so the bet is placed with 0.'] : []),
+    ...(variable('blackjackInsurance') === true ? ['Insurance is always declined.'] : []),
+    ...texts,
+  ];
 }
 
 /** `target = 2,5` sets 2. */
