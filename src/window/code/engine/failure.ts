@@ -71,7 +71,11 @@ export function explain({ message, stack }: Thrown, script: Script, seconds: num
         place && findLoop(script.source, place),
       );
     case 'out of memory':
-      return new RuntimeError('script-memory', 'The script needs more memory than it may use.', line);
+      return new RuntimeError(
+        'script-memory',
+        'The script needs more memory than it may use. Let it keep fewer results.',
+        line,
+      );
     case '':
     case 'undefined':
       return new RuntimeError('script-error', 'The script threw an error that says nothing.', line, true);

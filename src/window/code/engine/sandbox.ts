@@ -15,7 +15,8 @@ interface Limits {
   readonly stackBytes: number;
 }
 
-export const LIMITS: Limits = { milliseconds: 1500, memoryPages: 512, stackBytes: 128 * 1024 };
+/** Room for a script that keeps all its results: some 90,000. Twice as much takes longer to fill than it may run. */
+export const LIMITS: Limits = { milliseconds: 1500, memoryPages: 1024, stackBytes: 128 * 1024 };
 
 /** What code in the sandbox threw. */
 export class SandboxError extends Error implements Thrown {
