@@ -265,6 +265,11 @@ test('figures have no residue of the computation', async () => {
   assert.deepEqual(seen, ['[0.1,0]', '[0.3,0]', '[0.1,0.2]']);
 });
 
+test('a script that goes over to another game does not play on in this one', async () => {
+  const other = { message: 'This script selects limbo. Open that game before pressing Start.' };
+  await assert.rejects(follow('bot.onBet(() => { gameName = "limbo"; });', ['win']), other);
+});
+
 test('what a script asks of its window comes with the answer, at most once or 32 times', async () => {
   const effectsOf = async (onBet: string) => {
     const [reply] = await follow(`bot.onBet((bet) => { ${onBet} });`, ['win']);

@@ -50,13 +50,13 @@ export class ScriptHooks {
     }
   }
 
-  /** What stops a script from starting at all; asked until it has passed once. */
+  /** What stops a script from starting at all; asked until it has passed once, or chooses another game. */
   #checkedGame(): Game {
-    if (this.#game) return this.#game;
-    const { onBet, onRound, context } = this.#state;
-    if (!onBet) throw new Error('Register bot.onBet(callback) before starting.');
     const name = variable('game');
     const game = getGame(name, 'script');
+    if (game && game === this.#game) return game;
+    const { onBet, onRound, context } = this.#state;
+    if (!onBet) throw new Error('Register bot.onBet(callback) before starting.');
     if (!game) throw new Error('Set gameName before starting your script.');
     if (game.id !== context.game) {
       throw new Error(`This script selects ${name}. Open that game before pressing Start.`);
