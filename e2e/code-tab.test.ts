@@ -223,6 +223,22 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   assert.match(await page.text('.vorn-code-status'), /Nobody knows/);
   assert.equal(simulator.ledger.bets.length, before + 1);
 
+  // Whoever has pressed Stop before hears of it too.
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  simulator.misbehave({ on: 'dice', answer: 500, booked: true, wait: () => held });
+  await run(page, dice('() => {}'));
+  await says(page, 'Running');
+  await page.click(START);
+  await says(page, 'Finishing');
+  release();
+  await says(page, 'Press Stop to end the run all the same.');
+  await page.click(START);
+  await reads(page, START, 'Start');
+  assert.equal(simulator.ledger.bets.length, before + 2);
+
   // These two prove that nothing was placed: the first ends the run, the other is just a wish.
   simulator.misbehave({ on: 'dice', answer: 429 });
   await run(page, dice('() => {}'));
@@ -234,7 +250,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   });
   await run(page, dice('() => bot.stop()'));
   await says(page, 'Stopped.');
-  assert.equal(simulator.ledger.bets.length, before + 2);
+  assert.equal(simulator.ledger.bets.length, before + 3);
   page.window.close();
 });
 

@@ -49,6 +49,8 @@ export interface RunBetsOptions {
   readonly ids: PublicIds;
   /** A bet has left or is settled: the script may plan the next one. */
   readonly planNext: () => Promise<void>;
+  /** A run that was just to finish would now wait for ever. */
+  readonly onStuck: () => void;
 }
 
 /** The code of a run's end after which nobody knows of its last bet, unless the casino still tells it. */
@@ -190,10 +192,14 @@ export class RunBets {
 
   /** A request has failed, and the run with it. Whatever may have been placed stays open. */
   #end(token: BetToken, error: unknown): void {
+    const { session, onStuck } = this.#options;
     const { fate, text } = readFailure(error, REFUSED[this.#live?.game ?? 'script']);
     if (fate === 'refused') this.#release(token);
-    if (fate === 'uncertain') for (const submission of token.submissions) this.#lost.add(submission);
-    this.#options.session.fail(new ScriptError(fate === 'uncertain' ? BET_LOST : 'bet-failed', text));
+    if (fate !== 'uncertain') return session.fail(new ScriptError('bet-failed', text));
+    for (const submission of token.submissions) this.#lost.add(submission);
+    const wasFinishing = session.isFinishing();
+    session.fail(new ScriptError(BET_LOST, text));
+    if (wasFinishing) onStuck();
   }
 
   /** The casino's live feed has settled a bet of a round. True: it was one of the script's. */

@@ -53,7 +53,7 @@ export class ScriptRun {
   });
 
   constructor(options: RunOptions) {
-    const { game, ids, clock, driver } = options;
+    const { game, ids } = options;
     this.#options = options;
     this.#session = createSession({
       game: game.game.id,
@@ -62,17 +62,26 @@ export class ScriptRun {
       onLog: options.log,
       onEffects: options.onEffects,
       runtimeFactory: (source, context) => startScript({ source, filename: `${game.game.id}.js` }, context),
-      onStop: ({ finished }) => {
-        if (!finished) options.onFinishing();
-        // The game handles the answer first that the script has just heard of.
-        clock.after(0, () => {
-          // Bets on their way still count and are drawn; a hand is played to its end.
-          if (finished || this.error || this.#session.getStatus().active) driver.stop();
-          if (finished) this.#endRun();
-        });
-      },
+      onStop: ({ finished }) => this.#finish(finished),
     });
-    this.bets = new RunBets({ game, ids, session: this.#session, planNext: () => this.planNext() });
+    this.bets = new RunBets({
+      game,
+      ids,
+      session: this.#session,
+      planNext: () => this.planNext(),
+      onStuck: () => this.#finish(false),
+    });
+  }
+
+  #finish(isOver: boolean): void {
+    const { driver, clock, onFinishing } = this.#options;
+    if (!isOver) onFinishing();
+    // The game handles the answer first that the script has just heard of.
+    clock.after(0, () => {
+      // Bets on their way still count and are drawn; a hand is played to its end.
+      if (isOver || this.error || this.#session.getStatus().active) driver.stop();
+      if (isOver) this.#endRun();
+    });
   }
 
   get error(): RunError | null {
