@@ -292,6 +292,16 @@ test('a script asks its window for more than bets', async () => {
   page.window.close();
 });
 
+test('a paused script is called paused, also with a new seed', async () => {
+  const page = await openCode();
+  await run(page, dice('() => { bot.pause(); resetSeed(); }'));
+  await reads(page, '.vorn-code-console', 'Seed changed');
+  await says(page, 'Paused. Submitted bets will finish.');
+  await page.click(START);
+  await says(page, 'Stopped.');
+  page.window.close();
+});
+
 test('another currency ends a script, and the window says so', async () => {
   const page = await openCode();
   await run(page, dice('() => {}'));

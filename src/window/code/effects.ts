@@ -24,11 +24,9 @@ async function runEffect({ type, args }: ScriptEffect, options: EffectsOptions):
   const given: readonly unknown[] = Array.isArray(args) ? args : [];
   switch (type) {
     case 'pause':
-      hold('pause', true);
-      return editor.setStatus('Paused. Submitted bets will finish.');
+      return hold('pause', true);
     case 'resume':
-      hold('pause', false);
-      return editor.setStatus('Running.');
+      return hold('pause', false);
     case 'start':
       return options.restart();
     case 'clearConsole':
@@ -54,11 +52,9 @@ async function resetSeed({ seeds, editor, hold }: EffectsOptions): Promise<void>
   const state = seeds();
   if (!state) throw new ScriptError('no-seed', 'The seed connection is unavailable.');
   hold('seed', true);
-  editor.setStatus('Changing the seed…');
   try {
     await state.reset();
     editor.appendLogs(['Seed changed. A random client seed was generated.']);
-    editor.setStatus('Running.');
   } finally {
     hold('seed', false);
   }

@@ -17,7 +17,7 @@ import { createStopManager } from '../panels/stop-manager.ts';
 import type { Turbo } from '../panels/turbo.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { createEditor } from './editor/editor.ts';
-import { runEffects } from './effects.ts';
+import { type EffectsOptions, runEffects } from './effects.ts';
 import { createGameCode } from './game-code.ts';
 import { BetIdPosts } from './posts.ts';
 import { PublicIds } from './public-ids.ts';
@@ -90,9 +90,9 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
           posts,
           seeds: () => globalThis.VornSeedState,
           playSound: sounds.playSound,
-          hold: (why, isHeld) => (isHeld ? created.holds.add(why) : created.holds.delete(why)),
+          hold,
           restart: () => {
-            if (created.isRunning) created.holds.delete('pause');
+            if (created.isRunning) hold('pause', false);
             else mustRestart = true;
           },
         }),
@@ -100,13 +100,15 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       onShown: () => turbo.setEnabled(!created.isSequential, { persist: false }),
       onStarted() {
         editor.setRunning(true);
-        editor.setStatus('Running. Stop finishes the current bet.');
+        follow(created);
       },
-      onFinishing() {
-        const advice = created.bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
-        tell(created, 'Finishing submitted bets…', advice);
-      },
+      onFinishing: () => follow(created),
     });
+    const hold: EffectsOptions['hold'] = (why, isHeld) => {
+      if (isHeld) created.holds.add(why);
+      else created.holds.delete(why);
+      follow(created);
+    };
     const posts = new BetIdPosts({
       labelOf: (betId) => ids.wait(betId),
       isCompleted: (betId) => created.bets.isCompleted(betId),
@@ -143,6 +145,21 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;
     if (isFound) editor.setStatus(FOUND, 'warning');
     else tell(current, 'Stopped.');
+  }
+
+  /** Says how a run goes on. */
+  function follow(playing: ScriptRun): void {
+    const { holds, bets, isFinishing, isRunning } = playing;
+    if (holds.has('seed')) editor.setStatus('Changing the seed…');
+    else if (isFinishing) {
+      const advice = bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
+      tell(playing, 'Finishing submitted bets…', advice);
+    } else if (isRunning) {
+      const isPaused = holds.has('pause');
+      editor.setStatus(
+        isPaused ? 'Paused. Submitted bets will finish.' : 'Running. Stop finishes the current bet.',
+      );
+    }
   }
 
   /** How a run stands; what has ended it goes before. */
