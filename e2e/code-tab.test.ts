@@ -357,6 +357,18 @@ test('the editor is used by its keys, and saves what fits', async () => {
   assert.equal(await field(), 'bot.start();|');
   await page.press('Tab');
   assert.equal(await field(), 'bot.start();  |');
+  const undo = () => page.run(() => document.execCommand('undo'));
+  await undo();
+  await undo();
+  assert.equal(await field(), '|bot.st');
+  await page.type('.vorn-code-source', '   stop');
+  await page.run(() => {
+    const init = { key: 'Tab', shiftKey: true, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', init));
+  });
+  // Nothing is selected that the next key would replace.
+  await page.press('s');
+  assert.equal(await field(), ' stops|');
   await page.press('Escape');
   await page.press('Tab');
   assert.equal(await page.run(() => document.activeElement?.textContent), 'Start');

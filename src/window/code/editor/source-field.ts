@@ -1,5 +1,5 @@
 import { element } from '../../dom.ts';
-import { complete, indent, insert, type Selected } from './text.ts';
+import { type Change, complete, indent, type Selected } from './text.ts';
 
 /** The place of the first line in the text field. */
 const TOP = 10;
@@ -72,10 +72,13 @@ export function createSourceField({ onEdit, onSave }: SourceFieldOptions): Sourc
     start: input.selectionStart,
     end: input.selectionEnd,
   });
-  const edit = ({ text, start, end }: Selected) => {
-    input.value = text;
-    input.setSelectionRange(start, end);
-    onEdit();
+  /** Writes as the player types: he can undo it, and what he has typed before stays undoable. */
+  const edit = ({ from, to, text, isSelected }: Change) => {
+    input.focus();
+    if (input.value.slice(from, to) === text) return;
+    input.setSelectionRange(from, to);
+    document.execCommand(text ? 'insertText' : 'delete', false, text);
+    if (isSelected) input.setSelectionRange(from, from + text.length);
   };
 
   function showCompletions(): void {
@@ -89,8 +92,7 @@ export function createSourceField({ onEdit, onSave }: SourceFieldOptions): Sourc
       entry.textContent = text.split('\n')[0]!;
       entry.addEventListener('click', () => {
         hideCompletions();
-        edit(insert(selected(), from, text));
-        input.focus();
+        edit({ from, to: input.selectionEnd, text, isSelected: false });
       });
       return entry;
     });

@@ -1,26 +1,29 @@
-/** A text with its selection. Each of these functions gives another one in its place. */
+/** A text and what is selected of it. */
 export interface Selected {
   readonly text: string;
   readonly start: number;
   readonly end: number;
 }
 
-const INDENT = '  ';
-
-/** Puts a text in the place of everything from `from` to the selection's end, and the caret behind it. */
-export function insert({ text, end }: Selected, from: number, inserted: string): Selected {
-  const caret = from + inserted.length;
-  return { text: text.slice(0, from) + inserted + text.slice(end), start: caret, end: caret };
+/** What takes the place of a part of the text. */
+export interface Change {
+  readonly from: number;
+  readonly to: number;
+  readonly text: string;
+  /** It stays selected; else the caret stands behind it. */
+  readonly isSelected: boolean;
 }
 
+const INDENT = '  ';
+
 /** Moves the caret, or the selected lines, two spaces to the right, or the lines back to the left. */
-export function indent(selected: Selected, isBack: boolean): Selected {
-  const { text, start, end } = selected;
-  if (start === end && !isBack) return insert(selected, start, INDENT);
+export function indent({ text, start, end }: Selected, isBack: boolean): Change {
+  const isSelected = start !== end;
+  if (!isSelected && !isBack) return { from: start, to: end, text: INDENT, isSelected };
   const from = text.lastIndexOf('\n', start - 1) + 1;
   const lines = text.slice(from, end).split('\n');
   const moved = lines.map((line) => (isBack ? line.replace(/^ {1,2}/, '') : INDENT + line)).join('\n');
-  return { text: text.slice(0, from) + moved + text.slice(end), start: from, end: from + moved.length };
+  return { from, to: end, text: moved, isSelected };
 }
 
 const CALLBACK = ' => {\n  \n});';
