@@ -148,3 +148,48 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
   }
   page.window.close();
 });
+
+test('who cannot start a script because of a hand is told what to do, and can do it', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('videopoker', { betIntervalMs: 20 });
+  const startScript = '.vorn-code-primary';
+  const says = (words: string) =>
+    page.waitFor((text) => document.querySelector('.vorn-code-status')?.textContent?.includes(text), words);
+  const button = async (caption: string) => {
+    await page.waitFor(
+      (text) => document.querySelector('.dice-start-button:enabled')?.textContent === text,
+      caption,
+    );
+    return '.dice-start-button';
+  };
+  simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: 429, times: 12 });
+  await page.click(await button('Start'));
+  await button('Resume');
+  simulator.behave();
+  await writeScript(
+    page,
+    "gameName = 'videopoker'; amount = 0.01; bot.onRound(() => []); bot.onBet(() => {});",
+  );
+  await page.click(startScript);
+  await says('press Resume');
+  await page.click('.originals-tab');
+  await page.click(await button('Resume'));
+  await page.click(await button('Stop'));
+  await button('Start');
+
+  simulator.misbehave({ on: 'videopoker', answer: 500, booked: true });
+  await page.click('.originals-tab:nth-child(3)');
+  await page.click(startScript);
+  await says('Press Stop to end the run all the same.');
+  await page.click(startScript);
+  await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
+  await page.click(startScript);
+  await says('Look at it on the casino’s site.');
+  await page.click('.originals-tab');
+  await page.run(() => {
+    const buttons = [...document.querySelectorAll<HTMLElement>('.dice-basic-controls button')];
+    buttons.find((one) => one.textContent === 'Hand finished on Stake' && one.checkVisibility())!.click();
+  });
+  await button('Start');
+  page.window.close();
+});

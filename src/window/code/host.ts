@@ -12,6 +12,7 @@ import { postToChat } from '../casino/chat.ts';
 import { element, isStopKey } from '../dom.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
 import type { GameDriver, Settings } from '../games/kit/driver.ts';
+import type { RunState } from '../games/kit/run-screen.ts';
 import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
 import type { Turbo } from '../panels/turbo.ts';
@@ -49,6 +50,12 @@ export interface ScriptHost {
 
 const FOUND = 'An answer was lost, so the script was ended. Its last bet has been found and settled.';
 const UNFINISHED = 'Stop the script first, and let its last bets finish.';
+const BUSY = 'The game still plays. Stop it, and let its last bets finish.';
+/** What the player can do about a game that neither plays nor can start. */
+const OBSTACLES: { readonly [state in RunState]?: string } = {
+  paused: 'A hand is still open. Leave the Code tab and press Resume to play it on.',
+  locked: 'Nobody knows yet how the last bet has ended. Look at it on the casino’s site.',
+};
 
 /** Lets scripts of the player's play the game of a window. */
 export function createScriptHost(window: ScriptWindow): ScriptHost {
@@ -121,7 +128,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   /** Plays a script, and again as often as it asks for that; a restart counts as running. */
   async function play(source: string): Promise<void> {
     if (isPlaying || driver.state !== 'idle') {
-      throw new ScriptError('busy', 'The game still plays. Stop it, and let its last bets finish.');
+      throw new ScriptError('busy', OBSTACLES[driver.state] ?? BUSY);
     }
     isPlaying = true;
     isStopped = false;
@@ -187,7 +194,8 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     driver = loaded;
     const panel = openCodeTab({
       content,
-      mayLeave: () => (isPlaying || (run && driver.state !== 'idle') ? UNFINISHED : null),
+      // Another tab may have what ends a doubt.
+      mayLeave: () => (isPlaying || (run && !['idle', 'locked'].includes(driver.state)) ? UNFINISHED : null),
       isHeld: () => run !== null,
       left() {
         run?.end();
