@@ -326,6 +326,18 @@ test('the text is the last one that any window has edited', async () => {
   await one.waitFor(
     () => document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!.value === '// ours',
   );
+
+  // Nobody starts by the same button another script than the one that he has just seen play.
+  const played = "gameName = 'limbo'; amount = 0.01; bot.onBet(() => bot.stop());";
+  await run(one, played);
+  await says(one, 'Stopped.');
+  await other.waitFor(
+    (stored) => document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!.value === stored,
+    played,
+  );
+  await other.type('.vorn-code-source', '// ours');
+  await one.waitFor(() => localStorage.getItem('vorn.originals.code.v1.limbo') === '// ours');
+  assert.equal(await text(one), played);
   one.window.close();
   other.window.close();
   const next = await openCode('limbo');

@@ -43,14 +43,15 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   const stored = storeScript({
     game,
     getText: () => source.input.value,
-    onNews: (text) => {
-      news = text;
-      sync();
+    onNews(text) {
+      // What has been played here is what the next Start plays, too: its player may just see the console.
+      if (hasStarted) return;
+      source.input.value = text;
+      source.mark(null);
     },
     onTooLong: () => setStatus(TOO_LONG, 'error'),
   });
-  /** What another window has stored meanwhile. */
-  let news: string | null = null;
+  let hasStarted = false;
   let isRunning = false;
   let isStarting = false;
   let isSaving = false;
@@ -58,7 +59,6 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   let noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
   function edited(): void {
-    news = null;
     source.mark(null);
     stored.edited();
   }
@@ -73,16 +73,11 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   }
 
   function sync(): void {
-    const isBusy = isRunning || isStarting;
-    source.input.readOnly = isBusy;
+    source.input.readOnly = isRunning || isStarting;
     primary.disabled = isStarting && !isRunning;
     primary.textContent = isRunning ? 'Stop' : 'Start';
     primary.classList.toggle('vorn-code-stop', isRunning);
     save.disabled = isSaving;
-    if (isBusy || news === null) return;
-    source.input.value = news;
-    news = null;
-    source.mark(null);
   }
 
   function isTooLong(): boolean {
@@ -94,7 +89,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   async function start(): Promise<void> {
     if (isStarting || isTooLong()) return;
     if (!source.input.value.trim()) return setStatus('Enter a script before starting.', 'error');
-    isStarting = true;
+    isStarting = hasStarted = true;
     stored.save();
     setStatus('');
     sync();
