@@ -149,6 +149,28 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
   page.window.close();
 });
 
+test('a new seed that waits for a hand in another window holds nobody who has pressed Stop', async () => {
+  const { simulator } = play;
+  const [hand, dice] = [await play.openGame('blackjack'), await play.openGame('dice', { betIntervalMs: 20 })];
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H KD') });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: 12 });
+  await hand.click('.dice-start-button');
+  await hand.waitFor(() => document.querySelector('[data-run="paused"]'));
+  await writeScript(dice, "gameName = 'dice'; amount = 0.01; bot.onBet(() => resetSeed());");
+  await dice.click('.vorn-code-primary');
+  await dice.waitFor(() =>
+    document.querySelector('.vorn-code-status')?.textContent?.includes('no hand is open'),
+  );
+  await dice.click('.vorn-code-primary');
+  await dice.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
+  assert.equal(await dice.text('.vorn-code-status'), 'Stopped.');
+  simulator.behave();
+  await hand.click('.dice-start-button');
+  await hand.click('.dice-start-button');
+  await hand.waitFor(() => document.querySelector('[data-run="idle"]'));
+  for (const page of [hand, dice]) page.window.close();
+});
+
 test('who cannot start a script because of a hand is told what to do, and can do it', async () => {
   const { simulator } = play;
   const page = await play.openGame('videopoker', { betIntervalMs: 20 });

@@ -1,5 +1,6 @@
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { ScriptEffect } from '../../common/scripts/records.ts';
+import { next, type Signal } from '../../common/signal.ts';
 import type { SeedState } from '../seeds/state.ts';
 import type { BetIdPosts } from './posts.ts';
 import type { CodeEditor, StatusKind } from './surface.ts';
@@ -10,6 +11,8 @@ export interface EffectsOptions {
   readonly seeds: () => Pick<SeedState, 'reset'> | undefined;
   readonly playSound: () => void;
   readonly hold: (why: 'pause' | 'seed', isHeld: boolean) => void;
+  /** The player has pressed Stop. */
+  readonly stopped: Signal<void>;
   /** The script wants to run again once it has ended. */
   readonly restart: () => void;
 }
@@ -48,13 +51,14 @@ async function runEffect({ type, args }: ScriptEffect, options: EffectsOptions):
   }
 }
 
-async function resetSeed({ seeds, editor, hold }: EffectsOptions): Promise<void> {
+/** A hand that is open somewhere puts the new seed off, perhaps for hours: the player need not wait for it. */
+async function resetSeed({ seeds, editor, hold, stopped }: EffectsOptions): Promise<void> {
   const state = seeds();
   if (!state) throw new ScriptError('no-seed', 'The seed connection is unavailable.');
   hold('seed', true);
   try {
-    await state.reset();
-    editor.appendLogs(['Seed changed. A random client seed was generated.']);
+    const changed = await Promise.race([state.reset(), next(stopped)]);
+    if (changed) editor.appendLogs(['Seed changed. A random client seed was generated.']);
   } finally {
     hold('seed', false);
   }

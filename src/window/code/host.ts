@@ -6,7 +6,7 @@ import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { getTemplate } from '../../common/scripts/examples/templates.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { GameParams } from '../../common/session.ts';
-import type { Signal } from '../../common/signal.ts';
+import { Emitter, type Signal } from '../../common/signal.ts';
 import type { ScriptSettings } from '../../common/window-settings.ts';
 import { postToChat } from '../casino/chat.ts';
 import { element, isStopKey } from '../dom.ts';
@@ -65,6 +65,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   // Before the game's own Escape: the player has stopped the script, not the game.
   document.addEventListener('keydown', stopByKey, { signal: ended.signal });
   const sounds = createStopManager();
+  const stopped = new Emitter();
   let driver: GameDriver;
   let editor: CodeEditor;
   /** It holds the game also after its end, until the player leaves the Code tab. */
@@ -98,6 +99,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
           seeds: () => globalThis.VornSeedState,
           playSound: sounds.playSound,
           hold,
+          stopped,
           restart: () => {
             if (created.isRunning) hold('pause', false);
             else mustRestart = true;
@@ -157,7 +159,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   /** Says how a run goes on. */
   function follow(playing: ScriptRun): void {
     const { holds, bets, isFinishing, isRunning } = playing;
-    if (holds.has('seed')) editor.setStatus('Changing the seed…');
+    if (holds.has('seed')) editor.setStatus('Changing the seed, once no hand is open in any window…');
     else if (isFinishing) {
       const advice = bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
       tell(playing, 'Finishing submitted bets…', advice);
@@ -180,6 +182,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   function stop(): void {
     isStopped = true;
     run?.stop(true);
+    stopped.emit();
     if (!run?.isFinishing) return;
     if (run.bets.hasLostBet || driver.state === 'idle') run.end();
     // A refusal has left a hand open.
