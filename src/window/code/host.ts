@@ -51,8 +51,11 @@ export interface ScriptHost {
 const FOUND = 'An answer was lost, so the script was ended. Its last bet has been found and settled.';
 const UNFINISHED = 'Stop the script first, and let its last bets finish.';
 const BUSY = 'The game still plays. Stop it, and let its last bets finish.';
+const UNSETTLED = 'The last bets are not settled yet. Start the script when they are.';
 /** What the player can do about a game that neither plays nor can start. */
 const OBSTACLES: { readonly [state in RunState]?: string } = {
+  waiting: UNSETTLED,
+  finishing: UNSETTLED,
   paused: 'A hand is still open. Leave the Code tab and press Resume to play it on.',
   locked: 'Nobody knows yet how the last bet has ended. Look at it on the casino’s site.',
 };
