@@ -64,6 +64,8 @@ export async function requestInPage(
       ...(body ? { body } : {}),
       duplex: 'half',
       credentials: 'include',
+      // Answers are of this moment, and none of our business stays on the disk.
+      cache: 'no-store',
       // Nothing of the login follows a redirect to another host.
       mode: 'same-origin',
       referrer: '/',

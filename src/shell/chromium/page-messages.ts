@@ -1,7 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { type Fields, recordsOf } from '../../common/json.ts';
 import { type MessageReceiver, PAGES_ORIGIN } from '../shell.ts';
-import { type BindingCall, KEEP_PACE } from './page.ts';
+import { type BindingCall, KEEP_PACE, type Page, type ScriptContext } from './page.ts';
 import type { ChromiumWindow } from './window.ts';
 
 /** What a page is handed: a reply to one of its requests, or a push. */
@@ -72,10 +72,11 @@ const PAGE_SCRIPT = `(() => {
 
 export const PAGE_BINDING = { name: POST, script: PAGE_SCRIPT };
 
-/** The expression that hands deliveries to the page script, in their order. */
-export function deliver(...deliveries: readonly Delivery[]): string {
-  const text = JSON.stringify(JSON.stringify(deliveries));
-  return `dispatchEvent(new CustomEvent('${DELIVERY_EVENT}', { detail: ${text} }))`;
+const HAND_OVER = `(text) => dispatchEvent(new CustomEvent('${DELIVERY_EVENT}', { detail: text }))`;
+
+/** Hands deliveries to the page script, in their order. */
+export function deliver(page: Page, deliveries: readonly Delivery[], context?: ScriptContext): void {
+  page.tell(HAND_OVER, JSON.stringify(deliveries), context);
 }
 
 /** Hands each message that a page posted to the receiver. */
@@ -97,13 +98,13 @@ async function answer(
     receive(sender, { kind: 'notice', channel, payload });
     return;
   }
-  let reply: string;
+  let reply: Delivery;
   try {
-    reply = deliver({ id, value: await receive(sender, { kind: 'request', channel, payload }) });
+    reply = { id, value: await receive(sender, { kind: 'request', channel, payload }) };
   } catch (error) {
-    reply = deliver({ id, error: describe(error) });
+    reply = { id, error: describe(error) };
   }
-  window.page.tell(reply, context);
+  deliver(window.page, [reply], context);
 }
 
 function describe(error: unknown): { message: string; code?: unknown } {

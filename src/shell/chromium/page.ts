@@ -184,14 +184,19 @@ export class Page {
     return result.value as T;
   }
 
-  /** Evaluates an expression in one document, or in the one that shows now, and waits for nothing. */
-  tell(expression: string, context = this.#top): void {
+  /** Calls a function in one document, or in the one that shows now, with a text, and waits for nothing. */
+  tell(functionSource: string, text: string, context = this.#top): void {
     if (!context) return;
-    this.attached
-      .then(({ session }) =>
-        session.send('Runtime.evaluate', { expression, uniqueContextId: context.id, silent: true }),
-      )
-      .catch(() => {});
+    const call = async () => {
+      const { session } = await this.attached;
+      await session.send('Runtime.callFunctionOn', {
+        functionDeclaration: 'function (text) { this(text); }',
+        objectId: await handOver(session, functionSource, context),
+        arguments: [{ value: text }],
+        silent: true,
+      });
+    };
+    call().catch(() => {});
   }
 
   get #top(): ScriptContext | undefined {

@@ -52,7 +52,10 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   }
 
   send(channel: string, ...payloads: readonly unknown[]): void {
-    this.page.tell(deliver(...payloads.map((payload) => ({ channel, payload }))));
+    deliver(
+      this.page,
+      payloads.map((payload) => ({ channel, payload })),
+    );
   }
 
   show(): void {
