@@ -80,13 +80,14 @@ export async function requestInPage(
       transport.needsLength = true;
       response = await send(options.body);
     }
+    const body = response.text();
     return {
       ok: response.ok,
       status: response.status,
       statusText: response.statusText,
       url: response.url,
       headers: Object.fromEntries(response.headers),
-      body: await response.text(),
+      body: await body,
     };
   } finally {
     clearTimeout(timer);

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import {
   type BridgeFetchRequest,
   type BridgeGraphqlRequest,
@@ -30,17 +31,18 @@ export interface WindowRequestsOptions<T> {
 /** Carries the casino requests of the windows, each past all who must know of it. */
 export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowRequestsOptions<T>): void {
   const count = async (request: WindowRequest, send: () => Promise<BridgeReply>): Promise<BridgeReply> => {
-    const ticket = attempt(() => stats.capture(request));
-    const tell = (body: string, reply: ReplyFate) => {
-      // The window need not wait for it: its reply leaves first.
-      if (ticket) setImmediate(() => attempt(() => stats.observe(ticket, body, reply)));
+    // The bet need not wait for it, nor its window: first the request leaves, and then the reply.
+    const capture = later(() => stats.capture(request));
+    const tell = async (body: string, reply: ReplyFate) => {
+      const ticket = await capture;
+      if (ticket) await later(() => stats.observe(ticket, body, reply));
     };
     try {
       const reply = await send();
-      tell(reply.body, reply);
+      void tell(reply.body, reply);
       return reply;
     } catch (error) {
-      if (!neverLeft(error)) tell('', { ok: false, status: 0 });
+      if (!neverLeft(error)) void tell('', { ok: false, status: 0 });
       throw error;
     }
   };
@@ -58,7 +60,8 @@ export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowReq
 }
 
 /** The statistics are a bystander: their failure changes nothing for a bet. */
-function attempt<T>(act: () => T): T | undefined {
+async function later<T>(act: () => T): Promise<T | undefined> {
+  await nextTurn();
   try {
     return act();
   } catch (error) {

@@ -32,7 +32,9 @@ export async function stakeFetch(url: string, init: StakeRequestInit = {}): Prom
     status: reply.status,
     statusText: reply.statusText,
     url: reply.url || url,
-    headers: new Headers(reply.headers),
+    get headers() {
+      return new Headers(reply.headers);
+    },
     text: readText,
     json: async () => JSON.parse(await readText()),
   };
