@@ -88,7 +88,7 @@ const empty = (await measureCall(casinoPages[0]!)) + (await measureCall(page.win
 console.log(`On this machine, two empty calls into a page and back take ${empty.toFixed(1)} ms.`);
 
 apart.send(DISTANCE_MS);
-const far = await compare(4, 25);
+const far = await compare(ROUNDS, BETS / 2);
 const ratio = far.through / far.direct;
 console.log(`With a casino that answers after ${DISTANCE_MS} ms it takes ${ratio.toFixed(2)} times as long.`);
 await application.quit();
