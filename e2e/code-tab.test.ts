@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import type { Playing } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
 import { startScripting, writeScript } from './scripted.ts';
@@ -27,6 +29,14 @@ const reads = (page: PageHandle, selector: string, text: string) =>
   page.waitFor((s, t) => document.querySelector(s)?.textContent?.includes(t), selector, text);
 const says = (page: PageHandle, text: string) => reads(page, '.vorn-code-status', text);
 
+/** Holds the casino's answers to dice, and gathers what lets each of them go. */
+function holdDice(how: Omit<Misbehaviour, 'on' | 'wait'>): readonly (() => void)[] {
+  const held: (() => void)[] = [];
+  const wait = () => new Promise<void>((release) => held.push(release));
+  play.simulator.misbehave({ ...how, on: 'dice', wait });
+  return held;
+}
+
 const dice = (onBet: string, more = '') =>
   `gameName = 'dice';\namount = 0.01;\n${more}\nbot.onBet(${onBet});`;
 
@@ -34,10 +44,9 @@ test('Stop waits for both bets that are on their way', async () => {
   const { simulator } = play;
   const page = await openCode();
   const before = simulator.ledger.bets.length;
-  const release: (() => void)[] = [];
-  simulator.misbehave({ on: 'dice', times: 2, wait: () => new Promise((resolve) => release.push(resolve)) });
+  const release = holdDice({ times: 2 });
   await run(page, dice('() => log("heard")', "mode = 'fast';"));
-  while (release.length < 2) await page.run(() => new Promise((resolve) => setTimeout(resolve, 20)));
+  while (release.length < 2) await pause(20);
   await page.click(START);
   await says(page, 'Finishing');
   release[0]!();
@@ -224,16 +233,12 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   assert.equal(simulator.ledger.bets.length, before + 1);
 
   // Whoever has pressed Stop before hears of it too.
-  let release = () => {};
-  const held = new Promise<void>((resolve) => {
-    release = resolve;
-  });
-  simulator.misbehave({ on: 'dice', answer: 500, booked: true, wait: () => held });
+  const release = holdDice({ answer: 500, booked: true });
   await run(page, dice('() => {}'));
-  await says(page, 'Running');
+  while (release.length < 1) await pause(20);
   await page.click(START);
   await says(page, 'Finishing');
-  release();
+  release[0]!();
   await says(page, 'Press Stop to end the run all the same.');
   await page.click(START);
   await reads(page, START, 'Start');

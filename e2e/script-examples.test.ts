@@ -49,8 +49,11 @@ async function tryExample(id: string): Promise<void> {
   });
   await page.click('.vorn-code-primary');
   await page.waitFor(() => document.querySelector('.originals-results-row'));
-  // Its goal may be far away.
-  if ((await page.text('.vorn-code-primary')) === 'Stop') await page.click('.vorn-code-primary');
+  // Its goal may be far away, or reached just now: then a click would start the script again.
+  await page.run(() => {
+    const button = document.querySelector<HTMLElement>('.vorn-code-primary')!;
+    if (button.textContent === 'Stop') button.click();
+  });
   const said = await page.waitFor(() => {
     const text = document.querySelector('.vorn-code-status')?.textContent ?? '';
     return /^(Running|Finishing)/.test(text) ? '' : text;
