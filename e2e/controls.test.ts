@@ -172,3 +172,30 @@ test('the bet count that a player types during a run holds, also the one that st
   await typeFive();
   assert.equal(await card.run(() => betLimit.getCount()), 5);
 });
+
+test('the controls are as wide as the player drags them, and a window too narrow for it lets go of the pointer', async () => {
+  const game = await openPage({
+    html: '<main><div class="originals-layout"><div></div><div class="originals-right">Controls</div></div></main>',
+    styles: ['game.css', 'panels.css'],
+    script: `
+      import { mountSidebar } from './src/window/panels/sidebar.ts';
+      mountSidebar(document.querySelector('main'));`,
+  });
+  const widths = () =>
+    game.run(() => [
+      document.querySelector<HTMLElement>('.originals-right')!.offsetWidth,
+      Number(localStorage.getItem('vornOriginalsSidebarWidth')),
+    ]);
+  await game.drag('.vorn-sidebar-handle', -50);
+  assert.deepEqual(await widths(), [370, 370]);
+  await game.press('ArrowRight');
+  assert.deepEqual(await widths(), [360, 360]);
+
+  await game.run(() => {
+    const press = new PointerEvent('pointerdown', { pointerId: 1, clientX: 900 });
+    document.querySelector('.vorn-sidebar-handle')!.dispatchEvent(press);
+  });
+  await game.waitFor(() => document.body.matches('.vorn-sidebar-dragging'));
+  await game.resize({ width: 800, height: 900 });
+  await game.waitFor(() => !document.body.matches('.vorn-sidebar-dragging'));
+});

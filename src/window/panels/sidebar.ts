@@ -57,7 +57,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
     handle.hidden = innerWidth < WINDOW_MIN || inner < MIN_WIDTH + BOARD_MIN + gap;
     if (handle.hidden) {
       layout!.style.gridTemplateColumns = own;
-      drag = null;
+      letGo();
       return;
     }
     maximum = Math.max(MIN_WIDTH, Math.min(MAX_WIDTH, inner - BOARD_MIN - gap));
@@ -82,11 +82,15 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
     layOut();
   }
 
-  function endDrag(): void {
-    if (!drag) return;
+  function letGo(): void {
     drag = null;
     handle.classList.remove('dragging');
     document.body.classList.remove('vorn-sidebar-dragging');
+  }
+
+  function endDrag(): void {
+    if (!drag) return;
+    letGo();
     store(preferred);
   }
 
@@ -141,6 +145,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
     dispose() {
       ending.abort();
       size.disconnect();
+      letGo();
       handle.remove();
       layout.style.gridTemplateColumns = own;
     },
