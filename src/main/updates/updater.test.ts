@@ -55,6 +55,9 @@ function begin(answers: Answers, isSigned = true) {
   return { shell, home, other, clock, agents, statuses };
 }
 
+const noLine = () => {
+  throw new TypeError('fetch failed', { cause: new Error('connect ECONNREFUSED') });
+};
 const redirect = (to: string) => () => new Response('', { status: 302, headers: { location: to } });
 
 test('versions', () => {
@@ -93,6 +96,7 @@ test('the check follows the server to another encrypted address, a few times at 
     ['in a circle', { [SETTINGS.manifestUrl]: redirect(SETTINGS.manifestUrl) }, /without end/],
     ['missing', {}, /status 404/],
     ['no JSON', { [SETTINGS.manifestUrl]: () => new Response('<html>') }, /JSON/],
+    ['not there', { [SETTINGS.manifestUrl]: noLine }, /ECONNREFUSED/],
   ];
   for (const [name, answers, expected] of cases) {
     const { home, agents } = begin(answers);

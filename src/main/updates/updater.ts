@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Clock, systemClock } from '../../common/clock.ts';
+import { asError, messageOf } from '../../common/errors.ts';
 import type { InstallResult, UpdateCheckResult, UpdaterStatus } from '../../common/updates.ts';
 import type { Shell } from '../../shell/shell.ts';
 import type { Fetch } from '../fetch.ts';
@@ -45,7 +46,7 @@ export function installUpdater(options: UpdaterOptions): void {
       const updateAvailable = compareVersions(update.version, currentVersion) === 1;
       return { ok: true, currentVersion, updateAvailable, ...update };
     } catch (error) {
-      return { ok: false, currentVersion, updateAvailable: false, error: (error as Error).message };
+      return { ok: false, currentVersion, updateAvailable: false, error: reasonOf(error) };
     }
   };
 
@@ -83,13 +84,18 @@ export function installUpdater(options: UpdaterOptions): void {
     try {
       await install(url ?? '');
     } catch (error) {
-      const { message } = error as Error;
+      const message = reasonOf(error);
       sendUpdaterStatus('error', null, message);
       return { ok: false, error: message };
     }
     makeWay();
     return { ok: true };
   });
+}
+
+/** Of a broken line `fetch` says only that it failed; the cause says how. */
+function reasonOf(error: unknown): string {
+  return messageOf(asError(error).cause ?? error) || messageOf(error);
 }
 
 /** The last piece of the address, as far as its letters mean nothing to any system. */
