@@ -128,9 +128,10 @@ test('profiles are one when mirror and name agree; accounts without a name are t
 
 test('tokens that an older version left in plain text move to the protected storage', async () => {
   const old = { name: 'ada', server: 'a', apiKey: 'profile-key', lastUsedAt: 5 };
+  const oldest = { name: 'eve', apiKey: 'oldest-key' };
   const { stored, storage, secrets } = memory({
     ApiKey: 'last-key',
-    VornProfiles: JSON.stringify([old]),
+    VornProfiles: JSON.stringify([old, oldest]),
     vornOriginalsAccessToken: 'last-key',
     vornOriginalsCookieHeader: 'session=1',
   });
@@ -139,7 +140,7 @@ test('tokens that an older version left in plain text move to the protected stor
   const moved = profiles.protectOldTokens();
   assert.deepEqual(
     profiles.list().map(({ name }) => name),
-    ['ada'],
+    ['ada', 'eve'],
     'the player finds his profiles from the first moment',
   );
   // A login that is quicker than the protected storage costs none of them.
@@ -147,11 +148,12 @@ test('tokens that an older version left in plain text move to the protected stor
   await moved;
   assert.deepEqual(
     profiles.list().map(({ name }) => name),
-    ['bob', 'ada'],
+    ['bob', 'ada', 'eve'],
   );
   assert.equal(await login.readApiKey(), 'last-key');
   assert.equal(await login.readApiKey(), 'last-key');
-  assert.equal(await profiles.tokenOf(profiles.list()[1]!), 'profile-key');
+  const tokens = await Promise.all(profiles.list().map((profile) => profiles.tokenOf(profile)));
+  assert.deepEqual(tokens, ['new-key', 'profile-key', 'oldest-key']);
   assert.deepEqual([...stored.keys()], ['VornProfiles']);
   assert.doesNotMatch(stored.get('VornProfiles')!, /key/i);
 });

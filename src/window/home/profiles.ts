@@ -34,11 +34,11 @@ export class Profiles {
     this.#secrets = secrets;
   }
 
-  /** The last used first. */
+  /** The last used first. One without a mirror signs in at the one that is chosen. */
   list(): readonly CasinoProfile[] {
     return this.#read().flatMap(({ id, name, server, lastUsedAt }) =>
-      typeof id === 'string' && typeof name === 'string' && typeof server === 'string'
-        ? { id, name, server, lastUsedAt: Number(lastUsedAt) || 0 }
+      typeof id === 'string'
+        ? { id, name: textOf(name), server: textOf(server), lastUsedAt: Number(lastUsedAt) || 0 }
         : [],
     );
   }
