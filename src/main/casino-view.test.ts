@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ManualClock } from '../common/clock.ts';
-import { ShellDouble } from '../shell/double.ts';
+import { ShellDouble, type WindowDouble } from '../shell/double.ts';
 import { pageAddress } from '../shell/shell.ts';
 import { installCasinoView } from './casino-view.ts';
 import { Hub } from './hub.ts';
@@ -66,6 +66,25 @@ test('a load that the browser only calls failed is tried again; an aborted one i
     assert.equal(phases().at(-1), reloads ? 'ready' : isFailure ? 'failed' : 'loading');
     site.loaded.emit();
     assert.equal(await opened, isFailure ? `stake.test could not be loaded: ${description}` : true);
+  }
+});
+
+test('the page that failed is tried again, unless the player has gone on to another', async () => {
+  const help = 'https://stake.test/help';
+  const cases: [goOn: (site: WindowDouble, home: WindowDouble) => Promise<unknown>, shown: string][] = [
+    [async () => {}, help],
+    [(site) => site.navigate('https://stake.test/rules'), 'https://stake.test/rules'],
+    [(_, home) => home.request('casino-view:open', 'mirror.test'), 'https://mirror.test/'],
+  ];
+  for (const [goOn, shown] of cases) {
+    const { shell, home, clock } = begin();
+    home.request('casino-view:open', 'stake.test').catch(() => {});
+    const site = shell.windows[1]!;
+    site.failed.emit({ url: help, code: -2, description: 'net::ERR_FAILED' });
+    await clock.pass(1000);
+    await goOn(site, home);
+    await clock.pass(5000);
+    assert.equal(site.url, shown);
   }
 });
 

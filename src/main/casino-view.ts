@@ -25,6 +25,7 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
   const states = new Emitter<CasinoViewState>();
   let view: ShellWindow | undefined;
   let host = '';
+  let cancelReload = () => {};
   const askers = new Set<ShellWindow>();
   states.listen((state) => {
     for (const asker of askers) push(asker, 'casino-view:state', state);
@@ -49,11 +50,15 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
   const openView = (address: string): ShellWindow => {
     const window = shell.openWindow({ url: address, kind: 'site', ...SIZE });
     window.loaded.listen(() => states.emit({ phase: 'ready', host }));
-    window.failed.listen(({ code, description }) => {
+    // A page that failed is not loaded again below the hands of a player who has gone on to another.
+    window.navigated.listen(() => cancelReload());
+    window.failed.listen(({ url, code, description }) => {
       if (code === ABORTED) return;
       states.emit({ phase: 'failed', host, description });
       // The browser's name for a load that may just as well succeed the next time.
-      if (description.includes('ERR_FAILED')) clock.after(RELOAD_MS, () => show(window, addressOf(host)));
+      if (description.includes('ERR_FAILED')) {
+        cancelReload = clock.after(RELOAD_MS, () => show(window, url));
+      }
     });
     window.closed.listen(() => {
       view = undefined;
@@ -63,6 +68,7 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
   };
 
   const show = (window: ShellWindow, address: string) => {
+    cancelReload();
     if (window.isClosed) return;
     states.emit({ phase: 'loading', host });
     // A failed load is told by the window's own signal.
