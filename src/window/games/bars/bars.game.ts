@@ -7,7 +7,7 @@ import type { Outcome } from '../kit/game.ts';
 import { createLevelSelect } from '../kit/levels.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
-import { formatTimes, type MultiplierRule } from '../kit/multipliers.ts';
+import { formatTimes, type MultiplierRule, reaches } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
 import { type Picks, randomPicks, readPicks, togglePick } from '../kit/picks.ts';
 import { findMultipliers, isSameChoice, isSoundStop, MOST_PICKS, meetsStop, TILES } from './model.ts';
@@ -105,7 +105,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
           tiles,
           stopRule,
           multipliers,
-          side: basics.multiplier >= 1 ? 'win' : 'loss',
+          side: reaches(basics.multiplier, 1) ? 'win' : 'loss',
           isTargetHit: meetsStop(stopRule, { total: basics.multiplier, tiles, multipliers }),
         };
       },

@@ -1,6 +1,12 @@
 import type { Level } from '../../../common/choices.ts';
 import type { Fields } from '../../../common/json.ts';
-import { cutMultiplier, isSameMultiplier, isSoundRule, type MultiplierRule } from '../kit/multipliers.ts';
+import {
+  cutMultiplier,
+  isSameMultiplier,
+  isSoundRule,
+  type MultiplierRule,
+  reaches,
+} from '../kit/multipliers.ts';
 import type { Picks } from '../kit/picks.ts';
 import { UnreadableBet } from '../kit/reply.ts';
 import { recordsWithin } from '../kit/unnamed.ts';
@@ -52,7 +58,7 @@ export function meetsStop(
   if (mode === 'exact') {
     return tiles.some((tile) => isSameMultiplier(cutMultiplier(multipliers[tile]!), target));
   }
-  return mode === 'minimum' && total >= target;
+  return mode === 'minimum' && reaches(total, target);
 }
 
 /** The casino may give the tiles back in another order, but no others. */

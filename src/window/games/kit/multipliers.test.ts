@@ -10,6 +10,8 @@ test('a run stops on the exact multiplier, or on it and all above', () => {
     [1.5, { mode: 'minimum', target: 1.6 }, false],
     [2, { mode: 'minimum', target: 1.6 }, true],
     [0, { mode: 'minimum', target: 0 }, true],
+    [0.6 * 3, { mode: 'minimum', target: 1.8 }, true],
+    [1.7999, { mode: 'minimum', target: 1.8 }, false],
     [2, { mode: '', target: 2 }, false],
   ];
   for (const [multiplier, rule, isHit] of cases) {

@@ -25,6 +25,10 @@ export function formatShort(multiplier: number): string {
 
 export const isSameMultiplier = (a: number, b: number) => Math.abs(a - b) <= 1e-9;
 
+/** What a bet pays may be computed: 0.6 times 3 comes out a little below 1.8, and is meant to reach it. */
+export const reaches = (multiplier: number, target: number) =>
+  multiplier >= target || isSameMultiplier(multiplier, target);
+
 /** A stop rule on what a bet paid. */
 export interface MultiplierRule {
   /** '': off. */
@@ -39,5 +43,5 @@ export function isSoundRule({ mode, target }: MultiplierRule): boolean {
 
 export function meetsRule(multiplier: number, { mode, target }: MultiplierRule): boolean {
   if (mode === 'exact') return isSameMultiplier(multiplier, target);
-  return mode === 'minimum' && multiplier >= target;
+  return mode === 'minimum' && reaches(multiplier, target);
 }

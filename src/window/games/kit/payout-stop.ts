@@ -3,6 +3,7 @@ import { typedText } from '../../typing.ts';
 import { numberSetting, type Setting } from './driver.ts';
 import { field, numberInput } from './fields.ts';
 import type { LocalRule } from './game.ts';
+import { reaches } from './multipliers.ts';
 import { readLeading } from './numbers.ts';
 
 export interface PayoutStop {
@@ -24,7 +25,7 @@ export function createPayoutStop(id: string): PayoutStop {
     setting: numberSetting(input),
     judge(multiplier) {
       const target = readLeading(typedText(input));
-      return { enabled: target > 0, matched: multiplier >= target };
+      return { enabled: target > 0, matched: reaches(multiplier, target) };
     },
   };
 }

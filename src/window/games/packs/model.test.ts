@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { formatCard, isSoundStop, meetsStop, type PackStop, rarityOf } from './model.ts';
 
-const pack = [0.01, 0.3, 2, 4, 0.05].map((multiplier, i) => ({ id: i + 10, multiplier, isNew: false }));
+const pack = [0.01, 0.1, 2, 4, 0.05].map((multiplier, i) => ({ id: i + 10, multiplier, isNew: false }));
+const total = pack.reduce((sum, { multiplier }) => sum + multiplier, 0);
 const NONE = Number.NaN;
 
 test('a rule is met by a number, a card, a range with both its ends, or the whole pack', () => {
@@ -19,14 +20,14 @@ test('a rule is met by a number, a card, a range with both its ends, or the whol
     ['range', 2.1, 3.9, true, false],
     ['range', 3, 2, false, false],
     ['range', 3, NONE, false, false],
-    ['total', 6.36, NONE, true, true],
-    ['total', 6.37, NONE, true, false],
+    ['total', 6.16, NONE, true, true],
+    ['total', 6.17, NONE, true, false],
     ['none', NONE, NONE, true, false],
   ] as const) {
     const stop: PackStop = { mode, value, max };
     const text = `${mode} ${value} ${max}`;
     assert.equal(isSoundStop(stop), isSound, text);
-    if (isSound) assert.equal(meetsStop(stop, pack, 6.36), isMet, text);
+    if (isSound) assert.equal(meetsStop(stop, pack, total), isMet, text);
   }
 });
 

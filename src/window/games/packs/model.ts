@@ -1,3 +1,5 @@
+import { reaches } from '../kit/multipliers.ts';
+
 export const PACK = 5;
 /** How many different cards there are. */
 export const CARDS = 240;
@@ -65,7 +67,7 @@ export function meetsStop({ mode, value, max }: PackStop, pack: readonly PackCar
     case 'range':
       return pack.some(({ multiplier }) => multiplier >= value && multiplier <= max);
     case 'total':
-      return total >= value;
+      return reaches(total, value);
     case 'none':
       return false;
   }

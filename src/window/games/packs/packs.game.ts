@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatTimes, reaches } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
 import { createPackControls } from './controls.ts';
 import { CARDS, isSoundStop, meetsStop, PACK, type PackCard, type PackStop } from './model.ts';
@@ -47,7 +47,7 @@ export const game = generationGame<PackStop, PacksResult>({
           ...basics,
           cards,
           stop,
-          side: basics.multiplier >= 1 ? 'win' : 'loss',
+          side: reaches(basics.multiplier, 1) ? 'win' : 'loss',
           isTargetHit: meetsStop(stop, cards, basics.multiplier),
         };
       },

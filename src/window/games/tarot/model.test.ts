@@ -35,6 +35,6 @@ test('a total counts from its target on, a card only with the very multiplier in
     [{ mode: 'card', cardTarget: 0.15 }, true],
     [{ mode: 'card', position: 'right', cardTarget: 2 }, false],
   ] as const) {
-    assert.equal(meetsStop(stopAt(wanted), 2.1, spread), isMet, JSON.stringify(wanted));
+    assert.equal(meetsStop(stopAt(wanted), 0.7 * 3, spread), isMet, JSON.stringify(wanted));
   }
 });

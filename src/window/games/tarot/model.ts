@@ -1,6 +1,6 @@
 import type { Level } from '../../../common/choices.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import { isSameMultiplier } from '../kit/multipliers.ts';
+import { isSameMultiplier, reaches } from '../kit/multipliers.ts';
 
 export const POSITIONS = { left: 'Left', middle: 'Middle', right: 'Right' } as const;
 export type Position = keyof typeof POSITIONS;
@@ -43,7 +43,7 @@ export function isSoundStop({ mode, totalTarget, position, cardTarget }: TarotSt
 }
 
 export function meetsStop(stop: TarotStop, total: number, spread: Spread): boolean {
-  if (stop.mode === 'total') return total >= stop.totalTarget;
+  if (stop.mode === 'total') return reaches(total, stop.totalTarget);
   return stop.mode === 'card' && isSameMultiplier(spread[stop.position].multiplier, stop.cardTarget);
 }
 

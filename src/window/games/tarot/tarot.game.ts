@@ -4,7 +4,7 @@ import { normalizeCurrency } from '../../../common/replies.ts';
 import { capitalize } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatTimes, reaches } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
 import { createTarotControls } from './controls.ts';
 import { isSoundStop, meetsStop, positions, readSpread, type Spread, type TarotStop } from './model.ts';
@@ -62,7 +62,7 @@ export const game = generationGame<TarotChoices, TarotResult>({
           level,
           stop,
           spread,
-          side: basics.multiplier >= 1 ? 'win' : 'loss',
+          side: reaches(basics.multiplier, 1) ? 'win' : 'loss',
           isTargetHit: meetsStop(stop, basics.multiplier, spread),
         };
       },
