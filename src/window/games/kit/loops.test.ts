@@ -109,6 +109,23 @@ for (const [order, numberFirst] of [
   });
 }
 
+test('a rule that is switched on decides about the bets that come from then on', async () => {
+  const { table, desk, screen, start } = sit();
+  runIntervalGame({ ...interval, localRuleStaysOpen: true }, play, screen, desk);
+  start();
+  for (const id of ['a', 'b']) {
+    table.tick();
+    await table.bets.at(-1)!.answer(settled(id, 2, { hit: true }));
+    assert.equal(table.state, id === 'a' ? 'running' : 'idle');
+    localRuleOn = true;
+    table.houseBets.emit(publicNumber(id, '17'));
+  }
+  assert.deepEqual(
+    table.rows.map(({ stopped }) => stopped),
+    [true, false],
+  );
+});
+
 test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', async () => {
   for (const [seat, answer] of [
     [atInterval(), settled],

@@ -29,6 +29,8 @@ export interface Listing {
 interface Listed extends Listing {
   readonly row: ResultRow;
   isStopped: boolean;
+  /** It has met the rules of its moment, and none of them waits for its public number. */
+  isDecided: boolean;
 }
 
 export interface ResultTracker {
@@ -54,7 +56,10 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
     }
     if (isLatched || !bet.acts || bet.run !== currentRun()) return;
     // The casino's own bet id is no public number: the rules on that one wait for the live feed.
-    if (!isHit(rhPanel.evaluateBetId(isPublic ? row.label : ''), bet.localRule())) return;
+    const byNumber = rhPanel.evaluateBetId(isPublic ? row.label : '');
+    if (bet.isDecided && !byNumber.enabledAny) return;
+    bet.isDecided = !byNumber.enabledAny;
+    if (!isHit(byNumber, bet.localRule())) return;
     isLatched = bet.isStopped = true;
     row.markStop();
     rhPanel.postOnHit(row.label, row.element);
@@ -83,7 +88,7 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
     add({ id, amount, payout, multiplier }, content, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);
       const row = screen.addRow({ betId: id, look, data: {}, ...content });
-      const bet: Listed = { ...listing, row, isStopped: false };
+      const bet: Listed = { ...listing, row, isStopped: false, isDecided: false };
       if (id) {
         desk.expectHouseBet(id);
         listed.set(id, bet);
