@@ -203,6 +203,16 @@ test('a bet whose page was busy does not leave late, but a step of an open hand 
   const bet = (more = {}) => ask(home, `${STAKE}/x`, { seed: { requestId: 'r1', game: 'hilo', ...more } });
   await assert.rejects(bet(), { code: 'SEED_HELD' });
   assert.equal((await bet({ goesOn: true })).status, 200);
+
+  const mutate = (operationName: string) =>
+    home.request('stake-graphql-request', {
+      apiUrl: `${STAKE}/_api/v1/graphql`,
+      requestBody: { operationName, query: 'mutation' },
+    }) as Promise<BridgeReply>;
+  assert.equal((await mutate('MultiplayerCrashBet')).requestNotSent, true);
+  assert.equal((await mutate('SlideBets')).requestNotSent, true);
+  await assert.rejects(mutate('VornSportsBet'), { code: 'SEED_HELD' });
+  assert.equal((await mutate('SendMessage')).status, 200);
 });
 
 test('requests end in failures when the page crashes or moves on, and the next one works', async () => {

@@ -58,37 +58,41 @@ export class CasinoRequests {
       ...(body === undefined ? {} : { body }),
     };
     const limitMs = timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : PATIENCE_MS;
+    const bet = hastyBetOf(request);
+    const isRoundBet = bet === 'Crash' || bet === 'Slide';
     // A step of an open hand has to be played in any case.
-    const leaveBy = seed && !seed.goesOn ? Date.now() + AT_ONCE_MS : null;
+    const isHasty = seed ? !seed.goesOn : bet !== undefined;
+    const leaveBy = isHasty ? Date.now() + AT_ONCE_MS : null;
     try {
       const page = await (await this.#pages.at(origin)).show();
       const reply = await runInPage(page, requestInPage, href, sent, changesSomething, limitMs, leaveBy);
       if (reply) return reply;
+      if (isRoundBet) throw new NotSentError('The casino’s page was busy');
       // The page's clock may be ahead of ours for a while, and the window would ask again at once, for ever.
       await wait(REST_MS, systemClock);
       throw new SeedError('The bet has waited for the casino’s page.', SEED_HELD);
     } catch (error) {
-      const requestGame = error instanceof NotSentError && roundBetOf(request);
-      if (requestGame) return notSentReply(apiUrl, requestGame, error.message);
+      if (error instanceof NotSentError && isRoundBet) return notSentReply(apiUrl, bet, error.message);
       throw error;
     }
   }
 }
 
-const ROUND_BETS = new Map<unknown, 'Crash' | 'Slide'>([
+const HASTY_BETS = new Map<unknown, 'Crash' | 'Slide' | 'Sports'>([
   ['MultiplayerCrashBet', 'Crash'],
   ['SlideBets', 'Slide'],
+  ['VornSportsBet', 'Sports'],
 ]);
 
-/** Crash or Slide when the request opens a bet in a round of theirs. */
-function roundBetOf({ apiUrl, options }: BridgeFetchRequest): 'Crash' | 'Slide' | undefined {
+/** What the request bets on, where that can't wait for anything, not even a seed: rounds close, and odds move. */
+function hastyBetOf({ apiUrl, options }: BridgeFetchRequest): 'Crash' | 'Slide' | 'Sports' | undefined {
   if (
     options?.method?.toUpperCase() !== 'POST' ||
     !/^\/_api\/(v1\/)?graphql$/.test(new URL(apiUrl).pathname)
   ) {
     return undefined;
   }
-  return ROUND_BETS.get(fieldsOf(readJson(options.body ?? '')).operationName);
+  return HASTY_BETS.get(fieldsOf(readJson(options.body ?? '')).operationName);
 }
 
 /** Such a bet cannot wait for the next round, so its window is told in a plain reply that it never left. */

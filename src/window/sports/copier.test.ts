@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { ManualClock } from '../../common/clock.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
+import { SEED_HELD } from '../../common/seeds.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
 import type { SportBetRecord } from './bets.ts';
 import { CopyBooks } from './books.ts';
@@ -189,6 +190,28 @@ test('only a copy that was certainly not placed frees its bet', async () => {
     await clock.pass(0);
     assert.equal(steps.filter((step) => step === 'place a').length, end.startsWith('keep') ? 1 : 2, name);
   }
+});
+
+test('a copy that could not leave at once is looked up anew, and placed then', async () => {
+  let isBusy = true;
+  const { copier, clock, steps, said } = begin({
+    placing(variables) {
+      if (!isBusy) return accept(variables);
+      isBusy = false;
+      throw stakeRequestNotSent(Object.assign(new Error('Busy'), { code: SEED_HELD }));
+    },
+  });
+  copier.consider(bet('a'));
+  await clock.pass(0);
+  assert.deepEqual(steps, [
+    'reserve sport:a',
+    'place a',
+    'release 1',
+    'reserve sport:a',
+    'place a',
+    'keep sport:a accepted',
+  ]);
+  assert.equal(said.length, 1);
 });
 
 test('when the books cannot be told of a placed copy, nothing is copied until the window is opened anew', async () => {

@@ -63,7 +63,7 @@ export class Copier {
   readonly #queue: Candidate[] = [];
   readonly #claimed = new Set<string>();
   #isWorking = false;
-  #placing: Promise<void> | null = null;
+  #placing: Promise<boolean> | null = null;
   #copies = 0;
   /** Why bets were left that looked good in the feed. */
   readonly #refused = new RecentMap<string, Reason>(REMEMBERED_REFUSALS);
@@ -164,25 +164,33 @@ export class Copier {
     }
   }
 
-  /** The way of one copy. It ends at the first no; only the last step sends a bet. */
   async #copy(candidate: Candidate): Promise<void> {
+    const { settings, ended } = candidate.run;
+    await pause(settings.delaySeconds * 1000, this.#options.clock, ended.signal);
+    while (await this.#attempt(candidate));
+  }
+
+  /**
+   * The way of one copy. It ends at the first no; only the last step sends a bet. True: the request could not leave
+   * at once, and by now the odds may be others.
+   */
+  async #attempt(candidate: Candidate): Promise<boolean> {
     const { bet, run } = candidate;
-    const { casino, clock, isConnected, stakeOf } = this.#options;
+    const { casino, isConnected, stakeOf } = this.#options;
     const isWanted = () => run === this.#run && isConnected();
 
-    await pause(run.settings.delaySeconds * 1000, clock, run.ended.signal);
-    if (!isWanted()) return;
+    if (!isWanted()) return false;
     const now = await casino.lookup(bet);
     const reason = ruleAgainst(now, run.settings);
     if (reason) this.#refused.set(sourceOf(bet), reason);
-    if (reason || !isWanted() || !this.#claim(candidate, now)) return;
+    if (reason || !isWanted() || !this.#claim(candidate, now)) return false;
     const quote = stakeOf(run.settings.amount);
     this.#placing = this.#place(this.#write(candidate, quote), now, isWanted).finally(() => {
       this.#placing = null;
       this.#options.onChange();
     });
     this.#options.onChange();
-    await this.#placing;
+    return this.#placing;
   }
 
   #write({ bet, keys }: Candidate, quote: MoneyQuote): CopyRecord {
@@ -200,10 +208,12 @@ export class Copier {
     };
   }
 
-  async #place(copy: CopyRecord, bet: SportBetRecord, isWanted: () => boolean): Promise<void> {
+  /** True: the request was too late to leave. */
+  async #place(copy: CopyRecord, bet: SportBetRecord, isWanted: () => boolean): Promise<boolean> {
     const { casino, books } = this.#options;
     try {
       const end = await placeCopy({ casino, books, isWanted }, copy, bet);
+      if (end?.fate === 'not sent' && end.failure?.wasHeld) return true;
       if (end) this.#tell(end);
     } catch (error) {
       if (error instanceof BooksBehind) {
@@ -212,6 +222,7 @@ export class Copier {
       }
       this.#halt(error);
     }
+    return false;
   }
 
   #tell(end: CopyEnd): void {

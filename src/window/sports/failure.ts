@@ -1,5 +1,7 @@
 import { type Fate, fateOf } from '../../common/fate.ts';
+import { fieldsOf } from '../../common/json.ts';
 import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
+import { SEED_HELD } from '../../common/seeds.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { explain, LOGIN_ADVICE } from '../games/kit/reply.ts';
@@ -55,6 +57,11 @@ export class SportsFailure extends Error {
     this.concernsAll = more.concernsAll ?? false;
     this.betId = more.betId ?? null;
     this.row = more.row ?? null;
+  }
+
+  /** The casino's page was busy for a moment, and nothing was sent. */
+  get wasHeld(): boolean {
+    return fieldsOf(this.cause).code === SEED_HELD;
   }
 }
 
