@@ -98,7 +98,12 @@ export function createLiveBets(
     );
     let hasCounted = false;
     for (const [placement, bet] of pairs) {
-      confirmed.set(String(bet.id), { ...placement, gameId: String(bet.gameId) });
+      confirmed.set(String(bet.id), {
+        ...placement,
+        amount: Number(bet.amount),
+        cashoutAt: Number(bet.cashoutAt),
+        gameId: String(bet.gameId),
+      });
       if (bet.active === false && settle(bet)) hasCounted = true;
     }
     return settleEarlyFinals() || hasCounted;
@@ -170,26 +175,38 @@ function readPlaced(game: string, body: Fields, { ok, status }: ReplyFate): Fiel
   return matches.map((match) => match.bet);
 }
 
-/** Gives every bet a placement of its own; null when the bets are not those of this request. */
+/**
+ * Gives every bet a placement of its own; null when the bets are not those of this request. The casino may round what
+ * was asked for: those bets take the places that are left.
+ */
 function pair(bets: readonly Fields[], placements: readonly Placement[]): Map<Placement, Fields> | null {
   const pairs = new Map<Placement, Fields>();
   if (new Set(bets.map((bet) => bet.id)).size < bets.length) return null;
-  for (const bet of bets) {
-    const placement = placements.find((free) => !pairs.has(free) && fits(bet, free));
-    if (!placement) return null;
-    pairs.set(placement, bet);
-  }
-  return pairs;
+  const take = (suits: typeof fits) => (bet: Fields) => {
+    const placement = placements.find((one) => !pairs.has(one) && suits(bet, one));
+    if (placement) pairs.set(placement, bet);
+    return placement !== undefined;
+  };
+  const takeExact = take(fits);
+  const rounded = bets.filter((bet) => !takeExact(bet));
+  return rounded.every(take(isAlike)) ? pairs : null;
+}
+
+/** A bet of the same round and currency, whatever its amount and target. */
+function isAlike(bet: Fields, { currency, gameId }: Placement): boolean {
+  return (
+    isBetId(bet.id) &&
+    isBetId(bet.gameId) &&
+    normalizeCurrency(bet.currency) === currency &&
+    (gameId === undefined || gameId === bet.gameId)
+  );
 }
 
 function fits(bet: Fields, placement: Placement): boolean {
   return (
-    isBetId(bet.id) &&
-    isBetId(bet.gameId) &&
-    normalizeCurrency(bet.currency) === placement.currency &&
+    isAlike(bet, placement) &&
     isNearly(bet.amount, placement.amount) &&
-    isNearly(bet.cashoutAt, placement.cashoutAt) &&
-    (placement.gameId === undefined || placement.gameId === bet.gameId)
+    isNearly(bet.cashoutAt, placement.cashoutAt)
   );
 }
 

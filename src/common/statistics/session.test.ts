@@ -197,6 +197,17 @@ test('a bet of a live round counts once, whether its result or its reply comes f
       1,
     ],
     [
+      'targets that the casino has rounded',
+      (session) => {
+        session.observe(capture(session, placeCrash({ amount: 1, cashoutAt: 2.004 })), crashReply('a'), OK);
+        assert.equal(session.settlePendingCrash(final('a')), true);
+        const batch = placeSlide({ amount: 1, cashoutAt: 2.004 }, one);
+        session.observe(capture(session, batch), slideReply('b', 'c'), OK);
+        for (const id of ['b', 'c']) session.settlePendingSlide(final(id));
+      },
+      3,
+    ],
+    [
       'a result that two requests may have placed waits for a reply',
       (session) => {
         const [first, second] = [capture(session, placeCrash(one)), capture(session, placeCrash(one))];
