@@ -15,6 +15,8 @@ export interface HandGame<Choices, State, Result extends Outcome> extends GameRe
   readonly plainStake: 'unchanged' | 'base';
   /** Stop on Win and Stop on Loss hold whatever tab is shown. */
   readonly limitsAlwaysHold?: boolean;
+  /** A run that they end is told by the stop sound too: who waits for rounds looks elsewhere meanwhile. */
+  readonly limitsAreHeard?: boolean;
   /** How a row names a bet by its public number. */
   readonly label?: (bet: HouseBet) => string | null;
   /** What to check when no bet can be made of the controls. */

@@ -9,7 +9,11 @@ import { type CasinoAnswer, NoResult } from './reply.ts';
 import { sit } from './test-table.ts';
 
 /** Counts to three: each step adds one, the third hand is cashed out. */
-function counting(more: Partial<HandPlay<object, number, Outcome>> = {}, isScripted = false) {
+function counting(
+  more: Partial<HandPlay<object, number, Outcome>> = {},
+  isScripted = false,
+  record: Partial<HandGame<object, number, Outcome>> = {},
+) {
   const seat = sit();
   const desk = { ...seat.desk, code: { ...seat.desk.code, isActive: () => isScripted } };
   const play: HandPlay<object, number, Outcome> = {
@@ -34,6 +38,7 @@ function counting(more: Partial<HandPlay<object, number, Outcome>> = {}, isScrip
     plainStake: 'base',
     advice: 'input',
     build: () => play,
+    ...record,
   };
   const engine = runHandGame(game, play, seat.screen, desk);
   const { table, start } = seat;
@@ -87,6 +92,18 @@ test('Stop plays the open hand to its end first, and its result moves no stake',
   await answer('hiloCashout', 0, 1);
   assert.deepEqual([table.state, table.rows.length, table.amount.text], ['idle', 1, '1']);
   assert.equal(await tick(), 'nothing');
+});
+
+test('one hand that reaches a profit limit ends the run, and is heard where the game wants it', async () => {
+  for (const limitsAreHeard of [false, true]) {
+    const { table, start, answer, tick } = counting({}, false, { limitsAreHeard });
+    table.isAdvanced = true;
+    table.stopOnWin.text = '2';
+    start();
+    await tick();
+    await answer('hiloBet', 0, 3);
+    assert.deepEqual([table.message, table.log.includes('sound')], ['Stop on Win reached.', limitsAreHeard]);
+  }
 });
 
 test('a hand that Stop has called off before it left is no failure', async () => {

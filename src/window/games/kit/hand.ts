@@ -243,6 +243,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   function applyProgression(result: Result): void {
     const reached = isAdvancedHand || game.limitsAlwaysHold ? stakes.ending(result) : null;
+    if (reached && game.limitsAreHeard) desk.stopManager.playSound();
     if (reached) return end(reached);
     // A progression of the game's own goes on whatever tab is shown.
     if (!isAdvancedHand && !play.stakes) {

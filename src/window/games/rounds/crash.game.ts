@@ -27,6 +27,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
   amount: { id: 'crashAmount' },
   amounts: exactAmounts,
   plainStake: 'unchanged',
+  limitsAreHeard: true,
   label: sentLabel,
   advice: INPUT,
 

@@ -19,6 +19,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
   maxRows: 100,
   amount: { limitsPer: 'round' },
   plainStake: 'unchanged',
+  limitsAreHeard: true,
   label: sentLabel,
   advice: 'Check the Slide bet amounts and target multipliers.',
 
