@@ -202,7 +202,9 @@ test('a subscription that fails brings a new connection, and the rounds go on', 
   await clock.pass(2000);
   assert.equal(sockets.length, 2);
   await welcome();
-  assert.deepEqual([feed.isLive, betting.isOpen()], [true, true]);
+  assert.deepEqual([feed.isLive, betting.isOpen(), feed.trouble], [true, true, 'No.']);
+  await goTo('starting');
+  assert.equal(feed.trouble, '');
 });
 
 test('older news change neither the round nor its state', async () => {

@@ -57,6 +57,8 @@ export function followRounds(
   let isLive = false;
   let isWelcome = false;
   let trouble = '';
+  /** What the casino has said in place of the rounds, until it tells of one. */
+  let refusal = '';
   let player = '';
   /** Counts what the socket has told of rounds: it is newer than an answer that was asked for before. */
   let told = 0;
@@ -79,9 +81,8 @@ export function followRounds(
     if (event.type === 'ready') {
       isWelcome = true;
       void load();
-    }
-    // Without its subscriptions a connection tells nothing, however well it stands.
-    else if (event.type === 'error' || event.type === 'complete') socket.reconnect();
+    } else if (event.type === 'error') refuse({ errors: event.payload });
+    else if (event.type === 'complete') refuse({});
     else if (event.type === 'lost') {
       connection += 1;
       isLive = false;
@@ -89,12 +90,19 @@ export function followRounds(
       if (!isWelcome) void learnWhy();
       isWelcome = false;
     } else if (event.type === 'next') {
-      if (replyErrors(event.payload).length > 0) socket.reconnect();
+      if (replyErrors(event.payload).length > 0) refuse(event.payload);
       else if (isRecord(event.payload) && isRecord(event.payload.data)) follow(event.payload.data);
     }
   }
 
+  /** Without its subscriptions a connection tells nothing, however well it stands. */
+  function refuse(reply: unknown): void {
+    refusal = replyErrors(reply)[0]?.message ?? '';
+    socket.reconnect();
+  }
+
   function follow(data: Fields): void {
+    refusal = '';
     const feed = data[game.id];
     const { event } = fieldsOf(feed);
     if (isRecord(event)) {
@@ -212,7 +220,7 @@ export function followRounds(
       return isLive;
     },
     get trouble() {
-      return trouble;
+      return trouble || refusal;
     },
     get round() {
       return round;
