@@ -4,10 +4,13 @@ import { descendants, hasClass, type PageElement, parseHtml, plainText } from '.
 export const MAX_BYTES = 1024 * 1024;
 
 const MESSAGE = 'tgme_widget_message';
+/** What a message quotes of the one that it answers. */
+const QUOTE = 'tgme_widget_message_reply';
 const TEXT = 'tgme_widget_message_text';
 const CHANNEL = 'tgme_channel_info';
 
 const isMessage = (element: PageElement) => hasClass(element, MESSAGE);
+const isOther = (element: PageElement) => isMessage(element) || hasClass(element, QUOTE);
 
 /** The messages on a channel's public page, oldest first; null: this is no such page. */
 export function parseTelegramPage(html: string, channel: string): readonly ChallengeMessage[] | null {
@@ -31,7 +34,7 @@ export function parseTelegramPage(html: string, channel: string): readonly Chall
 function readMessage(element: PageElement, channel: string): ChallengeMessage | null {
   const [, name, id] = /^(\w+)\/([1-9]\d{0,19})$/.exec(element.attributes.get('data-post') ?? '') ?? [];
   if (!element.closed || !id || name?.toLowerCase() !== channel.toLowerCase()) return null;
-  const find = (test: (element: PageElement) => boolean) => descendants(element, test, isMessage)[0];
+  const find = (test: (element: PageElement) => boolean) => descendants(element, test, isOther)[0];
   const body = find((one) => hasClass(one, TEXT));
   const text = body?.closed ? plainText(body) : '';
   const time = find((one) => one.name === 'time' && one.attributes.has('datetime'));

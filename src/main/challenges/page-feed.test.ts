@@ -11,7 +11,7 @@ const post = (
   { channel = 'News', date = '2026-01-31T12:00:00+00:00', end = '</div>' } = {},
 ) =>
   `<div class="tgme_widget_message js-widget_message" data-post="${channel}/${id}">
-    <a class="tgme_widget_message_reply"><div class="tgme_widget_message_metatext">An older text</div></a>
+    <a class="tgme_widget_message_reply"><div class="tgme_widget_message_text">An older text</div></a>
     <div class="tgme_widget_message_text js-message_text" dir="auto">${text}${end}
     <time datetime="${date}" class="time">12:00</time></div>`;
 const page = (...posts: readonly string[]) =>
