@@ -212,6 +212,8 @@ test('a click that comes when the script has just ended starts no other run', as
   // This waits until the button takes clicks again.
   await page.click(START);
   await says(page, 'Running');
+  await page.click(START);
+  await says(page, 'Stopped.');
   page.window.close();
 });
 
