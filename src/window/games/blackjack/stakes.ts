@@ -58,7 +58,7 @@ export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOpt
     },
     reset: own.reset,
     step: (result) => (state || !isAdvanced() ? null : own.step(result)),
-    ending: own.ending,
+    judge: own.judge,
     settled({ side, payout, amount }) {
       const units = (money: number) => (unitStake > 0 ? money / unitStake : 0);
       state &&= settle(state, { side, stake: units(amount), net: units(payout - amount) });

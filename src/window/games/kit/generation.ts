@@ -9,7 +9,7 @@ import { betPeriod } from './period.ts';
 import { findBet, readFailure, strictBasics } from './reply.ts';
 import { NO_TOKEN, Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
-import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
+import { amountStakes, guidedStakes, type Judge, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /**
@@ -31,6 +31,7 @@ interface Flight {
   readonly sequential: boolean;
   /** Sent under the Advanced rules: its result may move the stake. */
   readonly advanced: boolean;
+  readonly judge: Judge;
 }
 
 export function runGenerationGame<Choices, Result extends Outcome>(
@@ -97,7 +98,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     const amount = stakes.next();
     if (typeof amount !== 'number') return run.end(amount.why ?? game.advice, 'error');
     if (!flow.tryEnter()) return;
-    const flight = { run: run.number, sequential, advanced: sequential && screen.advanced.isOpen() };
+    const advanced = sequential && screen.advanced.isOpen();
+    const flight = { run: run.number, sequential, advanced, judge: stakes.judge() };
     inFlight.add(flight);
     try {
       const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
@@ -149,7 +151,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       if (game.plainStake === 'base') stakes.reset();
       return;
     }
-    const reached = stakes.ending(result);
+    const reached = flight.judge(result);
     if (reached) return run.end(reached);
     const refused = result.side === 'tie' ? null : stakes.step(result);
     if (refused) run.end(refused.why ?? game.advice, 'error');

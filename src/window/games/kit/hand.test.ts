@@ -106,6 +106,20 @@ test('one hand that reaches a profit limit ends the run, and is heard where the 
   }
 });
 
+test('a hand is judged at the rate with which it was opened', async () => {
+  const { table, start, answer, tick } = counting();
+  table.isAdvanced = true;
+  table.rate = 10;
+  table.amount.text = table.stopOnLoss.text = '10';
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  table.rate = 9;
+  await tick();
+  await answer('hiloNext', 1, 0);
+  assert.deepEqual([table.state, table.message], ['idle', 'Stop on Loss reached.']);
+});
+
 test('a hand that Stop has called off before it left is no failure', async () => {
   const { table, start, tick } = counting();
   start();

@@ -11,7 +11,7 @@ import { betPeriod } from './period.ts';
 import { findBet, NoResult, readFailure, strictBasics } from './reply.ts';
 import { NO_TOKEN, Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
-import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
+import { amountStakes, guidedStakes, type Judge, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /** So many refused steps of one hand, one after another, are no accident. */
@@ -51,6 +51,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** The last run had its stake from elsewhere, not from the player's own amount. */
   let isGuided = false;
   let isAdvancedHand = false;
+  let judge: Judge = () => null;
 
   const run = new Run({ desk, screen, play, stakes, pending: () => 0, show: showState });
   const results = trackResults({
@@ -151,6 +152,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (!flow.tryEnter()) return;
     const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
     isAdvancedHand = flow.isAdvancedActive() && screen.advanced.isOpen();
+    judge = stakes.judge();
     try {
       await exchange({ choices, stake }, null);
     } catch (error) {
@@ -242,7 +244,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   function applyProgression(result: Result): void {
-    const reached = isAdvancedHand || game.limitsAlwaysHold ? stakes.ending(result) : null;
+    const reached = isAdvancedHand || game.limitsAlwaysHold ? judge(result) : null;
     if (reached && game.limitsAreHeard) desk.stopManager.playSound();
     if (reached) return end(reached);
     // A progression of the game's own goes on whatever tab is shown.

@@ -9,7 +9,7 @@ import { findBet, lenientBasics, readFailure } from './reply.ts';
 import { Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Screen } from './screen.ts';
-import { amountStakes, guidedStakes, lenientAmounts, type Refused } from './stakes.ts';
+import { amountStakes, guidedStakes, type Judge, lenientAmounts, type Refused } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /**
@@ -108,6 +108,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
         const why = play.whyNot?.() ?? NOTHING_BET;
         return game.wrongChoicesEndRun ? run.end(why, 'error') : void refuse(why);
       }
+      const judge = stakes.judge();
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
@@ -120,7 +121,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
         choices,
         answer.sent ?? request,
       );
-      if (result) handleBetResult(result, choices, ofRun);
+      if (result) handleBetResult(result, choices, ofRun, judge);
     } catch (error) {
       handleFailure(error, ofRun);
     } finally {
@@ -144,7 +145,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (needsPlayer) run.end(text, 'error');
   }
 
-  function handleBetResult(result: Result, choices: Choices, ofRun: number): void {
+  function handleBetResult(result: Result, choices: Choices, ofRun: number, judge: Judge): void {
     const acts = ofRun === run.number;
     const atOnce = play.localRule?.(result, choices) ?? NO_RULE;
     const localRule = () =>
@@ -158,7 +159,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       localRule,
     });
     if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;
-    const reached = stakes.ending(result);
+    const reached = judge(result);
     if (reached) return run.end(reached);
     const refused = moveStake(result);
     if (refused) run.end(refused.why ?? NOTHING_BET, 'error');

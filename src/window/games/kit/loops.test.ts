@@ -245,6 +245,28 @@ test('Stop on Loss stops at the loss of a stake as high, though the casino has c
   }
 });
 
+test('a bet is judged at the rate with which it left, not at the one that came before its answer', async () => {
+  for (const [newRate, limit, state] of [
+    [9, '5', 'idle'],
+    [11, '5.1', 'running'],
+  ] as const) {
+    for (const [{ table, start }, answer] of [
+      [atInterval(), settled],
+      [atGeneration(), spun],
+    ] as const) {
+      table.isAdvanced = true;
+      table.rate = 10;
+      table.amount.text = '5';
+      table.stopOnLoss.text = limit;
+      start();
+      table.tick();
+      table.rate = newRate;
+      await table.bets[0]!.answer(answer('lost', 0, { amount: 0.5 }));
+      assert.deepEqual([table.rows.length, table.state], [1, state]);
+    }
+  }
+});
+
 test('a failed or refused bet leaves the gate and costs an interval run nothing more', async () => {
   const { table, start } = atInterval();
   start();

@@ -15,6 +15,9 @@ export interface Refused {
   readonly why?: string;
 }
 
+/** Says of the result of one bet why it ends the run by its profit; null: it doesn't. */
+export type Judge = (result: Basics) => string | null;
+
 /** Where the stakes of a run come from: the amount field, or a slip of chips in its place. */
 export interface Stakes {
   /** Takes what the player has set as the first stake, and as what a reset returns to. */
@@ -26,8 +29,8 @@ export interface Stakes {
   step(result: Outcome): Refused | null;
   /** Hears of every bet that has ended, also of one that only finishes a run. */
   settled?(result: Outcome): void;
-  /** Why this one bet ends the run by its profit. */
-  ending(result: Basics): string | null;
+  /** Asked as a bet leaves: it is judged at the rates of that moment, whatever they are when its answer comes. */
+  judge(): Judge;
   /** What the run leaves in place of the player's own amount, as "512 USDT". */
   raised?(): string | null;
 }
@@ -72,17 +75,21 @@ export function toExactStake(typed: number, unit: DisplayUnit): number | Refused
   }
 }
 
-/** "Stop on Win" and "Stop on Loss": null when neither is reached, or no rate tells what the profit is worth. */
-export function profitStop(
-  unit: Pick<DisplayUnit, 'toDisplay'>,
+/** "Stop on Win" and "Stop on Loss". Without a rate that tells what the profit is worth, neither is reached. */
+export function profitJudge(
+  unit: Pick<DisplayUnit, 'name' | 'currency' | 'toDisplay'>,
   { stopOnWin, stopOnLoss }: AdvancedRules,
-  { payout, amount, currency }: Basics,
   read: ReadNumber = readLeading,
-): string | null {
-  const profit = unit.toDisplay(payout - amount, currency);
-  const limits = { win: read(stopOnWin.text), loss: read(stopOnLoss.text) };
-  const limit = profit === null ? null : reachedLimit(profit, limits);
-  return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
+): Judge {
+  const { name } = unit;
+  const rate = unit.toDisplay(1, unit.currency);
+  return ({ payout, amount, currency }) => {
+    const isSameUnit = rate !== null && unit.name === name;
+    const profit = isSameUnit ? (payout - amount) * rate : unit.toDisplay(payout - amount, currency);
+    const limits = { win: read(stopOnWin.text), loss: read(stopOnLoss.text) };
+    const limit = profit === null ? null : reachedLimit(profit, limits);
+    return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
+  };
 }
 
 /** What was typed keeps its worth when another window changes the currency or the fiat display. */
@@ -182,9 +189,10 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       }
       return null;
     },
-    ending(result) {
+    judge() {
       const asked = current === null ? null : unit.toStake(current);
-      return profitStop(unit, advanced, withoutCut(result, asked ?? 0), read);
+      const judge = profitJudge(unit, advanced, read);
+      return (result) => judge(withoutCut(result, asked ?? 0));
     },
     raised: () =>
       current === null || current === base ? null : `${formatAmountInput(current)} ${unit.name}`,
@@ -214,7 +222,7 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     reset: () => (isGuided() ? undefined : own.reset()),
     step: (result) => (isGuided() ? null : own.step(result)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
-    ending: (result) => (isGuided() ? null : own.ending(result)),
+    judge: () => (isGuided() ? () => null : own.judge()),
     raised: () => (isGuided() ? null : (own.raised?.() ?? null)),
   };
 }

@@ -10,7 +10,7 @@ import type { Setting } from '../kit/driver.ts';
 import { heldControls, numberInput } from '../kit/fields.ts';
 import { readWhole } from '../kit/numbers.ts';
 import type { Screen } from '../kit/screen.ts';
-import { keepWorth, profitStop, type Stakes, strictAmounts, toExactStake } from '../kit/stakes.ts';
+import { keepWorth, profitJudge, type Stakes, strictAmounts, toExactStake } from '../kit/stakes.ts';
 import { nextStake } from '../kit/stop-rules.ts';
 import type { Wager } from './flight.ts';
 
@@ -187,7 +187,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
         for (const slot of slots) write(slot, nextStake(slot.base, read(slot), step));
         return null;
       },
-      ending: (result) => profitStop(unit, screen.advanced, result, readWhole),
+      judge: () => profitJudge(unit, screen.advanced, readWhole),
       raised: () => (slots.every((slot) => read(slot) === slot.base) ? null : total.textContent),
     },
   };

@@ -74,7 +74,7 @@ test('a reset brings back what the player has laid last, and no step touches wha
 test('the limits of one bet are dollars, as its chips are', () => {
   const { table, slip } = open(60_000);
   table.stopOnLoss.text = '5';
-  const lose = (amount: number) => slip.stakes.ending({ amount, payout: 0, currency: 'btc' } as Outcome);
+  const lose = (amount: number) => slip.stakes.judge()({ amount, payout: 0, currency: 'btc' } as Outcome);
   assert.deepEqual([lose(0.00008), lose(0.0001)], [null, 'Stop on Loss reached.']);
 });
 

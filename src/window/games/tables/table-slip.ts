@@ -4,7 +4,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import type { Setting } from '../kit/driver.ts';
 import type { Screen } from '../kit/screen.ts';
-import { profitStop, type Refused, type Stakes, withoutCut } from '../kit/stakes.ts';
+import { profitJudge, type Refused, type Stakes, withoutCut } from '../kit/stakes.ts';
 import { chipValues, type SlipQuote } from './quote.ts';
 import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
 import { parseUsd, USD_SCALE, usdText } from './usd.ts';
@@ -55,8 +55,6 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   let staked = 0;
   let isRunning = false;
 
-  /** The limits are dollars, as the chips are. */
-  const dollars = { toDisplay: (amount: number) => unit.usdRate && amount * unit.usdRate };
   const chips = () => chipValues(unit.usdRate);
   const quoteNow = () => quote(slip.getEntries(), unit.usdRate);
   /** The Advanced rules own the slip while they play. */
@@ -152,9 +150,14 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         const isOwn = total === base.reduce((sum, { usd }) => sum + usd, 0);
         return isOwn ? null : usdText(total);
       },
-      ending(result) {
-        const asked = slip.getTotalUsd() / (unit.usdRate ?? Number.NaN);
-        return profitStop(dollars, screen.advanced, withoutCut(result, asked, slip.getEntries().length));
+      judge() {
+        const { currency, usdRate } = unit;
+        const asked = slip.getTotalUsd() / (usdRate ?? Number.NaN);
+        const cuts = slip.getEntries().length;
+        // The limits are dollars, as the chips are.
+        const dollars = { name: 'USD', currency, toDisplay: (amount: number) => usdRate && amount * usdRate };
+        const judge = profitJudge(dollars, screen.advanced);
+        return (result) => judge(withoutCut(result, asked, cuts));
       },
     },
   };
