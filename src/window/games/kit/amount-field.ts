@@ -38,19 +38,30 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const typed = new Emitter<void>();
   const shown = new Emitter<void>();
   let accepted = Number(rest.value ?? 0);
+  let written: string | null = null;
 
+  /** The field has no room for the last digits of an amount, as of 1 USD in bitcoin. They count all the same. */
+  const exactText = () => {
+    const text = typedText(input);
+    return text === written ? String(accepted) : text;
+  };
   const renderAmountHint = () => {
-    const text = sign ? unit.hint(readNumber(typedText(input))) : '';
+    const text = sign ? unit.hint(readNumber(exactText())) : '';
     hint.textContent = text && `${sign} ${text}`;
     shown.emit();
   };
   const write = (value: number) => {
     accepted = value;
+    written = digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value);
     refuse(input, '');
-    writeField(input, digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value));
+    writeField(input, written);
     renderAmountHint();
   };
 
+  input.addEventListener('input', () => {
+    // What the player types himself has no more digits than he sees.
+    written = null;
+  });
   input.addEventListener('change', () => {
     const why = refusalOf(typedText(input), { min: 0 });
     if (!why) {
@@ -79,7 +90,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     shown,
     write,
     get text() {
-      return typedText(input);
+      return exactText();
     },
   };
 }

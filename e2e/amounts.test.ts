@@ -1,0 +1,72 @@
+import assert from 'node:assert/strict';
+import { after, beforeEach, test } from 'node:test';
+import { closeBrowser, openPage, type ViewHandle } from './harness.ts';
+
+declare global {
+  /** The amount field of a game, with the player's wallet and the stakes that it gives. */
+  var play: {
+    choose(choice: object): void;
+    /** What one bitcoin is worth from now on. */
+    setRate(usd: number): Promise<void>;
+    stake(): unknown;
+  };
+}
+
+let page: ViewHandle;
+beforeEach(async () => {
+  page = await openPage({
+    html: '<main></main>',
+    script: `
+      import { displayUnit } from './src/window/wallet/display-unit.ts';
+      import { PlayerWallet } from './src/window/wallet/player-wallet.ts';
+      import { GAME_VOICE } from './src/window/wallet/voice.ts';
+      import { createAdvancedBlock } from './src/window/games/kit/advanced-block.ts';
+      import { amountField } from './src/window/games/kit/amount-field.ts';
+      import { amountStakes, lenientAmounts } from './src/window/games/kit/stakes.ts';
+
+      localStorage.clear();
+      const rates = (rate) => ({ currencies: [{ name: 'btc', rates: [{ currency: 'usd', rate }] }] });
+      let rate = 64000;
+      const wallet = new PlayerWallet({
+        query: async () => JSON.stringify({ data: { currencyConfiguration: rates(rate), user: { balances: [] } } }),
+        currencyConfig: rates(rate),
+        voice: GAME_VOICE,
+      });
+      wallet.choose({ selectedCurrency: 'btc', displayFiat: true });
+      const unit = displayUnit(wallet);
+      const amount = amountField(unit, { id: 'amount', isBet: true });
+      const advanced = createAdvancedBlock(unit, {});
+      document.querySelector('main').append(amount.input, advanced.element);
+      const stakes = amountStakes({ unit }, { amount, advanced, say: () => {} }, lenientAmounts);
+      globalThis.play = {
+        choose: (choice) => wallet.choose(choice),
+        setRate: (usd) => {
+          rate = usd;
+          return wallet.refresh();
+        },
+        stake: () => stakes.begin() ?? stakes.next(),
+      };`,
+  });
+});
+after(closeBrowser);
+
+const shown = () => page.run(() => document.querySelector<HTMLInputElement>('#amount')!.value);
+const stake = () => page.run(() => play.stake());
+const show = (displayFiat: boolean) =>
+  page.run((isFiat) => play.choose({ displayFiat: isFiat }), displayFiat);
+
+test('an amount keeps the digits that its field has no room for', async () => {
+  await page.type('#amount', '1');
+  await page.press('Enter');
+  await show(false);
+  assert.deepEqual([await shown(), await stake()], ['0.00001563', 0.000015625]);
+  await show(true);
+  assert.deepEqual([await shown(), await stake()], ['1', 0.000015625]);
+  await show(false);
+  await page.type('#amount', '0.00001563');
+  await page.press('Enter');
+  assert.equal(await stake(), 0.00001563, 'what the player types himself has no more digits');
+  await page.type('#amount', '');
+  await page.press('Enter');
+  assert.deepEqual(await stake(), { why: 'Enter an amount.' });
+});
