@@ -161,16 +161,19 @@ test('the bet count that a player types during a run holds, also the one that st
       import { createBetLimit } from './src/window/panels/bet-limit.ts';
       globalThis.betLimit = createBetLimit();`,
   });
-  const typeFive = async () => {
-    await card.type('#betLimitInput', '5');
+  const type = async (count: string) => {
+    await card.type('#betLimitInput', count);
     await card.press('Enter');
   };
-  await typeFive();
+  await type('5');
   await card.run(() => betLimit.reset());
   await card.click('#betLimitInput');
   await card.run(() => void betLimit.consume());
-  await typeFive();
+  await type('5');
   assert.equal(await card.run(() => betLimit.getCount()), 5);
+  // Read as 0, this would be no limit at all.
+  await type('１２');
+  assert.equal(await card.run(() => betLimit.getLimit()), 12);
 });
 
 test('the controls are as wide as the player drags them, and a window too narrow for it lets go of the pointer', async () => {

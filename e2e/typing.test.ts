@@ -58,10 +58,46 @@ for (const [pasted, value] of [
   ['0,00005', '0.00005'],
   ['1,234.5', '1234.5'],
   ['1.234,5', '1234.5'],
+  ['1,000,000', '1000000'],
+  ['1,000', 'no number'],
+  ['1.5.3', 'no number'],
 ]) {
   test(`a pasted "${pasted}" is ${value}`, async () => {
     await page.type('#amount', pasted!);
     await page.click('#elsewhere');
+    assert.deepEqual(await commits(), [value]);
+  });
+}
+
+for (const [keys, value] of [
+  ['0。5', '0.5'],
+  ['０．５', '0.5'],
+  ['٠٫٥', '0.5'],
+  ['1,000,000', 'no number'],
+  ['1.5.3', 'no number'],
+]) {
+  test(`"${keys}", typed key by key, ${value === '0.5' ? 'is 0.5' : 'is refused'}`, async () => {
+    const { session } = await page.window.page.attached;
+    await selectAll();
+    for (const text of keys!) await session.send('Input.insertText', { text });
+    await page.press('Enter');
+    assert.deepEqual(await commits(), [value]);
+  });
+}
+
+for (const [text, value] of [
+  ['。', '10.5'],
+  ['0。', 'no number'],
+  ['０．', '100.5'],
+]) {
+  test(`"${text}", composed after 10 and before 5, makes ${value}`, async () => {
+    const { session } = await page.window.page.attached;
+    await selectAll();
+    await press('10');
+    await session.send('Input.imeSetComposition', { text: text!, selectionStart: 1, selectionEnd: 1 });
+    await session.send('Input.insertText', { text: text! });
+    await press('5');
+    await page.press('Enter');
     assert.deepEqual(await commits(), [value]);
   });
 }

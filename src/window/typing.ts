@@ -1,4 +1,5 @@
 import { element, setText } from './dom.ts';
+import { plainCharacters, plainNumber } from './plain-number.ts';
 
 /** What a field stands for while the player is in it, and whether he has typed there. */
 interface Draft {
@@ -39,24 +40,39 @@ export function followTyping(input: HTMLInputElement): void {
   });
 }
 
-/** The same for a field that holds a number: "0,5" becomes "0.5" as he types it. */
+/** The same for a field that holds a number: "0,5" becomes "0.5" as he types it, on whatever keyboard. */
 export function followNumber(input: HTMLInputElement): void {
   followTyping(input);
   // Who scrolls the page does not mean the number below the pointer.
   input.addEventListener('wheel', (event) => input.matches(':focus') && event.preventDefault());
   input.addEventListener('beforeinput', (event) => {
-    if (!event.data?.includes(',')) return;
+    if (!event.data || event.isComposing || /^[-+\de]$/i.test(event.data)) return;
     event.preventDefault();
-    // The only way to put text where the caret is: a number field doesn't tell its place.
-    document.execCommand('insertText', false, withPoint(event.data));
+    insertNumber(input, event.data);
+  });
+  // What was composed stands there already, without the signs that a number field drops.
+  input.addEventListener('compositionend', ({ data }) => {
+    const kept = data.normalize('NFKC').replace(/[^\d.]/g, '');
+    if (!kept) insertNumber(input, data);
+    else if (kept !== plainCharacters(data)) insert(NO_NUMBER);
   });
 }
 
-/** The last of a pasted number's separators is its point, the others part its thousands. */
-function withPoint(text: string): string {
-  const parts = text.split(/[.,]/);
-  const fraction = parts.pop();
-  return `${parts.join('')}.${fraction}`;
+/** In the midst of a field it makes a text that is refused, where the rest alone would be another number. */
+const NO_NUMBER = '-';
+
+function insertNumber(input: HTMLInputElement, text: string): void {
+  const isKey = text.length === 1;
+  const plain = isKey ? plainCharacters(text).replace(',', '.') : plainNumber(text);
+  const before = input.value;
+  insert(plain ?? text.replace(/\D+/g, NO_NUMBER));
+  // A number field drops a second point: "1.000.000" would be 1.
+  if (plain === '.' && before.includes('.') && input.value === before) insert(NO_NUMBER);
+}
+
+/** The only way to put text where the caret is: a number field doesn't tell its place. */
+function insert(text: string): void {
+  document.execCommand('insertText', false, text);
 }
 
 /** What stands in the field. A text that the browser takes for no number is told apart from an empty field. */

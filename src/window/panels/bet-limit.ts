@@ -1,4 +1,5 @@
 import { element, setText } from '../dom.ts';
+import { plainNumber } from '../plain-number.ts';
 import { followTyping, typedText, writeField } from '../typing.ts';
 
 export interface BetLimit {
@@ -21,7 +22,7 @@ export interface BetLimit {
 
 /** The whole number that a text begins with; none, or a negative one, is 0. */
 function parseCount(text: string): number {
-  return Math.max(0, Number.parseInt(text, 10) || 0);
+  return Math.max(0, Number.parseInt(plainNumber(text, true) ?? text, 10) || 0);
 }
 
 /** The card "Bet Count": how many bets a run may place. 0 is no limit, and says so. */

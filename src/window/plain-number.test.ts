@@ -1,0 +1,36 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { plainNumber } from './plain-number.ts';
+
+test('a pasted number is read as it is meant, or not at all', () => {
+  for (const [text, plain, count = plain] of [
+    ['0.5', '0.5'],
+    [',5', '.5'],
+    ['1e-7', '1e-7'],
+    ['1,000,000', '1000000'],
+    ['1.000.000', '1000000'],
+    ['10,00,000.5', '1000000.5'],
+    ['1 234,5', '1234.5'],
+    ['1’000', '1000'],
+    ['１２．５', '12.5'],
+    ['0。5', '0.5'],
+    ['٣٬٠٠٠٫٢٥', '3000.25'],
+    ['۱۲', '12'],
+    ['$1,234.50', '1234.50'],
+    ['0.00001234 BTC', '0.00001234'],
+    ['5 EUR', '5'],
+    ['2.00x', '2.00'],
+    // One for some players, a thousand for others
+    ['1,000', null, '1000'],
+    ['1.000', '1.000', '1000'],
+    ['0,005', '0.005'],
+    ['1.5.3', null],
+    ['1,00', '1.00'],
+    ['1,000,00', null],
+    ['12k', null],
+    ['1.5 million', null],
+    ['', null],
+  ] as const) {
+    assert.deepEqual([plainNumber(text), plainNumber(text, true)], [plain, count], text);
+  }
+});
