@@ -76,12 +76,17 @@ export function formatAmount(amount: number, wallet: Wallet, currency = wallet.s
   return `${amount.toFixed(places)} ${currency.toUpperCase()}`;
 }
 
-/** The same for a result row, where even the smallest bet must be told from nothing. */
+/** The decimals of a fiat amount that must be told from nothing, as the smallest bet and what it brings. */
+export function fiatPlaces(amount: number): number {
+  const size = Math.abs(amount);
+  return size >= 0.000005 && size < 0.01 ? 5 : 2;
+}
+
+/** The same for a result row. */
 export function formatRowAmount(amount: number, wallet: Wallet, currency: string): string {
   const shown = wallet.displayFiat ? toDisplayUnit(amount, wallet, currency) : null;
   if (shown === null) return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
-  const places = shown !== 0 && Math.abs(shown) < 0.01 ? 5 : 2;
-  return `${shown.toFixed(places)} ${wallet.fiatCurrency.toUpperCase()}`;
+  return `${shown.toFixed(fiatPlaces(shown))} ${wallet.fiatCurrency.toUpperCase()}`;
 }
 
 /** The text of an amount in an input: at most 8 decimals and no idle zeros. */

@@ -1,5 +1,5 @@
 import { getRateFor, isFiatCurrency } from '../../common/money/currencies.ts';
-import type { Wallet } from '../../common/money/wallet.ts';
+import { fiatPlaces, type Wallet } from '../../common/money/wallet.ts';
 import type { LiveStatsSnapshot } from '../../common/statistics/snapshot.ts';
 
 /** How the player wants to read the amounts of the statistics. */
@@ -26,14 +26,16 @@ const formatters = new Map<string, (amount: number) => string>();
 /** "$3.00" or "0.00012000". A sum that rounds to zero has no sign. */
 export function amountText(amount: number, format: LiveStatsFormat): string {
   const { displayFiat, fiatCurrency = 'USD', rate = 1 } = format;
+  const shown = displayFiat ? amount * rate : amount;
   const style = displayFiat ? fiatCurrency.toUpperCase() : '';
-  const write = formatters.get(style) ?? createFormatter(style);
-  formatters.set(style, write);
-  return write(displayFiat ? amount * rate : amount);
+  const digits = displayFiat ? fiatPlaces(shown) : 8;
+  const key = `${style} ${digits}`;
+  const write = formatters.get(key) ?? createFormatter(style, digits);
+  formatters.set(key, write);
+  return write(shown);
 }
 
-function createFormatter(fiatCurrency: string): (amount: number) => string {
-  const digits = fiatCurrency ? 2 : 8;
+function createFormatter(fiatCurrency: string, digits: number): (amount: number) => string {
   const options = {
     minimumFractionDigits: digits,
     maximumFractionDigits: digits,

@@ -1,5 +1,6 @@
 import { getRateFor } from '../../common/money/currencies.ts';
 import {
+  fiatPlaces,
   formatAmountInput,
   formatRowAmount,
   quoteStake,
@@ -36,7 +37,8 @@ export function displayUnit(wallet: PlayerWallet) {
     },
     formatMoneyCell: (amount: number, currency: string) => formatRowAmount(amount, wallet.view, currency),
     formatProfit(profit: number) {
-      const amount = formatAmountInput(Number(Math.abs(profit).toFixed(wallet.view.displayFiat ? 2 : 8)));
+      const places = wallet.view.displayFiat ? fiatPlaces(profit) : 8;
+      const amount = formatAmountInput(Number(Math.abs(profit).toFixed(places)));
       const sign = amount === '0' ? '' : profit > 0 ? '+' : '-';
       return `${sign}${amount} ${displayCurrency(wallet.view)}`;
     },
@@ -53,7 +55,8 @@ function hint(typed: number, wallet: Wallet): string {
   const { selectedCurrency, displayFiat, fiatCurrency, currencyConfig } = wallet;
   const rate = getRateFor(selectedCurrency, fiatCurrency, currencyConfig);
   if (!Number.isFinite(typed) || typed === 0 || rate === null) return '';
+  const worth = typed * rate;
   return displayFiat
     ? `${(typed / rate).toFixed(8)} ${selectedCurrency.toUpperCase()}`
-    : `${(typed * rate).toFixed(2)} ${fiatCurrency.toUpperCase()}`;
+    : `${worth.toFixed(fiatPlaces(worth))} ${fiatCurrency.toUpperCase()}`;
 }

@@ -101,6 +101,16 @@ test('without a rate a fiat amount is no stake', () => {
   assert.equal(unit.toDisplay(1, 'mystery'), null);
 });
 
+test('the smallest bets and what they bring are seen in fiat', () => {
+  const { wallet } = openWallet();
+  const unit = displayUnit(wallet);
+  wallet.choose({ selectedCurrency: 'btc' });
+  assert.equal(unit.hint(0.00000001), '0.00040 USD');
+  wallet.choose({ displayFiat: true });
+  const profits = [-0.00011, 0.0045, -0.3, 12.345, 0].map(unit.formatProfit);
+  assert.deepEqual(profits, ['-0.00011 USD', '+0.0045 USD', '-0.3 USD', '+12.35 USD', '0 USD']);
+});
+
 test('each page hears of a choice in its own form, and so do other windows', () => {
   const game = openWallet(GAME_VOICE);
   game.wallet.choose({ selectedCurrency: 'btc' });
