@@ -8,7 +8,9 @@ declare global {
     choose(choice: object): void;
     /** What one bitcoin is worth from now on. */
     setRate(usd: number): Promise<void>;
+    /** Begins a run, and gives its first stake. */
     stake(): unknown;
+    next(): unknown;
   };
 }
 
@@ -45,6 +47,7 @@ beforeEach(async () => {
           return wallet.refresh();
         },
         stake: () => stakes.begin() ?? stakes.next(),
+        next: stakes.next,
       };`,
   });
 });
@@ -54,6 +57,14 @@ const shown = () => page.run(() => document.querySelector<HTMLInputElement>('#am
 const stake = () => page.run(() => play.stake());
 const show = (displayFiat: boolean) =>
   page.run((isFiat) => play.choose({ displayFiat: isFiat }), displayFiat);
+
+test('an amount that was raised to the smallest bet follows a new rate, also during a run', async () => {
+  await page.type('#amount', '0.0001');
+  await page.press('Enter');
+  assert.deepEqual([await shown(), await stake()], ['0.00064', 0.00000001]);
+  await page.run(() => play.setRate(80_000));
+  assert.deepEqual([await shown(), await page.run(() => play.next())], ['0.0008', 0.00000001]);
+});
 
 test('an amount keeps the digits that its field has no room for', async () => {
   await page.type('#amount', '1');

@@ -81,7 +81,12 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     unitNote.textContent = unitName ?? unit.name;
     renderAmountHint();
   });
-  unit.ratesChanged.listen(renderAmountHint);
+  unit.ratesChanged.listen(() => {
+    const value = readNumber(exactText());
+    const least = isBet && value > 0 ? unit.clampMinimumBet(value) : value;
+    if (least > value) write(least);
+    else renderAmountHint();
+  });
 
   return {
     input,

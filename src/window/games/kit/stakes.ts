@@ -176,6 +176,9 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     next() {
       isPlayed = true;
       if (current === null) return { why: NO_RATE };
+      // A new rate may have raised the smallest bet since.
+      base &&= unit.clampMinimumBet(base);
+      current = unit.clampMinimumBet(current);
       return rules.toStake?.(current, unit) ?? unit.toStake(current) ?? { why: NO_RATE };
     },
     reset() {

@@ -125,7 +125,7 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
 
   const write = (slot: SlotRow, typed: number) => {
     slot.exact = null;
-    slot.amount.write(typed);
+    slot.amount.write(unit.clampMinimumBet(typed));
   };
 
   keepWorth(unit, screen, () => slots.map(({ amount }) => amount), readWhole);

@@ -12,20 +12,26 @@ const red = ['colors', 'colorRed'] as const;
 
 function open(usdRate = 1) {
   const { table, desk, screen } = sit();
+  const unit = { ...desk.unit, usdRate };
+  const ratesChanged = new Emitter<void>();
+  const setRate = (rate: number) => {
+    unit.usdRate = rate;
+    ratesChanged.emit();
+  };
   const slip = createTableSlip(
     {
       createSlip: createRouletteSlip,
       quote: quoteRoulette,
       keyOf: ({ group, value }) => [group, value] as const,
     },
-    { ...desk.unit, usdRate },
+    Object.assign(unit, { ratesChanged }),
     { ...screen, tabChanged: new Emitter<void>() },
   );
   const play = (side: Outcome['side']) => {
     slip.stakes.next();
     return slip.stakes.step({ side } as Outcome);
   };
-  return { table, slip, play, total: () => slip.entries().reduce((sum, { usd }) => sum + usd, 0) };
+  return { table, slip, play, setRate, total: () => slip.entries().reduce((sum, { usd }) => sum + usd, 0) };
 }
 
 test('a progression grows the slip exactly, or ends the run', () => {
@@ -69,6 +75,16 @@ test('a reset brings back what the player has laid last, and no step touches wha
   play('win');
   play('loss');
   assert.equal(total(), 2);
+});
+
+test('the smallest chip on the table stays a bet that the casino takes, at whatever rate', () => {
+  const { slip, setRate } = open(64_000);
+  slip.lay(...red);
+  for (const rate of [65_000, 63_000]) {
+    setRate(rate);
+    assert.equal(slip.stakes.next(), 0.00000001);
+    assert.equal(slip.stakes.begin(), null);
+  }
 });
 
 test('the limits of one bet are dollars, as its chips are', () => {

@@ -79,6 +79,11 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   };
   const refresh = () => {
     const values = chips();
+    const [least = 0] = values;
+    // With a new rate the smallest chip is another one, and what lies on the table must not fall below it.
+    const raise = (entry: SlipEntry<P>) => ({ ...entry, usd: Math.max(entry.usd, least) });
+    base = base.map(raise);
+    if (slip.getEntries().some(({ usd }) => usd < least)) fill(slip.getEntries().map(raise));
     if (chip === null || !values.includes(chip)) chip = values[0] ?? null;
     changed.emit();
   };
