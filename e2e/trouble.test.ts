@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
 import { typeAmount } from './sample.ts';
@@ -46,6 +47,44 @@ test('lost answers use up the bet count, which is there again for the next run',
   );
   assert.equal(simulator.ledger.bets.length, before + 20);
   assert.equal(await page.run(() => document.querySelector<HTMLInputElement>('#betLimitInput')!.value), '20');
+});
+
+test('while the casino can’t be reached no bet leaves, and the run goes on when it answers', async () => {
+  const { simulator, casinoPages } = play;
+  const { session } = await casinoPages.at(-1)!.page.attached;
+  await session.send('Network.enable', {});
+  const setLine = (offline: boolean) =>
+    session.send('Network.emulateNetworkConditions', {
+      offline,
+      latency: 0,
+      downloadThroughput: -1,
+      uploadThroughput: -1,
+    });
+  const booked = () => simulator.ledger.bets.length;
+  const page = await play.openGame('dice');
+  const betOn = async () => {
+    const before = booked();
+    while (booked() < before + 3) await page.waitFor(() => document.querySelector('[data-run="running"]'));
+  };
+  await typeAmount(page, '1');
+  await page.click('.dice-start-button');
+  await betOn();
+
+  await setLine(true);
+  await said(page, 'No bet leaves until it answers.');
+  const unknown = /\((\d+) unknown\)/.exec(await page.run(() => document.title))?.[1] ?? 0;
+  assert.ok(Number(unknown) < 5, `${unknown} bets are unknown`);
+  await setLine(false);
+  await betOn();
+
+  await setLine(true);
+  await said(page, 'No bet leaves until it answers.');
+  await page.press('Escape');
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  const last = booked();
+  await setLine(false);
+  await pause(1500);
+  assert.equal(booked(), last, 'What Stop has called off never leaves.');
 });
 
 test('a casino that wants to see a person stops the run, and opens beside it', async () => {

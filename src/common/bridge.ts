@@ -44,10 +44,13 @@ export interface BridgeReply {
 /** The `code` of a failure after which nothing has left the application. Any other failure is uncertain. */
 export const REQUEST_NOT_SENT = 'REQUEST_NOT_SENT';
 
+/** The `code` of a bet that has to wait until the casino can be reached. Its window may send it anew. */
+export const CASINO_AWAY = 'CASINO_AWAY';
+
 /** Whether a request has failed before anything left the application. */
 export function neverLeft(error: unknown): boolean {
   const { code } = fieldsOf(error);
-  return code === REQUEST_NOT_SENT || code === SEED_HELD;
+  return code === REQUEST_NOT_SENT || code === SEED_HELD || code === CASINO_AWAY;
 }
 
 /** What happened on a casino socket, told to the window that opened it. */

@@ -227,6 +227,8 @@ export class HiddenPageDouble implements HiddenPage {
       URL,
       Response,
       AbortController,
+      AbortSignal,
+      addEventListener: () => {},
       performance,
       PerformanceObserver,
       TextDecoder,

@@ -215,6 +215,39 @@ test('a bet whose page was busy does not leave late, but a step of an open hand 
   assert.equal((await mutate('SendMessage')).status, 200);
 });
 
+test('after a lost answer no bet leaves until the casino answers a question, which all of them share', async () => {
+  const heard: string[] = [];
+  let isDead = true;
+  const { home } = begin(() => ({
+    fetch: async (url: string, { method }: FetchOptions) => {
+      heard.push(`${method} ${new URL(url, STAKE).pathname}`);
+      if (isDead) throw new Error('Failed to fetch');
+      return new Response('');
+    },
+  }));
+  const params = { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' };
+  await home.request('vorn-seed-command', { op: 'bind', params });
+  const send = (path: string, seed?: object) =>
+    ask(home, STAKE + path, { options: { method: 'POST', body: '{}' }, ...(seed && { seed }) });
+  const bet = (requestId: string) => send('/bet', { requestId, game: 'hilo' });
+
+  const isUncertain = ({ code }: { code?: string }) => code === undefined;
+  await assert.rejects(bet('lost'), isUncertain);
+  const held = await Promise.allSettled([bet('a'), bet('b'), send('/copy')]);
+  assert.deepEqual(
+    held.map((one) => one.status === 'rejected' && one.reason.code),
+    ['CASINO_AWAY', 'CASINO_AWAY', 'REQUEST_NOT_SENT'],
+  );
+  // Whatever the line is like, an open hand must come to its end.
+  await assert.rejects(send('/step', { requestId: 'c', game: 'hilo', goesOn: true }), isUncertain);
+  assert.deepEqual([heard.filter((one) => one === 'POST /bet').length, heard.at(-1)], [1, 'POST /step']);
+
+  isDead = false;
+  heard.length = 0;
+  while ((await bet('d').catch(({ code }) => code)) === 'CASINO_AWAY');
+  assert.deepEqual(heard, ['HEAD /', 'POST /bet']);
+});
+
 test('requests end in failures when the page crashes or moves on, and the next one works', async () => {
   let fetch = silence('').fetch;
   const { shell, home, casino } = begin(() => ({ fetch }));

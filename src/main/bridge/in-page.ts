@@ -10,7 +10,12 @@ export const NOTICE_FUNCTION = '__vornStakeBridge';
 
 interface CasinoPageScope {
   /** How the casino's server has last been spoken to, as "h2"; "" when nobody knows. */
-  __vornTransport?: { protocol: string; needsLength: boolean };
+  __vornTransport?: {
+    protocol: string;
+    needsLength: boolean;
+    /** Why the casino may be out of reach: lost answers, and requests that have waited long for theirs. */
+    doubts: Set<unknown>;
+  };
   __vornStakeSockets?: Record<string, WebSocket>;
   __vornStakeBridge(events: readonly BridgeSocketEvent[]): void;
 }
@@ -27,7 +32,8 @@ export function runInPage<A extends readonly Json[], R>(
 /**
  * When a connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
  * twice. It can't do so with a stream. Streams need HTTP/2 and have no length: without the one, or where the casino
- * insists on the other, the body goes as a text. Null: the page was busy until `leaveBy`, and nothing was sent.
+ * insists on the other, the body goes as a text. Nothing was sent when the page was busy until `leaveBy` (`late`), or
+ * when the casino may be out of reach and the request `mayWait` (`in doubt`).
  */
 export async function requestInPage(
   target: string,
@@ -39,11 +45,13 @@ export async function requestInPage(
   isOnce: boolean,
   limitMs: number,
   leaveBy: number | null,
-): Promise<BridgeReply | null> {
-  if (leaveBy !== null && Date.now() > leaveBy) return null;
+  mayWait: boolean,
+): Promise<BridgeReply | 'late' | 'in doubt'> {
+  if (leaveBy !== null && Date.now() > leaveBy) return 'late';
   const scope = globalThis as unknown as CasinoPageScope;
   if (!scope.__vornTransport) {
-    const transport = { protocol: '', needsLength: false };
+    const transport = { protocol: '', needsLength: false, doubts: new Set() };
+    addEventListener('offline', () => transport.doubts.add('offline'));
     const learn = (entries: PerformanceEntryList) => {
       for (const { name, nextHopProtocol } of entries as PerformanceResourceTiming[]) {
         if (nextHopProtocol && new URL(name).origin === location.origin) transport.protocol = nextHopProtocol;
@@ -54,10 +62,12 @@ export async function requestInPage(
     scope.__vornTransport = transport;
   }
   const transport = scope.__vornTransport;
+  if (mayWait && transport.doubts.size > 0) return 'in doubt';
 
   const limit = new AbortController();
   const lateness = new Error(`The casino has not answered within ${limitMs / 1000} s.`);
   const timer = setTimeout(() => limit.abort(lateness), limitMs);
+  const patience = setTimeout(() => transport.doubts.add(timer), 1000);
   const send = (body: string | ReadableStream | null | undefined) => {
     const init: RequestInit & { duplex: 'half' } = {
       ...options,
@@ -89,9 +99,26 @@ export async function requestInPage(
       headers: Object.fromEntries(response.headers),
       body: await body,
     };
+  } catch (error) {
+    transport.doubts.add('lost answer');
+    throw error;
   } finally {
     clearTimeout(timer);
+    clearTimeout(patience);
+    transport.doubts.delete(timer);
   }
+}
+
+/** Asks the casino for something harmless. Any answer ends the doubts whether it can be reached. */
+export async function reachInPage(limitMs: number): Promise<boolean> {
+  try {
+    const signal = AbortSignal.timeout(limitMs);
+    await fetch('/', { method: 'HEAD', cache: 'no-store', redirect: 'manual', signal });
+  } catch {
+    return false;
+  }
+  (globalThis as unknown as CasinoPageScope).__vornTransport?.doubts.clear();
+  return true;
 }
 
 /** Ten busy windows bring two hundred live events a second: what follows on the heels of one is told together. */

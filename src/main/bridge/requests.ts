@@ -1,12 +1,18 @@
-import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
+import {
+  type BridgeFetchRequest,
+  type BridgeGraphqlRequest,
+  type BridgeReply,
+  CASINO_AWAY,
+} from '../../common/bridge.ts';
 import { systemClock, wait } from '../../common/clock.ts';
 import { fieldsOf, readJson } from '../../common/json.ts';
 import { SEED_HELD } from '../../common/seeds.ts';
+import type { HiddenPage } from '../../shell/shell.ts';
 import type { CasinoAuthorization } from '../auth.ts';
 import { SeedError } from '../seeds/error.ts';
 import { NotSentError } from './casino-page.ts';
 import type { CasinoPages } from './casino-pages.ts';
-import { requestInPage, runInPage } from './in-page.ts';
+import { reachInPage, requestInPage, runInPage } from './in-page.ts';
 
 const LONGEST_LIMIT_MS = 30_000;
 /** What has not answered after this time never will, and its place is wanted by the next bet. */
@@ -14,11 +20,15 @@ const PATIENCE_MS = 60_000;
 /** Who stops a run must not see its bets leave when the casino's page has loaded or woken up later. */
 const AT_ONCE_MS = 1000;
 const REST_MS = 250;
+const LONGEST_REST_MS = 5000;
+const AWAY = 'The casino can’t be reached.';
 
 /** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
 export class CasinoRequests {
   readonly #pages: CasinoPages;
   readonly #authorization: CasinoAuthorization;
+  /** One for each page whose casino has fallen silent. */
+  readonly #questions = new Map<HiddenPage, Promise<void>>();
 
   constructor(pages: CasinoPages, authorization: CasinoAuthorization) {
     this.#pages = pages;
@@ -46,7 +56,11 @@ export class CasinoRequests {
     return this.#run({ apiUrl, timeoutMs, options, seed }, !isQuestion);
   }
 
-  async #run(request: BridgeFetchRequest, changesSomething: boolean): Promise<BridgeReply> {
+  async #run(
+    request: BridgeFetchRequest,
+    changesSomething: boolean,
+    latest: number | null = null,
+  ): Promise<BridgeReply> {
     const { apiUrl, options, timeoutMs = 0, seed } = request;
     if (!URL.canParse(apiUrl)) throw new NotSentError('The address of the casino request is missing.');
     const { href, origin } = new URL(apiUrl);
@@ -62,11 +76,19 @@ export class CasinoRequests {
     const isRoundBet = bet === 'Crash' || bet === 'Slide';
     // A step of an open hand has to be played in any case.
     const isHasty = seed ? !seed.goesOn : bet !== undefined;
-    const leaveBy = isHasty ? Date.now() + AT_ONCE_MS : null;
+    const leaveBy = isHasty ? (latest ?? Date.now() + AT_ONCE_MS) : null;
+    const mayWait = changesSomething && !seed?.goesOn;
     try {
       const page = await (await this.#pages.at(origin)).show();
-      const reply = await runInPage(page, requestInPage, href, sent, changesSomething, limitMs, leaveBy);
-      if (reply) return reply;
+      const terms = [changesSomething, limitMs, leaveBy, mayWait] as const;
+      const reply = await runInPage(page, requestInPage, href, sent, ...terms);
+      if (typeof reply === 'object') return reply;
+      if (reply === 'in doubt') {
+        // A bet with a seed is sent anew by its window, any other request has this one chance.
+        const isBack = await this.#isBackIn(seed ? REST_MS : AT_ONCE_MS, page);
+        if (isBack) return this.#run(request, changesSomething, leaveBy);
+        throw seed ? new SeedError(AWAY, CASINO_AWAY) : new NotSentError(AWAY);
+      }
       if (isRoundBet) throw new NotSentError('The casino’s page was busy');
       // The page's clock may be ahead of ours for a while, and the window would ask again at once, for ever.
       await wait(REST_MS, systemClock);
@@ -75,6 +97,24 @@ export class CasinoRequests {
       if (error instanceof NotSentError && isRoundBet) return notSentReply(apiUrl, bet, error.message);
       throw error;
     }
+  }
+
+  /** Whether the casino answers within this time. Whoever waits for it shares one question. */
+  #isBackIn(ms: number, page: HiddenPage): Promise<boolean> {
+    const question = this.#questions.get(page) ?? this.#askUntilAnswered(page);
+    this.#questions.set(page, question);
+    return Promise.race([question.then(() => true), wait(ms, systemClock).then(() => false)]);
+  }
+
+  async #askUntilAnswered(page: HiddenPage): Promise<void> {
+    try {
+      for (let restMs = REST_MS; !(await runInPage(page, reachInPage, LONGEST_REST_MS)); restMs *= 2) {
+        await wait(Math.min(restMs, LONGEST_REST_MS), systemClock);
+      }
+    } catch {
+      // The page has gone, and the next one has to load first.
+    }
+    this.#questions.delete(page);
   }
 }
 

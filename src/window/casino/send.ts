@@ -1,4 +1,4 @@
-import { type BridgeReply, neverLeft } from '../../common/bridge.ts';
+import { type BridgeReply, CASINO_AWAY, neverLeft } from '../../common/bridge.ts';
 import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
 import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
@@ -102,29 +102,41 @@ export async function sendThroughHooks(
   };
 }
 
-/** A bet that has to wait, for a new seed or for the casino's page, is allowed anew and leaves under the same name. */
+/** The bets of this page that wait until the casino can be reached. */
+const unreached = new Set<SeedHold>();
+
+/** No further bet is to join those that wait: they would all leave at once. */
+export const isCasinoAway = () => unreached.size > 0;
+
+/** A bet that has to wait, for a new seed or for the casino, is allowed anew and leaves under the same name. */
 async function sendHeld(
   send: Send,
   hold: SeedHold,
   seeds: SeedHook,
   assertAllowed: (hold: SeedHold) => void,
 ): Promise<BridgeReply> {
-  for (;;) {
-    try {
-      return await send({ seed: hold });
-    } catch (error) {
-      // Only then has nothing left.
-      if (codeOf(error) !== SEED_HELD) throw error;
+  try {
+    for (;;) {
+      try {
+        return await send({ seed: hold });
+      } catch (error) {
+        const code = codeOf(error);
+        // Only then has nothing left.
+        if (code !== SEED_HELD && code !== CASINO_AWAY) throw error;
+        if (code === CASINO_AWAY) unreached.add(hold);
+      }
+      const giveUp = await seeds.waitForSeed(hold).catch((error) => {
+        throw stakeRequestNotSent(error);
+      });
+      try {
+        assertAllowed(hold);
+      } catch (error) {
+        giveUp();
+        throw error;
+      }
     }
-    const giveUp = await seeds.waitForSeed(hold).catch((error) => {
-      throw stakeRequestNotSent(error);
-    });
-    try {
-      assertAllowed(hold);
-    } catch (error) {
-      giveUp();
-      throw error;
-    }
+  } finally {
+    unreached.delete(hold);
   }
 }
 

@@ -1,3 +1,4 @@
+import { isCasinoAway } from '../casino/send.ts';
 import type { BetFlow } from '../games/kit/desk.ts';
 import { typedText } from '../typing.ts';
 
@@ -64,6 +65,7 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
       const isSequential = isScripted ? host?.isSequential?.() !== false : isAdvancedActive() || !isTurbo();
       if (entered >= (isSequential ? 1 : MOST_AT_ONCE)) return false;
       if (!continuation) {
+        if (isCasinoAway()) return false;
         const mayOpen =
           isScripted && host?.claimFlowPlan ? host.claimFlowPlan() : host?.canOpenRound?.() !== false;
         if (!mayOpen) return false;

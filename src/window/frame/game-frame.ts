@@ -4,6 +4,7 @@ import { Emitter } from '../../common/signal.ts';
 import { HouseBetWatch } from '../casino/house-bet-watch.ts';
 import { queryWith } from '../casino/http-service.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
+import { isCasinoAway } from '../casino/send.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
@@ -43,6 +44,7 @@ export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Fram
     send: betSender(parts.params, new URL(casinoUrl).origin),
     query,
     hasOpenBet: (gameId) => hasOpenBet(gameId, query),
+    isCasinoAway,
     isSeedChanging: () => globalThis.VornSeedState?.get().resetPending === true,
     clock: systemClock,
     every(periodMs, tick) {

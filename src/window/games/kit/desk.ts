@@ -28,6 +28,8 @@ export interface Frame {
   readonly send: (gameId: string, body: object, verb?: BetVerb) => Promise<CasinoAnswer>;
   /** Whether the casino lists an open bet of this game. */
   readonly hasOpenBet: (gameId: string) => Promise<boolean>;
+  /** The casino can't be reached: bets wait in the application until it answers. */
+  readonly isCasinoAway: () => boolean;
   /** The account is on its way to a new seed: its bets wait in the application until then. */
   readonly isSeedChanging: () => boolean;
   /** Asks the casino something; gives the text of its reply. */

@@ -87,6 +87,7 @@ export function sit() {
       if (table.hasOpenBet === null) throw new Error('No answer.');
       return table.hasOpenBet;
     },
+    isCasinoAway: () => false,
     isSeedChanging: () => false,
     rhPanel: {
       evaluateBetId: (label) => ({ ...table.betId, matched: table.betId.enabledAny && label.endsWith('7') }),
