@@ -23,6 +23,10 @@ test('what the file leaves out keeps its default, and the environment has the la
   assert.deepEqual([settings.updates.publisher, settings.updates.manifestUrl], ['Us', '']);
 });
 
+test('a file may begin with a byte order mark', () => {
+  assert.equal(read('\uFEFF{"casinoUrl":"https://mirror.test/"}').casinoUrl, 'https://mirror.test/');
+});
+
 test('a mirror may be given as a host or as a whole address', () => {
   const mirrors = ['a.test', 'https://b.test/casino', 'C.test:8443/'];
   assert.deepEqual(read(JSON.stringify({ mirrors })).mirrors, ['a.test', 'b.test', 'c.test:8443']);

@@ -140,7 +140,8 @@ function readMirror(value: unknown): string {
 function readSettingsFile(path: string, mustExist: boolean): Partial<Settings> {
   let text: string;
   try {
-    text = readFileSync(path, 'utf8');
+    // Some editors begin a file with a byte order mark, which a decoder leaves out.
+    text = new TextDecoder().decode(readFileSync(path));
   } catch (error) {
     if (!mustExist && (error as NodeJS.ErrnoException).code === 'ENOENT') return {};
     throw error;
