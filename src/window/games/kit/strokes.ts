@@ -22,7 +22,8 @@ export function drawInStrokes(clock: Clock): DrawSoon {
   return (draw) => {
     queue.push(draw);
     if (queue.length > 1) return;
-    const rest = drawnAt + drawingRest() - clock.now();
+    // The computer's clock may have been set back by hours meanwhile, and the page would stand still for as long.
+    const rest = Math.min(drawingRest(), drawnAt + drawingRest() - clock.now());
     // One result changes the stage, its row and more: what belongs together is drawn together.
     if (rest <= 0) queueMicrotask(stroke);
     else clock.after(rest, stroke);
