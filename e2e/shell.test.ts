@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -347,13 +347,13 @@ test('one profile has one application, and its browser is missed when it goes', 
   const call = assert.rejects(window.run('() => new Promise(() => {})'));
   const lost = next(first.lost);
   const closed = next(first.allWindowsClosed);
-  // The browser's own lock names its process.
-  process.kill(
-    Number(readlinkSync(join(profileFolder, 'browser/SingletonLock')).split('-').at(-1)),
-    'SIGKILL',
-  );
+  // The browser's own lock names its computer and its process.
+  const lock = join(profileFolder, 'browser/SingletonLock');
+  process.kill(Number(readlinkSync(lock).split('-').at(-1)), 'SIGKILL');
   await Promise.all([call, lost, closed]);
   await first.quit();
+  rmSync(lock);
+  symlinkSync('name-in-another-network-1', lock);
 
   const second = await startChromium({ ...start, profileFolder });
   const last = await open(pageAddress('one'), {}, second);

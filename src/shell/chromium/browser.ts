@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, readlinkSync, rmSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { delimiter, join } from 'node:path';
 
 const NAMES = [
@@ -72,6 +73,7 @@ export const FIRST_PAGE = 'data:text/html;vorn-vizirivar,';
 
 /** Starts the browser with one window; descriptors 3 and 4 are the pipes that it is driven through. */
 export function startBrowser({ program, profile, flags, headless }: Browser): ChildProcess {
+  forgetOldName(join(profile, 'SingletonLock'));
   return spawn(
     program,
     [
@@ -94,6 +96,18 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
     ],
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
   );
+}
+
+/**
+ * Many laptops have another name in another network. A browser that was killed leaves a lock with the name of that time,
+ * and the next one would take it for the lock of another computer and not start. Nobody else has the profile now.
+ */
+function forgetOldName(lock: string): void {
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // There is none, as after every good end.
+  }
 }
 
 /** Of several lists of features the browser reads only the last. */
