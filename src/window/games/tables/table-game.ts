@@ -86,7 +86,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
     advice: 'Check the chips on the table.',
 
     build(screen, { unit, code }) {
-      const slip = createTableSlip(table.model, unit, screen);
+      const slip = createTableSlip(table.model, unit, screen, code);
       const controls = createSlipControls(table.id, slip, unit);
       const stage = table.createStage(controls.tools);
       const stopWin = checkBox(`${table.id}StopWin`, 'Stop To Win');

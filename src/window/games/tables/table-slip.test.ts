@@ -13,6 +13,7 @@ const red = ['colors', 'colorRed'] as const;
 function open(usdRate = 1) {
   const { table, desk, screen } = sit();
   const unit = { ...desk.unit, usdRate };
+  const script = { isPlaying: false };
   const ratesChanged = new Emitter<void>();
   const setRate = (rate: number) => {
     unit.usdRate = rate;
@@ -26,12 +27,20 @@ function open(usdRate = 1) {
     },
     Object.assign(unit, { ratesChanged }),
     { ...screen, tabChanged: new Emitter<void>() },
+    { isActive: () => script.isPlaying },
   );
   const play = (side: Outcome['side']) => {
     slip.stakes.next();
     return slip.stakes.step({ side } as Outcome);
   };
-  return { table, slip, play, setRate, total: () => slip.entries().reduce((sum, { usd }) => sum + usd, 0) };
+  return {
+    table,
+    slip,
+    script,
+    play,
+    setRate,
+    total: () => slip.entries().reduce((sum, { usd }) => sum + usd, 0),
+  };
 }
 
 test('a progression grows the slip exactly, or ends the run', () => {
@@ -94,15 +103,18 @@ test('the limits of one bet are dollars, as its chips are', () => {
   assert.deepEqual([lose(0.00008), lose(0.0001)], [null, 'Stop on Loss reached.']);
 });
 
-test('the slip is locked while the Advanced rules play', () => {
-  const { table, slip, total } = open();
-  slip.setRunning(true);
-  slip.lay(...red);
-  table.isAdvanced = true;
-  slip.lay(...red);
-  slip.undo();
-  slip.clear();
-  assert.deepEqual([slip.isLocked, total()], [true, 0.00011]);
+test('the slip is locked while the Advanced rules or a script play', () => {
+  for (const isScripted of [false, true]) {
+    const { table, slip, script, total } = open();
+    slip.setRunning(true);
+    slip.lay(...red);
+    table.isAdvanced = !isScripted;
+    script.isPlaying = isScripted;
+    slip.lay(...red);
+    slip.undo();
+    slip.clear();
+    assert.deepEqual([slip.isLocked, total()], [true, 0.00011]);
+  }
 });
 
 test('scripts lay the whole slip at once, or none of it', () => {

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../common/json.ts';
 import { unitsToFixed } from '../../../common/money/decimal.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import type { DisplayUnit } from '../kit/desk.ts';
+import type { CodeHost, DisplayUnit } from '../kit/desk.ts';
 import type { Setting } from '../kit/driver.ts';
 import type { Screen } from '../kit/screen.ts';
 import { profitJudge, type Refused, type Stakes, withoutCut } from '../kit/stakes.ts';
@@ -44,6 +44,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   { createSlip, quote, keyOf }: SlipModel<Key, P>,
   unit: DisplayUnit,
   screen: Pick<Screen, 'advanced' | 'say' | 'tabChanged'>,
+  code: Pick<CodeHost, 'isActive'>,
 ): TableSlip<Key, P> {
   const changed = new Emitter<void>();
   let slip = createSlip();
@@ -57,8 +58,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
 
   const chips = () => chipValues(unit.usdRate);
   const quoteNow = () => quote(slip.getEntries(), unit.usdRate);
-  /** The Advanced rules own the slip while they play. */
-  const isLocked = () => isRunning && screen.advanced.isOpen();
+  /** The Advanced rules own the slip while they play, and so does a script. */
+  const isLocked = () => isRunning && (screen.advanced.isOpen() || code.isActive());
 
   const fill = (entries: readonly SlipEntry<P>[]) => {
     const next = createSlip();
