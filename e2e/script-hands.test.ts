@@ -3,7 +3,7 @@ import { after, before, test } from 'node:test';
 import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import { bestExpectedHold } from '../src/window/games/videopoker/planner.ts';
 import type { Playing } from './application.ts';
-import { cards } from './sample.ts';
+import { cards, selectOption } from './sample.ts';
 import { playPlan, playScript, type ScriptedGame, startScripting, writeScript } from './scripted.ts';
 
 let play: Playing;
@@ -70,9 +70,11 @@ test('slide: what goes wrong with a round is told as it is', async () => {
   page.window.close();
 });
 
-test('video poker: a script keeps the cards that pay most on average', async (t) => {
+test('video poker: a script keeps the cards that pay most on average, whatever target the player has left', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('videopoker', { betIntervalMs: 20 });
+  await page.waitFor(() => document.querySelector('#vpStrategy'));
+  await selectOption(page, '#vpStrategy', 'pattern');
   const source = `gameName = 'videopoker'; amount = 0.01;
     bot.onRound((bet) => videoPokerGetOptimalHold(bet.state.initialHand));
     bot.onBet(() => { if (betNumber === 10) bot.stop(); });`;

@@ -34,6 +34,8 @@ interface VideoPokerResult extends Outcome {
 }
 
 const EVERY_PLACE = [0, 1, 2, 3, 4];
+/** A script keeps the cards that it likes, so it need not wait for the player to describe a hand. */
+const SCRIPT_TARGET: VideoPokerTarget = { category: 'fullHouse' };
 
 const cardsAt = ({ initial }: VideoPokerHand, places: readonly number[]) =>
   places.map((place) => initial[place]!);
@@ -127,7 +129,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       choices() {
         const isBarred = lock.hold === 'taken' || lock.hold === 'missing' || hasPlanFailed;
         const isLeft = lock.hold === 'ours' && !isOpen && shelf.read() !== null;
-        const { target } = check.now;
+        const target = check.now.target ?? (desk.code.isActive() ? SCRIPT_TARGET : null);
         return isBarred || isLeft || !target ? null : { target, stopsAtTarget: stopTarget.input.checked };
       },
       whyNot() {
