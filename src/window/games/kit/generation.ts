@@ -109,6 +109,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       const bet = findBet(game.id, answer);
       if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
       const basics = strictBasics(bet, stake);
+      if (basics && results.has(basics.id)) throw new Error('The answer is that of an earlier bet.');
       const result = basics && play.read(bet, basics, choices, answer.sent ?? request);
       if (!result) throw new Error('The answer is none to this bet.');
       handleBetResult(result, choices, flight);

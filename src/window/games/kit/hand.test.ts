@@ -42,9 +42,18 @@ function counting(
   };
   const engine = runHandGame(game, play, seat.screen, desk);
   const { table, start } = seat;
-  const answer = async (key: string, count: number, payout?: number) => {
+  let openings = 0;
+  const answer = async (key: string, count: number, payout?: number, id?: string) => {
+    if (key === 'hiloBet') openings += 1;
     const over = { active: false, payout, payoutMultiplier: payout };
-    const bet = { id: 'a', amount: 1, active: true, state: { count }, ...(payout === undefined ? {} : over) };
+    const ownId = openings > 1 ? `hand ${openings}` : 'a';
+    const bet = {
+      id: id ?? ownId,
+      amount: 1,
+      active: true,
+      state: { count },
+      ...(payout === undefined ? {} : over),
+    };
     await table.bets.at(-1)!.answer({ ok: true, status: 200, body: { [key]: bet } });
   };
   /** One period passes; gives the request that it brings. */
@@ -61,6 +70,16 @@ const refusal = (errorType: string): CasinoAnswer => ({
   ok: false,
   status: 400,
   body: { errors: [{ errorType, message: 'No.' }] },
+});
+
+test('an opening that is answered with an earlier hand leaves everybody in doubt', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  for (let i = 0; i < 2; i++) {
+    await tick();
+    await answer('hiloBet', 0, 3, 'a');
+  }
+  assert.deepEqual([table.rows.length, table.state], [1, 'locked']);
 });
 
 test('a hand is opened, played on and settled before the next one opens', async () => {
@@ -210,6 +229,7 @@ test('after an answer that never came no hand opens until the casino lists none'
   const faults: readonly ((seat: ReturnType<typeof counting>) => Promise<unknown>)[] = [
     ({ table }) => table.bets.at(-1)!.fail(),
     ({ answer }) => answer('hiloNext', 7),
+    ({ answer }) => answer('hiloNext', 1, undefined, 'another hand'),
   ];
   for (const fault of faults) {
     const seat = counting();

@@ -214,7 +214,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const bet = await (play.exchange?.(opened, step, send, tellDoubt) ?? send());
     const state = play.follow(bet, opened, before?.state ?? null, step);
     const id = textOf(bet.id);
-    if (state === null || !id || (before && before.id !== id)) {
+    if (state === null || !id || (before ? before.id !== id : results.has(id))) {
       throw new Error('The answer does not follow from the hand.');
     }
     hand = { ...opened, id, state };

@@ -432,6 +432,16 @@ test('a bet that is still played to its end leaves the gate, and counts for the 
   assert.deepEqual([table.rows.length, table.entered, table.state], [2, 0, 'idle']);
 });
 
+test('an answer that repeats an earlier bet is none: it gets no row, and nothing follows it', async () => {
+  const { table, start } = atGeneration();
+  start();
+  for (let i = 0; i < 2; i++) {
+    table.tick();
+    await table.bets[i]!.answer(spun('a', 2));
+  }
+  assert.deepEqual([table.rows.length, table.state, table.sums], [1, 'idle', '2 bets (1 unknown), 1']);
+});
+
 test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
   const refusal = { ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } };
   const faults: [string, CasinoAnswer, RegExp][] = [

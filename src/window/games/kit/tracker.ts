@@ -36,6 +36,8 @@ interface Listed extends Listing {
 export interface ResultTracker {
   /** A new run: the next hit counts, unless whoever drives the game judges its bets himself. */
   begin(isJudged: boolean): void;
+  /** The bet has its row already. */
+  has(id: string): boolean;
   /** Lists a result. True: it has met the stop rules. */
   add(result: Outcome, row: Row, listing: Listing): boolean;
 }
@@ -85,6 +87,7 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
     begin(isJudged) {
       isLatched = isJudged || desk.code.isActive();
     },
+    has: (id) => listed.has(id),
     add({ id, amount, payout, multiplier }, content, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);
       const row = screen.addRow({ betId: id, look, data: {}, ...content });
