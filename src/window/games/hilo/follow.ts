@@ -35,6 +35,11 @@ export function followHand(
   return { cards: [...before.cards, card], guesses: [...before.guesses, guess], multiplier };
 }
 
+/** What a hand that a guess has ended came to: the casino may say no more of it than its last round does. */
+export function endedHand(bet: Fields, amount: number): Fields {
+  return { amount, payout: 0, payoutMultiplier: readHand(fieldsOf(bet.state))?.multiplier, ...bet };
+}
+
 /** The whole hand as the casino tells it; null when anything of it can't be read. */
 export function readHand({ startCard, rounds = [] }: Fields): HiloHand | null {
   if (!Array.isArray(rounds) || !rounds.every(isRecord)) return null;

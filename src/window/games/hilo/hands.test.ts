@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { PlayingCard, Rank, Suit } from '../kit/cards/card.ts';
-import { followHand } from './follow.ts';
+import { strictBasics } from '../kit/reply.ts';
+import { endedHand, followHand } from './follow.ts';
 import type { Guess } from './guesses.ts';
 import {
   cardsPlan,
@@ -113,6 +114,23 @@ test('an answer must follow from the hand', () => {
   assert.deepEqual(followHand(opened('6'), six, null, null), before);
   assert.equal(followHand(opened('7'), six, null, null), null);
   assert.equal(followHand({ active: true }, six, before, { verb: 'cashout', body: {} }), null);
+});
+
+test('a lost hand is one also where the casino tells no more than its last round', () => {
+  const state = {
+    startCard: card('6S'),
+    rounds: [{ card: card('2H'), guess: 'higher', payoutMultiplier: 0 }],
+  };
+  const lost = { id: 'one', active: false, state };
+  const stake = { amount: 3, currency: 'usdt', identifier: 'mine' };
+  assert.deepEqual(strictBasics(endedHand(lost, 3), stake), {
+    id: 'one',
+    amount: 3,
+    payout: 0,
+    multiplier: 0,
+    currency: 'usdt',
+  });
+  assert.equal(strictBasics(endedHand({ ...lost, payout: 4, payoutMultiplier: 2 }, 3), stake)?.payout, 4);
 });
 
 test('a script plays what the casino takes on the card, and nothing else', () => {

@@ -3,7 +3,7 @@ import type { Outcome } from '../kit/game.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createHiloControls } from './controls.ts';
-import { followHand } from './follow.ts';
+import { endedHand, followHand } from './follow.ts';
 import { watchHits } from './hit-watch.ts';
 import { type HiloHand, type HiloPlan, handText, isHit, nextGuess } from './plans.ts';
 import { cashOut, guessing, hiloScript, scriptPlan } from './script.ts';
@@ -62,6 +62,10 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
         amount,
         startCard: { suit, rank },
       }),
+      async exchange({ stake }, step, send) {
+        const bet = await send();
+        return step?.verb === 'next' ? endedHand(bet, stake.amount) : bet;
+      },
       follow(bet, { choices }, before, step) {
         const hand = followHand(bet, choices.startCard, before, step);
         return hand && { ...hand, told: bet.state };
