@@ -168,9 +168,11 @@ test('a last hand that was stopped, or is a hit, leaves the window ready for the
 });
 
 test('a refused step leaves the hand as it was: it is tried again, or the run offers to resume', async () => {
-  for (const [mayRetry, state, then] of [
-    [true, 'running', 'next'],
-    [false, 'paused', 'nothing'],
+  for (const [mayRetry, kind, state, then] of [
+    [true, 'insufficientBalance', 'running', 'next'],
+    [false, 'insufficientBalance', 'paused', 'nothing'],
+    // The casino only asks to wait for another bet of the account.
+    [false, 'parallelCasinoBet', 'running', 'next'],
   ] as const) {
     const { table, start, answer, tick } = counting(mayRetry ? { refused: () => 'retry' } : {});
     table.hasOpenBet = true;
@@ -178,9 +180,9 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
     await tick();
     await answer('hiloBet', 0);
     await tick();
-    await table.bets.at(-1)!.answer(refusal('insufficientBalance'));
+    await table.bets.at(-1)!.answer(refusal(kind));
     assert.deepEqual([table.state, await tick()], [state, then]);
-    if (mayRetry) continue;
+    if (then === 'next') continue;
     start();
     assert.equal(await tick(), 'next');
     await answer('hiloNext', 1);

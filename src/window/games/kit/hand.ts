@@ -285,7 +285,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     refusals += 1;
     const refusal = { hand: open, step, body, text, isLast: isFinishing };
-    const answer = (fate === 'refused' && play.refused?.(refusal)) || text;
+    const mustWait = isParallelBetRefusal(body);
+    const answer = mustWait ? 'retry' : (fate === 'refused' && play.refused?.(refusal)) || text;
     const mayTryAgain = refusals < MAX_REFUSALS;
     if (answer === 'retry' && mayTryAgain) return screen.say(text, 'error');
     const why = answer === 'retry' ? text : answer;

@@ -1,4 +1,3 @@
-import { isParallelBetRefusal } from '../../../common/refusals.ts';
 import { element } from '../../dom.ts';
 import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
 import { checkSetting } from '../kit/driver.ts';
@@ -165,8 +164,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       },
       decide: async (hand) => draw(hand, heldIndices ?? (await plan(hand))),
       // The same cards are kept at every attempt: the casino may have drawn already.
-      refused: ({ body, text }) =>
-        isParallelBetRefusal(body) ? 'retry' : `${FAILURES.drawRejected} ${text}`,
+      refused: ({ text }) => `${FAILURES.drawRejected} ${text}`,
       settle(basics, { state, choices }) {
         const { final } = state;
         if (!final) return null;
