@@ -6,13 +6,14 @@ import { sit } from '../kit/test-table.ts';
 import type { ProgressionMode } from './progression.ts';
 import { unitStakes } from './stakes.ts';
 
-function stake(amount: string) {
+function stake(amount: string, smallest = 0) {
   const { table, desk, screen } = sit();
+  const unit = { ...desk.unit, clampMinimumBet: (typed: number) => typed && Math.max(typed, smallest) };
   table.amount.text = amount;
   const player = { progression: null as ProgressionMode | null, isAdvanced: false };
   const stakes = unitStakes({
-    own: amountStakes(desk, screen, strictAmounts),
-    unit: desk.unit,
+    own: amountStakes({ ...desk, unit }, screen, strictAmounts),
+    unit,
     progression: () => player.progression,
     isAdvanced: () => player.isAdvanced,
   });
@@ -43,6 +44,18 @@ test('a progression multiplies the player’s amount and leaves its field alone'
   assert.equal(stakes.begin(), null);
   assert.deepEqual([play(0.5), play(1.5), play(-1)], [1.5, 1, 0.5]);
   assert.equal(table.amount.text, '0.5');
+});
+
+test('a series that ends with a part of a unit bets no less than the casino takes', () => {
+  for (const [smallest, last] of [
+    [0, 0.5],
+    [0.8, 0.8],
+  ] as const) {
+    const { player, stakes, play } = stake('1', smallest);
+    player.progression = 'oscarsGrind';
+    stakes.begin();
+    assert.deepEqual([play(-1), play(1.5)], [1, last]);
+  }
 });
 
 test('the losses of the wager progression go on into the next run, until the amount is another', () => {

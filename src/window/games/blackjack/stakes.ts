@@ -29,11 +29,17 @@ export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOpt
   let key = '';
   let unitStake = 0;
 
+  /** A series of Oscar's Grind can end with a part of a unit, and the unit may be the smallest bet already. */
+  const atLeastMinimum = (stake: number) => {
+    const typed = unit.toDisplay(stake, unit.currency);
+    return (typed !== null && unit.toStake(unit.clampMinimumBet(typed))) || stake;
+  };
+
   const next = () => {
     const stake = own.next();
     if (typeof stake !== 'number') return stake;
     unitStake = toLastPlace(stake);
-    const raised = toLastPlace(unitStake * (state?.stakeUnits ?? 1));
+    const raised = toLastPlace(atLeastMinimum(unitStake * (state?.stakeUnits ?? 1)));
     return raised <= MOST ? raised : { why: FAILURES.tooHigh };
   };
 
