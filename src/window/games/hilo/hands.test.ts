@@ -73,6 +73,8 @@ test('a hit is a reached goal or the multiplier that the player wants, never a l
     ['pattern', '6S > JH', 2, 2, true],
     ['pattern', '6S > JH > QH', 2, 0, false],
     ['pattern', '6S > JH', 1.9, 2, false],
+    // 12.87 times 13/11, as a computer works it out
+    ['pattern', '6S > JH', 15.209999999999999, 15.21, true],
     ['cards', 'AS > KH = KD < 3C', 2, 0, true],
     ['cards', 'AS > QH', 2, 0, false],
     ['direction', 'AS > 2H > 5C', 2, 0, true],

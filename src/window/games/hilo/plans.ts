@@ -1,4 +1,5 @@
 import { cardText, isRed, type PlayingCard, type Rank } from '../kit/cards/card.ts';
+import { reaches } from '../kit/multipliers.ts';
 import { countsFor, createGoalSolver, type DirectionGoal } from './goal.ts';
 import {
   fixEdgeGuess,
@@ -112,7 +113,9 @@ export function openedPlan(
 
 /** The hand has become what the player plays for. `cashoutAt` is the multiplier that he wants; 0: none. */
 export function isHit(plan: HiloPlan, hand: HiloHand, cashoutAt: number): boolean {
-  return hand.multiplier > 0 && (plan.isReached(hand) || (cashoutAt > 0 && hand.multiplier >= cashoutAt));
+  return (
+    hand.multiplier > 0 && (plan.isReached(hand) || (cashoutAt > 0 && reaches(hand.multiplier, cashoutAt)))
+  );
 }
 
 /** The next guess, or null for a cash-out: there is something to cash out from the first right guess on. */
