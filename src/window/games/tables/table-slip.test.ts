@@ -94,6 +94,14 @@ test('the smallest chip on the table stays a bet that the casino takes, at whate
     assert.equal(slip.stakes.next(), 0.00000001);
     assert.equal(slip.stakes.begin(), null);
   }
+  // A run that names its own stakes ends when somebody touches the chips.
+  const laid = () => slip.entries().map(({ usd }) => usd);
+  for (const isRunning of [false, true]) slip.setRunning(isRunning);
+  const before = laid();
+  setRate(70_000);
+  assert.deepEqual(laid(), before);
+  slip.setRunning(false);
+  assert.deepEqual(laid(), [0.0007]);
 });
 
 test('the limits of one bet are dollars, as its chips are', () => {

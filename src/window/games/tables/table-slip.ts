@@ -55,6 +55,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   let edits = 0;
   let staked = 0;
   let isRunning = false;
+  /** The run stakes the chips themselves, not an amount that a challenge or a script spreads over them. */
+  let isOwnRun = false;
 
   const chips = () => chipValues(unit.usdRate);
   const quoteNow = () => quote(slip.getEntries(), unit.usdRate);
@@ -83,8 +85,10 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     const [least = 0] = values;
     // With a new rate the smallest chip is another one, and what lies on the table must not fall below it.
     const raise = (entry: SlipEntry<P>) => ({ ...entry, usd: Math.max(entry.usd, least) });
-    base = base.map(raise);
-    if (slip.getEntries().some(({ usd }) => usd < least)) fill(slip.getEntries().map(raise));
+    if (isOwnRun || !isRunning) {
+      base = base.map(raise);
+      if (slip.getEntries().some(({ usd }) => usd < least)) fill(slip.getEntries().map(raise));
+    }
     if (chip === null || !values.includes(chip)) chip = values[0] ?? null;
     changed.emit();
   };
@@ -127,12 +131,15 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     },
     setRunning(isOn) {
       isRunning = isOn;
-      changed.emit();
+      isOwnRun &&= isOn;
+      refresh();
     },
     stakes: {
       begin() {
         base = slip.getEntries();
-        return refusal();
+        const refused = refusal();
+        isOwnRun = refused === null;
+        return refused;
       },
       next() {
         staked = edits;
