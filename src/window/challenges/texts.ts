@@ -55,6 +55,8 @@ const ENDS: Readonly<Record<string, string>> = {
   'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
   'goal-reached': 'A bet fulfils the rules. Its number is being sent in.',
   'posting-disabled': 'A bet fulfils the rules. Its number was not sent in, as you wished.',
+  'challenge-unconfirmed':
+    'A bet fulfils the rules, but the challenge was over by then or could not be confirmed. Its number was not sent in.',
   'public-id-unconfirmed': 'A bet fulfils the rules, but its public number has not come. Look at its window.',
   'numbers-lost': 'The public numbers of the bets do not come, so the game was stopped.',
   'unqualified-bet': 'A bet fulfils the rules without a win. Look at its window before you send it in.',

@@ -73,7 +73,7 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
       plan,
       driver,
       ...prepared,
-      post: (internalBetId, label, mayPost) =>
+      post: (internalBetId, label, objection) =>
         postBet(
           {
             accountKey,
@@ -85,7 +85,7 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
           label,
           {
             say: (message) => postToChat(params, settings.chatRoom, message),
-            mayPost,
+            objection,
             storage: localStorage,
             locks: navigator.locks,
             now: clock.now,

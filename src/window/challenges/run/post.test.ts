@@ -3,21 +3,21 @@ import { test } from 'node:test';
 import { LEDGER_KEY } from '../../../common/challenges/post-ledger.ts';
 import type { Fate } from '../../../common/fate.ts';
 import { storageIn } from '../../storage-double.ts';
-import { type PosterOptions, postBet } from './post.ts';
+import { type PosterOptions, type PostObjection, postBet } from './post.ts';
 
 const bet = { accountKey: 'ada', sessionId: 'news:7', ordinal: 1, gameId: 'dice', internalBetId: 'bet:1' };
 
 function setUp(stored?: string) {
   const texts = new Map<string, string>(stored === undefined ? [] : [[LEDGER_KEY, stored]]);
   const said: string[] = [];
-  const world = { fate: 'answered' as Fate, mayPost: true, now: 0 };
+  const world = { fate: 'answered' as Fate, objection: null as PostObjection | null, now: 0 };
   let turn: Promise<unknown> = Promise.resolve();
   const options: PosterOptions = {
     async say(message) {
       said.push(message);
       return world.fate;
     },
-    mayPost: () => world.mayPost,
+    objection: () => world.objection,
     storage: storageIn(texts),
     locks: {
       request: (_name: string, work: () => unknown) => {
@@ -51,7 +51,7 @@ test('a message that may have arrived is never sent again', async () => {
 
 test('nothing is sent against the wish of the player, or without a sound ledger', async () => {
   const off = setUp();
-  off.world.mayPost = false;
+  off.world.objection = 'posting-disabled';
   assert.equal(await postBet(bet, 'casino:1', off.options), 'posting-disabled');
   const entry = (at: number) => ({ key: `x${at}`, at });
   const full = JSON.stringify({ version: 1, entries: Array.from({ length: 4096 }, (_, at) => entry(at)) });

@@ -10,16 +10,19 @@ export interface PosterOptions {
   /** Sends a message to the room of the challenges, once. */
   readonly say: (message: string) => Promise<Fate>;
   /** Asked before and after every wait: the player may change his mind, and the challenge may end. */
-  readonly mayPost: () => boolean;
+  readonly objection: () => PostObjection | null;
   readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
   /** One window at a time. */
   readonly locks: Pick<LockManager, 'request'>;
   readonly now: () => number;
 }
 
+/** Why the number of a bet that fulfils the rules is not sent in. */
+export type PostObjection = 'posting-disabled' | 'challenge-unconfirmed';
+
 export type PostResult =
   | 'posted'
-  | 'posting-disabled'
+  | PostObjection
   | 'storage-unavailable'
   | 'invalid-post-ledger'
   | 'already-posted'
@@ -33,13 +36,13 @@ export async function postBet(
   publicBetId: string,
   options: PosterOptions,
 ): Promise<PostResult> {
-  const { say, mayPost, locks } = options;
-  if (!mayPost()) return 'posting-disabled';
+  const { say, objection, locks } = options;
   const reserved = await locks
     .request(LEDGER_KEY, () => reserve(bet, options))
     .catch(() => 'storage-unavailable' as const);
   if (reserved !== 'reserved') return reserved;
-  if (!mayPost()) return 'posting-disabled';
+  const refused = objection();
+  if (refused) return refused;
   switch (await say(publicBetId)) {
     case 'answered':
       return 'posted';
@@ -52,9 +55,10 @@ export async function postBet(
 
 function reserve(
   bet: PostedBet,
-  { mayPost, storage, now }: PosterOptions,
+  { objection, storage, now }: PosterOptions,
 ): 'reserved' | Exclude<PostResult, 'posted'> {
-  if (!mayPost()) return 'posting-disabled';
+  const refused = objection();
+  if (refused) return refused;
   const ledger = readPostLedger(storage.getItem(LEDGER_KEY));
   if (!ledger) return 'invalid-post-ledger';
   const reservation = reservePost(ledger, bet, now());

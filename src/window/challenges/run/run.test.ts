@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { VerifiedChallengeState } from '../../../common/challenges/challenge.ts';
 import { parseGameRules } from '../../../common/challenges/rules/parse.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { ManualClock } from '../../../common/clock.ts';
@@ -29,8 +30,9 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
     },
     quote: () => ({ coinAmount: minimum.value, usdValue: 0.1, currency: 'usdt' }),
     fulfils: (bet) => Number(bet.payout) > 0,
-    async post(_betId, label, mayPost) {
-      if (!mayPost()) return 'posting-disabled';
+    async post(_betId, label, objection) {
+      const refused = objection();
+      if (refused) return refused;
       posted.push(label);
       return postResult;
     },
@@ -241,4 +243,11 @@ test('a post that fails is told, and the player has the last word on it', async 
   unwanted.run.hearPublicId('bet:1', 'casino:10');
   await unwanted.clock.pass(0);
   assert.deepEqual([unwanted.posted, unwanted.told.at(-1)], [[], 'drained posting-disabled']);
+
+  const late = setUp();
+  late.win('bet:1');
+  late.run.update({ phase: 'ended' } as VerifiedChallengeState);
+  late.run.hearPublicId('bet:1', 'casino:10');
+  await late.clock.pass(0);
+  assert.deepEqual([late.posted, late.told.at(-1)], [[], 'drained challenge-unconfirmed']);
 });

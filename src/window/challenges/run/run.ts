@@ -9,7 +9,7 @@ import type { Fields } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { createGate, type Gate, type RequestedStake } from './gate.ts';
-import type { PostResult } from './post.ts';
+import type { PostObjection, PostResult } from './post.ts';
 
 export interface RunOptions {
   readonly plan: ChallengePlan;
@@ -18,7 +18,11 @@ export interface RunOptions {
   readonly quote: () => ChallengeAmount | null;
   readonly fulfils: (bet: Fields) => boolean;
   /** Sends in a bet under its public number. */
-  readonly post: (betId: string, publicBetId: string, mayPost: () => boolean) => Promise<PostResult>;
+  readonly post: (
+    betId: string,
+    publicBetId: string,
+    objection: () => PostObjection | null,
+  ) => Promise<PostResult>;
   readonly tell: (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => void;
   readonly clock: Clock;
   /** How the challenge stands; null: the player watches it himself. */
@@ -134,11 +138,14 @@ export function createRun(options: RunOptions): ChallengeRun {
     hasHit = isSendingIn = true;
     stop(GOAL_REACHED);
     forgetWaiting();
-    const mayPost = () => isPosting && stopReason === GOAL_REACHED && isStillOn();
-    const result = hasWon(bet) ? await post(String(bet.id), label, mayPost) : 'unqualified-bet';
+    const objection = () => {
+      if (!isPosting) return 'posting-disabled';
+      return isStillOn() ? null : 'challenge-unconfirmed';
+    };
+    const result = hasWon(bet) ? await post(String(bet.id), label, objection) : 'unqualified-bet';
     isSendingIn = false;
     tell('post', result, result === 'posted' ? label : undefined);
-    if (result !== 'posted') stopReason = result;
+    stopReason = result === 'posted' ? GOAL_REACHED : result;
     finishIfQuiet();
   }
 
