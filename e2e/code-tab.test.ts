@@ -128,6 +128,24 @@ test('while a script holds the game, nobody else starts it, and the rules of the
   page.window.close();
 });
 
+test('a rule of the player that no bet can meet keeps no script from playing, and is back after it', async () => {
+  const rules = { dice: '#stopOnResultCheck', cases: '#casesStopExact', snake: '#snakeStopExact' };
+  for (const [game, rule] of Object.entries(rules)) {
+    const page = await openCode(game);
+    const isTicked = () => page.run((box) => document.querySelector<HTMLInputElement>(box)!.checked, rule);
+    await page.click('.originals-tab');
+    await page.click(rule);
+    const before = play.simulator.ledger.bets.length;
+    const level = game === 'dice' ? '' : "difficulty = 'expert';";
+    await run(page, `gameName = '${game}'; amount = 0.01; ${level} bot.onBet(() => bot.stop());`);
+    await says(page, 'Stopped.');
+    assert.equal(play.simulator.ledger.bets.length, before + 1);
+    await page.click('.originals-tab');
+    assert.equal(await isTicked(), true);
+    page.window.close();
+  }
+});
+
 test('who leaves the tab finds what he has set last', async () => {
   const page = await openCode();
   const target = () =>

@@ -138,6 +138,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     isPlaying = true;
     isStopped = false;
     if (!isAsLeft()) ownSettings = driver.read();
+    const takeUpRules = driver.restRules();
     const isOwnTurbo = turbo.isEnabled();
     turbo.setLocked(true);
     let current: ScriptRun;
@@ -148,6 +149,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       await current.play(source);
       if (mustRestart) editor.setRunning(true);
     } while (mustRestart && !isStopped && !current.error && !ended.signal.aborted);
+    takeUpRules();
     leftSettings = driver.read();
     turbo.setLocked(false);
     turbo.setEnabled(isOwnTurbo, { persist: false });

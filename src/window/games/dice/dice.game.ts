@@ -84,7 +84,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
         stopOnTarget: checkSetting(stopOnTarget.input),
         stopOnExact: checkSetting(exact.input),
       },
-      mayStart: () => exact.results.validate(true),
+      mayStart: exact.isSound,
       choices: slider.choices,
       request: ({ target, condition }, { identifier, amount, currency }) => ({
         target,

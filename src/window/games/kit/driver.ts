@@ -28,6 +28,11 @@ export interface GameDriver {
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
   apply(wanted: Settings): string | null;
   read(): Settings;
+  /**
+   * Takes the ticks off the player's stop rules: one that no bet can meet would keep a script from starting. Gives the
+   * function that ticks them again.
+   */
+  restRules(): () => void;
   /** The rules on the public number of a bet. */
   readonly betIdRules: RhPanel['rules'];
 }
@@ -41,7 +46,10 @@ export interface Engine {
 export function createDriver(
   settings: Readonly<Record<string, Setting>>,
   engine: Engine,
-  { state, ...screen }: { readonly state: () => RunState } & Pick<GameDriver, 'betIdRules' | 'showStake'>,
+  {
+    state,
+    ...screen
+  }: { readonly state: () => RunState } & Pick<GameDriver, 'betIdRules' | 'restRules' | 'showStake'>,
 ): GameDriver {
   const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));
   return {

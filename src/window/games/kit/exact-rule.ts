@@ -7,6 +7,8 @@ export interface ExactRule {
   readonly input: HTMLInputElement;
   readonly results: ExactResultsPanel;
   isOn(): boolean;
+  /** False: no roll can meet it. Its wrong field has the focus then. */
+  isSound(): boolean;
 }
 
 /** "Stop on exact result" with its list of rolls. */
@@ -22,5 +24,6 @@ export function createExactRule(boxId: string, firstInputId: string): ExactRule 
     input,
     results,
     isOn: () => input.checked,
+    isSound: () => !input.checked || results.validate(true),
   };
 }

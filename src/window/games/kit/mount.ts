@@ -133,7 +133,12 @@ function gameModule(
       return createDriver(
         settings,
         { ...engine, start },
-        { state: screen.runState, betIdRules: panels.rhPanel.rules, showStake },
+        {
+          state: screen.runState,
+          betIdRules: panels.rhPanel.rules,
+          restRules: screen.restStopRules,
+          showStake,
+        },
       );
     },
   };

@@ -35,6 +35,7 @@ export interface Screen extends RunScreen {
   addControl(...rows: readonly HTMLElement[]): void;
   /** Adds a stop rule, below the Start button. Its caption begins with "Stop". */
   addStopRule(...rows: readonly HTMLElement[]): void;
+  restStopRules(): () => void;
 }
 
 export interface ScreenOptions {
@@ -87,6 +88,7 @@ export function createScreen(
   const amountRow = field('Bet Amount', amount.input, ...amount.notes);
   const basic = element('div', { class: 'dice-basic-controls' }, amountRow, start);
   const advanced = createAdvancedBlock(unit, style);
+  const stopRules: HTMLElement[] = [];
 
   // The Advanced tab shows the Basic controls too, above its rules: the same elements, moved.
   const tabs = createTabs(['Basic', 'Advanced', 'Code'], (title) => {
@@ -219,7 +221,23 @@ export function createScreen(
     },
     runState: () => state,
     addControl: (...rows) => start.before(...rows),
-    addStopRule: (...rows) => basic.append(...rows),
+    addStopRule(...rows) {
+      stopRules.push(...rows);
+      basic.append(...rows);
+    },
+    restStopRules() {
+      const ticked = stopRules.flatMap((row) => [
+        ...row.querySelectorAll<HTMLInputElement>('input[type="checkbox"]:checked'),
+      ]);
+      // Without an event: a game forgets what belongs to a rule that its player unticks.
+      for (const box of ticked) box.checked = false;
+      return () => {
+        for (const box of ticked) {
+          box.checked = true;
+          box.dispatchEvent(new Event('change', { bubbles: true }));
+        }
+      };
+    },
     showRun(next) {
       if (state === next) return;
       if (next === 'running') resultsBody.scrollTop = 0;

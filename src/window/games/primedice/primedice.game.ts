@@ -62,7 +62,7 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
       },
       choices() {
         const range = ranges.read();
-        if (!range || !exact.results.validate(true)) return null;
+        if (!range || !exact.isSound()) return null;
         return {
           range,
           stopsOnTarget: stopOnTarget.input.checked,
