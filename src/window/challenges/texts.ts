@@ -1,5 +1,6 @@
 import type { ChallengeState } from '../../common/challenges/challenge.ts';
 import type { AutomationStatus } from './automation.ts';
+import type { PostResult } from './run/post.ts';
 
 /** Why a challenge or a game of it is left to the player. */
 const DOUBTS: Readonly<Record<string, string>> = {
@@ -37,7 +38,7 @@ export function describeConditions({ eligibility, deadlineAt }: ChallengeState):
   ];
 }
 
-const ENDS: Readonly<Record<string, string>> = {
+const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
   'already-played': 'Your bet for this game was sent in. Waiting for the next game.',
   'launch-retry': 'Trying again in a moment.',
   'challenge-changed': 'The challenge has changed. Open bets are settled first.',
@@ -63,6 +64,8 @@ const ENDS: Readonly<Record<string, string>> = {
   'post-unconfirmed': 'The Bet ID delivery could not be confirmed. Check Challenges chat.',
   'storage-unavailable': 'Posting could not be prepared. Restart and check the connection.',
   'invalid-post-ledger': 'The list of sent bets cannot be read, so nothing was posted.',
+  'already-posted': 'A bet fulfils the rules, but another one for this game was sent in before.',
+  'post-ledger-full': 'The list of sent bets is full, so nothing was posted.',
   'post-rejected': 'Bet ID was not posted. Check the challenge rules and connection.',
   'controls-changed': 'The settings were changed, so the game was stopped.',
   'minimum-bet-unconfirmed': 'A bet would have been below the minimum, so it was held back.',
