@@ -54,7 +54,15 @@ export function createChallengesView(actions: ViewActions, isPosting: boolean): 
     element(
       'div',
       { class: 'challenges-toolbar card' },
-      element('label', { class: 'challenges-option challenges-auto-option' }, auto, 'Play challenges for me'),
+      element(
+        'label',
+        {
+          class: 'challenges-option challenges-auto-option',
+          title: 'Automatically play supported active challenges.',
+        },
+        auto,
+        'Play challenges for me',
+      ),
       doing,
       element(
         'label',
