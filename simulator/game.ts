@@ -91,13 +91,9 @@ export function handGame<Choice, Event, Hand>(
 
 export function readNumber(fields: Fields, name: string, min: number, max: number, places = 0): number {
   const value = fields[name];
-  const scaled = typeof value === 'number' ? value * 10 ** places : Number.NaN;
-  if (
-    typeof value !== 'number' ||
-    value < min ||
-    value > max ||
-    Math.abs(scaled - Math.round(scaled)) > 1e-6
-  ) {
+  const isRounded = (number: number) =>
+    Math.abs(number - Number(number.toFixed(places))) * 10 ** places <= 1e-6;
+  if (typeof value !== 'number' || value < min || value > max || !isRounded(value)) {
     throw invalid(name, `a number from ${min} to ${max} with at most ${places} decimals`);
   }
   return value;

@@ -108,7 +108,7 @@ test('slide takes a batch as long as bets are open, as a whole or as far as it l
   assert.equal((await send('wrong', 2, 1)).errors[0].errorType, 'invalidInput');
   assert.equal(simulator.account.balanceText('usdt'), '100');
   simulator.misbehave({ on: 'slide', accepted: 2 });
-  assert.equal((await send('partly', 2, 5, 9)).data.slideBets.length, 2);
+  assert.equal((await send('partly', 2, 44246.68, 9)).data.slideBets.length, 2);
   assert.equal((await own()).activeSlideBets.length, 2);
   await event('slide', { status: 'pending' });
   assert.equal((await send('late', 2)).errors[0].errorType, 'bettingSuspended');
