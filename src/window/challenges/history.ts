@@ -1,7 +1,8 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import type { PastChallenge } from '../../common/challenges/feed.ts';
 import { normalizeGame } from '../../common/challenges/rules/parse.ts';
-import { textOf } from '../../common/json.ts';
+import { isRecord, textOf } from '../../common/json.ts';
+import { parseAmount } from '../../common/replies.ts';
 import { element } from '../dom.ts';
 import { drawGameCard } from './game-card.ts';
 import type { MonitorState } from './monitor.ts';
@@ -90,8 +91,15 @@ function drawChallenge(challenge: PastChallenge): HTMLElement {
 }
 
 /** The service writes its own records: what is missing or of another kind counts as unknown. */
-function readPastGame(record: PastChallenge['games'][number], place: number, minUSD: unknown): ChallengeGame {
-  const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
+export function readPastGame(
+  record: PastChallenge['games'][number],
+  place: number,
+  minUSD: unknown,
+): ChallengeGame {
+  const number = (value: unknown) => {
+    const read = parseAmount(value);
+    return Number.isNaN(read) ? null : read;
+  };
   return {
     index: number(record.index) ?? place + 1,
     name: textOf(record.name),
@@ -100,11 +108,16 @@ function readPastGame(record: PastChallenge['games'][number], place: number, min
     capacity: number(record.capacity) ?? 0,
     finished: true,
     pending: false,
-    rules: textOf(record.rules),
+    rules: [record.rules].flat().map(lineOf).filter(Boolean).join('\n'),
     minUSD: number(record.minUSD) ?? number(minUSD),
     config: null,
     reviewReasons: [],
   };
+}
+
+/** One rule of several: a text, or a record that has one. */
+function lineOf(rule: unknown): string {
+  return textOf(isRecord(rule) ? (rule.text ?? rule.label) : rule);
 }
 
 function dayLabel(start: number, now: number): string {

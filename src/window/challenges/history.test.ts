@@ -1,0 +1,41 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { PastChallenge } from '../../common/challenges/feed.ts';
+import { pastDays, readPastGame } from './history.ts';
+import type { MonitorState } from './monitor.ts';
+
+const NOW = new Date(2026, 4, 10, 15).getTime();
+const startedAt = (day: number, hour: number) => new Date(2026, 4, day, hour).toISOString();
+const challenge = (sessionId: string, startMessageAt: string, games: PastChallenge['games'] = [{}]) => ({
+  sessionId,
+  startMessageAt,
+  games,
+});
+
+test('the last five days are shown, the latest challenge first, and the one that has just ended among them', () => {
+  const history = [
+    challenge('today', startedAt(10, 9)),
+    challenge('now', startedAt(10, 12), []),
+    challenge('first', startedAt(6, 0)),
+    challenge('too old', startedAt(5, 23)),
+    challenge('to come', startedAt(10, 16)),
+    challenge('empty', startedAt(9, 9), []),
+  ];
+  const state = { ...challenge('now', startedAt(10, 12)), history, minUSD: 1 };
+  const shown = (phase: MonitorState['phase']) =>
+    pastDays({ ...state, phase } as unknown as MonitorState, NOW).map(({ challenges }) =>
+      challenges.map(({ sessionId }) => sessionId),
+    );
+  assert.deepEqual(shown('ended'), [['now', 'today'], ['first']]);
+  assert.deepEqual(shown('active'), [['today'], ['first']]);
+});
+
+test('a past game is read as the service writes it, its numbers and rules in whatever form', () => {
+  const rules = ['Hit 2x', { text: 'Bet ID must be odd' }, { label: 'High risk' }, 7];
+  const read = readPastGame({ name: 'Plinko', winners: '5', capacity: 5, rules }, 1, '0.10');
+  const { index, game, winners, capacity, minUSD } = read;
+  assert.deepEqual([index, game, winners, capacity, minUSD], [2, 'plinko', 5, 5, 0.1]);
+  assert.equal(read.rules, 'Hit 2x\nBet ID must be odd\nHigh risk');
+  const unknown = readPastGame({ rules: 'Hit 3x', winners: 'some' }, 0, null);
+  assert.deepEqual([unknown.rules, unknown.winners, unknown.minUSD], ['Hit 3x', null, null]);
+});
