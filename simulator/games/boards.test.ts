@@ -64,6 +64,7 @@ testCases([
     ],
     0,
   ],
+  ['drill', { pick: 2, target: 1 }, [90, 1, 90], 1],
   ['drill', { pick: 2, target: 12.5 }, [1, 12.5, 90], 12.5],
   ['drill', { pick: 1, target: 12.5 }, [12.49, 12.5, 90], 0],
 ]);

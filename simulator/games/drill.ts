@@ -12,7 +12,7 @@ export const drill = game<{ pick: number; target: number }, readonly number[]>({
   example: { pick: 1, target: 2 },
   choose: (fields) => ({
     pick: readNumber(fields, 'pick', 1, DRILLS.length),
-    target: readNumber(fields, 'target', 1.01, HIGHEST, 2),
+    target: readNumber(fields, 'target', 1, HIGHEST, 2),
   }),
   draw: (_, draw) => DRILLS.map(() => Math.min(HIGHEST, Math.max(1, Math.floor(98 / (1 - draw())) / 100))),
   settle({ pick, target }, depths) {
