@@ -132,16 +132,18 @@ test('a rule of the player that no bet can meet keeps no script from playing, an
   const rules = { dice: '#stopOnResultCheck', cases: '#casesStopExact', snake: '#snakeStopExact' };
   for (const [game, rule] of Object.entries(rules)) {
     const page = await openCode(game);
-    const isTicked = () => page.run((box) => document.querySelector<HTMLInputElement>(box)!.checked, rule);
+    const ticked = () =>
+      page.run(() => [...document.querySelectorAll('.dice-basic-controls :checked')].map(({ id }) => id));
     await page.click('.originals-tab');
     await page.click(rule);
+    const own = await ticked();
     const before = play.simulator.ledger.bets.length;
     const level = game === 'dice' ? '' : "difficulty = 'expert';";
     await run(page, `gameName = '${game}'; amount = 0.01; ${level} bot.onBet(() => bot.stop());`);
     await says(page, 'Stopped.');
     assert.equal(play.simulator.ledger.bets.length, before + 1);
     await page.click('.originals-tab');
-    assert.equal(await isTicked(), true);
+    assert.deepEqual([await ticked(), own.includes(rule.slice(1))], [own, true]);
     page.window.close();
   }
 });

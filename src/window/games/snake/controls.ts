@@ -107,9 +107,10 @@ export function createSnakeControls(): SnakeControls {
     stopRows: [onHit.row, onExact.row],
     changed,
     settings: {
-      autoTarget: checkSetting(auto.input),
       difficulty: byHand(textSetting(difficulty)),
       rolls: byHand(numberSetting(rolls)),
+      // After those two, which turn it off: else it would stay off when all are put back.
+      autoTarget: checkSetting(auto.input),
       target: numberSetting(target),
       stopOnHit: checkSetting(onHit.input),
       stopExact: checkSetting(onExact.input),
