@@ -108,6 +108,22 @@ test('a player whose bets wait for long reads what they wait for', async () => {
   await reads('The casino is silent.');
 });
 
+test('Stop stands where Start stood, also where the choices hold for the run', async () => {
+  const game = await openPage({
+    styles: ['game.css', 'controls.css'],
+    script: `
+      import { game } from './src/window/games/dice/dice.game.ts';
+      import { sit } from './src/window/games/kit/test-table.ts';
+      game.mount(document.body, sit().desk);`,
+  });
+  const top = () => game.run(() => document.querySelector('.dice-start-button')!.getBoundingClientRect().top);
+  const start = await top();
+  await game.type('.dice-basic-controls input', '1');
+  await game.click('.dice-start-button');
+  await game.waitFor(() => document.querySelector('[data-run="running"] .held-controls:disabled'));
+  assert.equal(await top(), start);
+});
+
 test('a large payout widens its column in every row and below its title', async () => {
   const results = await openPage({
     styles: ['game.css', 'results.css'],
