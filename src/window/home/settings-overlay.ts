@@ -23,7 +23,7 @@ export function createSettingsOverlay(storage: Storage) {
     element('h2', { id: 'settingsTitle' }, 'Settings'),
     element('label', { class: 'label', for: 'settingsBetInterval' }, 'Pause between bets (ms)'),
     interval,
-    element('p', { class: 'hint' }, 'Holds for game windows that you open from now on. 0 bets back to back.'),
+    element('p', { class: 'hint' }, 'Holds for game windows that you open from now on. At 0 there is none.'),
     element('div', { class: 'settings-actions overlay-actions' }, cancelButton, saveButton),
   );
   const dialog = element(
