@@ -78,7 +78,7 @@ export function buildPanel(chart: Node) {
 
   const filter = element(
     'select',
-    { class: 'vorn-live-stats-select', 'aria-label': 'Game' },
+    { class: 'select vorn-live-stats-select', 'aria-label': 'Game' },
     element('option', { value: 'all' }, 'All'),
   );
   const reset = iconButton('reset', 'Reset all Stats');
@@ -95,7 +95,7 @@ export function buildPanel(chart: Node) {
   const readout = metric('span');
   const range = element(
     'select',
-    { class: 'vorn-live-stats-select', 'aria-label': 'Chart history' },
+    { class: 'select vorn-live-stats-select', 'aria-label': 'Chart history' },
     element('option', { value: 'all' }, 'All bets'),
     element('option', { value: '50' }, 'Last 50'),
     element('option', { value: '100' }, 'Last 100'),
