@@ -4,13 +4,9 @@ import { element } from '../dom.ts';
 
 const LINK_CHECK_MS = 1000;
 
-/** Who is signed in, and whether the casino's live feed reaches him. Gives the function that ends it, too. */
-export function createUserInfo(
-  userName: string,
-  live: SocketSupervisor,
-): [info: HTMLElement, end: () => void] {
-  const link = element('span', { class: 'link-state', role: 'status' });
-  const info = element(
+/** The logo, and who is signed in. */
+export function createNameplate(userName: string): HTMLElement {
+  return element(
     'div',
     { class: 'user-info' },
     element('img', { class: 'logo', src: '/images/logo.svg', alt: '' }),
@@ -20,8 +16,17 @@ export function createUserInfo(
       element('span', {}, 'Signed in as '),
       element('b', {}, userName),
     ),
-    link,
   );
+}
+
+/** Who is signed in, and whether the casino's live feed reaches him. Gives the function that ends it, too. */
+export function createUserInfo(
+  userName: string,
+  live: SocketSupervisor,
+): [info: HTMLElement, end: () => void] {
+  const link = element('span', { class: 'link-state', role: 'status' });
+  const info = createNameplate(userName);
+  info.append(link);
   const show = () => {
     const isLive = live.isConnected;
     if (link.textContent && link.classList.contains('live') === isLive) return;

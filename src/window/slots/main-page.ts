@@ -3,6 +3,7 @@ import { HttpService } from '../casino/http-service.ts';
 import { actionButton, element } from '../dom.ts';
 import type { HomeScreen } from '../home/home-screen.ts';
 import type { CasinoSession } from '../home/login.ts';
+import { createNameplate } from '../home/user-info.ts';
 import { obtenerJuegos, type SlotGame } from './kurator-group.ts';
 import { PROVIDERS, type Provider } from './providers.ts';
 
@@ -92,12 +93,7 @@ export class MainPage {
       element(
         'header',
         { class: 'main-header' },
-        element(
-          'div',
-          { class: 'user-info' },
-          element('img', { class: 'logo', src: '/images/logo.svg', alt: '' }),
-          element('span', { class: 'username-label' }, 'Signed in as ', element('b', {}, userName)),
-        ),
+        createNameplate(userName),
         element('div', { class: 'action-buttons' }, chat, account),
       ),
       element(
@@ -129,7 +125,10 @@ export class MainPage {
       this.filterGames();
       if (chosen) void this.loadGamesForProvider(chosen);
     });
-    this.#searchInput.addEventListener('input', () => this.filterGames());
+    this.#searchInput.addEventListener('input', () => {
+      this.#say('');
+      this.filterGames();
+    });
   }
 
   /** A provider that fails is left out: the player can choose it, and then hears why. */
