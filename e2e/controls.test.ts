@@ -124,15 +124,15 @@ test('Stop stands where Start stood, also where the choices hold for the run', a
   assert.equal(await top(), start);
 });
 
-test('a large payout widens its column in every row and below its title', async () => {
+test('a large amount widens its column in every row and below its title', async () => {
   const results = await openPage({
     styles: ['game.css', 'results.css'],
     script: `
       import { createScreen } from './src/window/games/kit/screen.ts';
       import { sit } from './src/window/games/kit/test-table.ts';
-      const screen = createScreen(document.body, sit().desk, { id: 'any', columns: ['BetId', 'Multiplier', 'Bet Size', 'Payout'] });
-      for (const payout of ['0.00000000 DOGE', '1234567.00000000 DOGE']) {
-        screen.addRow({ betId: 'one', look: 'win', cells: ['2.00x', '1.00000000 DOGE', payout], data: {} });
+      const screen = createScreen(document.body, sit().desk, { id: 'any', columns: ['BetId', 'One', 'Two', 'Three', 'Bet Size', 'Payout'] });
+      for (const [bet, payout] of [['1.00000000', '0.00000000'], ['1234567.00000000', '2469134.00000000']]) {
+        screen.addRow({ betId: 'one', look: 'win', cells: ['1', '2', '3', bet + ' DOGE', payout + ' DOGE'], data: {} });
       }`,
   });
   await results.waitFor(() => document.querySelectorAll('.originals-results-row').length === 2);
@@ -140,7 +140,9 @@ test('a large payout widens its column in every row and below its title', async 
     const lines = [...document.querySelectorAll('.originals-results-header, .originals-results-row')];
     return {
       rights: lines.map((line) => Math.round(line.children[2]!.getBoundingClientRect().right)),
-      isCut: lines.some(({ lastElementChild: payout }) => payout!.scrollWidth > payout!.clientWidth),
+      isCut: lines.some(({ children }) =>
+        [...children].slice(-2).some((amount) => amount.scrollWidth > amount.clientWidth),
+      ),
     };
   });
   assert.equal(new Set(rights).size, 1, `The columns end at ${rights}`);

@@ -186,13 +186,13 @@ export function createScreen(
   const drawSoon = drawInStrokes(clock);
   const maxRows = options.maxRows ?? MAX_RESULT_ROWS;
   let newRows: HTMLElement[] = [];
-  let payoutLetters = 0;
+  let amountLetters = 0;
   const listRows = () => {
     const rows = newRows.slice(-maxRows).reverse();
     newRows = [];
-    const longest = Math.max(...rows.map((row) => row.lastElementChild!.lastChild?.textContent?.length ?? 0));
-    if (longest > payoutLetters) results.style.setProperty('--payout-letters', String(longest));
-    payoutLetters = Math.max(payoutLetters, longest);
+    const longest = Math.max(...rows.flatMap((row) => Array.from(row.children, amountLength)));
+    if (longest > amountLetters) results.style.setProperty('--amount-letters', String(longest));
+    amountLetters = Math.max(amountLetters, longest);
     resultsBody.prepend(...rows);
     while (resultsBody.childElementCount > maxRows) resultsBody.lastElementChild!.remove();
   };
@@ -296,6 +296,12 @@ function createRow(
     },
     markStop: () => row.classList.add('stop-hit'),
   };
+}
+
+/** How many letters an amount has, "0.50000000 BTC" say; other cells may be cut. */
+function amountLength({ lastChild }: Element): number {
+  const text = lastChild?.textContent ?? '';
+  return /^\d[\d.]* [A-Z\d]+$/.test(text) ? text.length : 0;
 }
 
 function createCell(cell: Cell): HTMLElement {
