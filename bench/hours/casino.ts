@@ -9,7 +9,7 @@ import type { Books } from './books.ts';
 import { lineTo } from './line.ts';
 
 type PageRequest = RequestInit & {
-  readonly headers: Readonly<Record<string, string>>;
+  readonly headers?: Readonly<Record<string, string>>;
   readonly signal: AbortSignal;
 };
 
@@ -57,7 +57,7 @@ export function moveNextDoor(simulator: Simulator, chance: Draw, books: Books): 
 
   async function fetch(
     url: string,
-    { method = 'GET', headers, body, signal }: PageRequest,
+    { method = 'GET', headers = {}, body, signal }: PageRequest,
   ): Promise<Response> {
     const { pathname: path, host } = new URL(url);
     const lower = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]);

@@ -113,7 +113,7 @@ export async function requestInPage(
 export async function reachInPage(limitMs: number): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(limitMs);
-    await fetch('/', { method: 'HEAD', cache: 'no-store', redirect: 'manual', signal });
+    await fetch(location.origin, { method: 'HEAD', cache: 'no-store', redirect: 'manual', signal });
   } catch {
     return false;
   }
