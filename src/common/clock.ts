@@ -13,6 +13,14 @@ export const systemClock: Clock = {
   },
 };
 
+/**
+ * How long ago something was. When the clock has been set back, it lies ahead of us by as much: that is long ago too, or
+ * whoever waits for it to pass would wait for hours.
+ */
+export function since(moment: number, clock: Clock): number {
+  return Math.abs(clock.now() - moment);
+}
+
 export function wait(ms: number, clock: Clock): Promise<void> {
   return new Promise((resolve) => clock.after(ms, resolve));
 }
@@ -41,10 +49,16 @@ export function every(ms: number, task: () => void, clock = systemClock): () => 
 /** A clock for tests: it stands still until it is told how much time passes. */
 export class ManualClock implements Clock {
   #now = 0;
+  #setBackBy = 0;
   readonly #tasks = new Set<{ readonly at: number; readonly task: () => void }>();
 
   now(): number {
-    return this.#now;
+    return this.#now - this.#setBackBy;
+  }
+
+  /** Time goes on as before, and only the clock says otherwise. */
+  setBack(ms: number): void {
+    this.#setBackBy += ms;
   }
 
   after(ms: number, task: () => void): () => void {

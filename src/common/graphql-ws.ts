@@ -1,4 +1,4 @@
-import type { Clock } from './clock.ts';
+import { type Clock, since } from './clock.ts';
 import { messageOf } from './errors.ts';
 import { type Fields, isRecord, type Json } from './json.ts';
 
@@ -212,7 +212,7 @@ export class GraphqlSocket {
   #keepAlive(): void {
     const { clock, times } = this.#options;
     this.#cancelPing = clock.after(times.pingMs, () => {
-      if (clock.now() - this.#lastMessageAt > times.staleMs) {
+      if (since(this.#lastMessageAt, clock) > times.staleMs) {
         this.#lose('silent');
       } else {
         this.#send({ type: 'ping' });

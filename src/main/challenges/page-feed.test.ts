@@ -104,6 +104,14 @@ test('many questions within ten seconds are one look at the page', async () => {
   assert.equal(asked.length, 2);
 });
 
+test('the page is read again though the clock is set back by hours', async () => {
+  const { clock, asked, feed } = startFeed([html(page(post('8', 'a'))), html(page(post('8', 'a')))]);
+  await feed.get();
+  clock.setBack(3 * 3_600_000);
+  await feed.get();
+  assert.equal(asked.length, 2);
+});
+
 test('a page is taken from its own address, whole and in time, or not at all', async () => {
   const good = html(page(post('8', 'a')));
   const cases: readonly [error: string | null, ...answers: (() => Response)[]][] = [

@@ -1,5 +1,5 @@
 import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
-import type { Clock } from '../../common/clock.ts';
+import { type Clock, since } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
 import { type Fetch, REDIRECTS } from '../fetch.ts';
 import { MAX_BYTES, parseTelegramPage } from './channel-page.ts';
@@ -24,21 +24,21 @@ export interface PageFeedOptions {
 export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedOptions): ChallengeFeed {
   const address = new URL(channel, channelPage);
   let latest: Promise<ChallengeFeedSnapshot> | null = null;
-  let validUntil = Number.POSITIVE_INFINITY;
+  /** Null while the page is being read. */
+  let readAt: number | null = null;
 
   const read = async (): Promise<ChallengeFeedSnapshot> => {
     const result = await fetchPublicPage(fetch, address, clock).then(
       (html) => ({ messages: parseTelegramPage(html, channel), error: 'invalid_page' }),
       (error: unknown) => ({ messages: null, error: error instanceof PageError ? error.message : 'network' }),
     );
-    const now = clock.now();
-    validUntil = now + CACHE_MS;
-    const readAt = new Date(now).toISOString();
+    readAt = clock.now();
+    const time = new Date(readAt).toISOString();
     return {
       channel,
       messages: result.messages ?? [],
-      fetchedAt: readAt,
-      verifiedAtLocal: result.messages && readAt,
+      fetchedAt: time,
+      verifiedAtLocal: result.messages && time,
       history: [],
       historyStatus: null,
       error: result.messages ? null : result.error,
@@ -49,8 +49,8 @@ export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedO
     changed: new Emitter(),
     rest() {},
     get() {
-      if (!latest || clock.now() >= validUntil) {
-        validUntil = Number.POSITIVE_INFINITY;
+      if (!latest || (readAt !== null && since(readAt, clock) >= CACHE_MS)) {
+        readAt = null;
         latest = read();
       }
       return latest;

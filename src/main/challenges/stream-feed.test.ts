@@ -150,6 +150,15 @@ test('a lost connection is opened again after 1, 2, 4, 8, 16 and then 30 seconds
   assert.equal(connections.length, 8);
 });
 
+test('a lost connection is opened again soon, though the clock is set back by hours', async () => {
+  const { clock, connections, feed } = startFeed();
+  void feed.get();
+  connections[0]!.onEnd('network', 0);
+  clock.setBack(3 * 3_600_000);
+  await clock.pass(1000);
+  assert.equal(connections.length, 2);
+});
+
 test('silence ends a connection, and a question without any answer comes to its end', async () => {
   const { clock, connections, feed, told, send } = startFeed();
   const question = feed.get();

@@ -1,5 +1,5 @@
 import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
-import { type Clock, every, wait } from '../../common/clock.ts';
+import { type Clock, every, since, wait } from '../../common/clock.ts';
 import { readJson } from '../../common/json.ts';
 import { Emitter, next } from '../../common/signal.ts';
 import { createSseParser, StreamError } from './event-stream.ts';
@@ -50,7 +50,8 @@ export function createStreamFeed(options: {
   let received: Received | null = null;
   let failure: { readonly code: string; readonly retryAfterMs: number } | null = null;
   let attempts = 0;
-  let reconnectAt = 0;
+  let failedAt = Number.NEGATIVE_INFINITY;
+  let restMs = 0;
   let connection: Connection | null = null;
   let stopTicking: (() => void) | null = null;
 
@@ -65,12 +66,13 @@ export function createStreamFeed(options: {
     failure = { code, retryAfterMs };
     const backOff = Math.min(LONGEST_BACK_OFF_MS, 1000 * 2 ** Math.min(attempts, 5));
     attempts += 1;
-    reconnectAt = clock.now() + Math.max(retryAfterMs, backOff);
+    failedAt = clock.now();
+    restMs = Math.max(retryAfterMs, backOff);
     changed.emit(view());
   }
 
   function open(): void {
-    if (connection || clock.now() < reconnectAt) return;
+    if (connection || since(failedAt, clock) < restMs) return;
     const own: Connection = { heardAt: null, isSnapshotDue: true, close: () => {} };
     connection = own;
     const parser = createSseParser((type, data) => {
@@ -150,13 +152,13 @@ export function createStreamFeed(options: {
 
   function isFresh(): boolean {
     if (!received?.packet.fetchedAt) return false;
-    const sincePacket = Math.max(0, clock.now() - received.at);
+    const sincePacket = since(received.at, clock);
     return sincePacket <= SILENCE_MS && received.ageMs + sincePacket <= FRESH_MS;
   }
 
   function tick(): void {
     const heardAt = connection?.heardAt ?? null;
-    if (heardAt !== null && clock.now() - heardAt > SILENCE_MS) fail('silence');
+    if (heardAt !== null && since(heardAt, clock) > SILENCE_MS) fail('silence');
     open();
   }
 

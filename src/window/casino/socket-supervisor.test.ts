@@ -63,6 +63,14 @@ test('a lost connection is replaced once its first seconds are over', async () =
   ]);
 });
 
+test('a clock that is set back by hours keeps no lost connection waiting for as long', async () => {
+  const { clock, sockets } = supervise();
+  clock.setBack(3 * 3_600_000);
+  sockets[0]!.IsConnected = false;
+  await clock.pass(14_000);
+  assert.equal(sockets.length, 2);
+});
+
 test('every event arrives once and unchanged, and none after the end', async () => {
   const { clock, log, heard, sockets, supervisor } = supervise();
   const { handlers } = sockets[0]!;

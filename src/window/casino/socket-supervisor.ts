@@ -1,4 +1,4 @@
-import { type Clock, every, systemClock } from '../../common/clock.ts';
+import { type Clock, every, since, systemClock } from '../../common/clock.ts';
 import type { AvailableBalanceUpdate, HouseBetDetail } from './live-feeds.ts';
 import type { WebSocketService } from './web-socket-service.ts';
 
@@ -43,7 +43,7 @@ export class SocketSupervisor {
   readonly #cancels: (() => void)[];
   readonly #heardAt: Record<Feed, number> = { houseBet: 0, balance: 0 };
   #socket: WebSocketService | null = null;
-  #graceEnd = 0;
+  #connectedAt = 0;
   #cancelNext: (() => void) | null = null;
 
   constructor(options: SupervisorOptions) {
@@ -70,7 +70,7 @@ export class SocketSupervisor {
 
   #connect(): void {
     this.#release();
-    this.#graceEnd = this.#clock.now() + GRACE_MS;
+    this.#connectedAt = this.#clock.now();
     this.#heardAt.houseBet = this.#heardAt.balance = this.#clock.now();
 
     const socket = this.#options.createSocket();
@@ -100,14 +100,14 @@ export class SocketSupervisor {
   }
 
   #watch(): void {
-    if (this.#clock.now() < this.#graceEnd) return;
+    if (since(this.#connectedAt, this.#clock) < GRACE_MS) return;
     if (!this.isConnected) return this.#after(RECONNECT_MS, () => this.#connect());
     this.#renew('balance', SILENT_MS);
     this.#renew('houseBet', SILENT_MS);
   }
 
   #renew(feed: Feed, quietMs: number): void {
-    if (!this.isConnected || this.#clock.now() - this.#heardAt[feed] <= quietMs) return;
+    if (!this.isConnected || since(this.#heardAt[feed], this.#clock) <= quietMs) return;
     this.#socket?.[FEEDS[feed].subscribe]();
   }
 

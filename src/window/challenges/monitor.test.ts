@@ -79,6 +79,18 @@ test('what cannot be verified keeps the last good state, with a word about it', 
   assert.equal(monitor.getState().error, null);
 });
 
+test('a clock that is set back by hours stops neither the questions nor the news', async () => {
+  const { clock, askedAt, monitor } = startMonitor(async (now) => {
+    if (askedAt.length === 3) clock.setBack(3 * 3_600_000);
+    return snapshot(now);
+  });
+  await clock.pass(10_000);
+  assert.deepEqual(
+    [askedAt.length, monitor.getState().updatedAt, monitor.getState().error],
+    [11, iso(clock.now()), null],
+  );
+});
+
 test('what the feed tells by itself is newer than an answer on its way', async () => {
   let release = (_: ChallengeFeedSnapshot) => {};
   const { clock, monitor, push } = startMonitor(() => new Promise((resolve) => (release = resolve)));

@@ -7,7 +7,7 @@ import { derive } from '../../common/challenges/derive.ts';
 import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
 import type { ChallengePlan } from '../../common/challenges/run.ts';
 import { FRESH_MS, getConfig, isWithin } from '../../common/challenges/target.ts';
-import { type Clock, every, systemClock } from '../../common/clock.ts';
+import { type Clock, every, since, systemClock } from '../../common/clock.ts';
 
 /** How the challenge stands, and what the feed knows beside it. */
 export interface MonitorState extends VerifiedChallengeState {
@@ -83,7 +83,8 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
       error = snapshot.error ? UNAVAILABLE : STALE;
       return false;
     }
-    if (updatedAt !== null && verifiedAt! < updatedAt) return true;
+    // One from the future is of a clock that was set back since.
+    if (isWithin(updatedAt, FRESH_MS, clock.now()) && verifiedAt! < updatedAt!) return true;
     if (JSON.stringify(snapshot.messages) !== JSON.stringify(messages)) ({ messages } = snapshot);
     updatedAt = verifiedAt;
     error = null;
@@ -108,7 +109,7 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
     if (!isGood) error ??= UNAVAILABLE;
     const backOff = Math.min(LONGEST_BACK_OFF_MS, PERIOD_MS * 2 ** Math.min(6, failures));
     failures = isGood ? 0 : failures + 1;
-    const elapsed = clock.now() - startedAt;
+    const elapsed = since(startedAt, clock);
     cancelNext = clock.after(isGood ? Math.max(0, PERIOD_MS - elapsed) : Math.max(pause, backOff), refresh);
     tell();
   }

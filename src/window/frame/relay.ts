@@ -1,4 +1,4 @@
-import { type Clock, every, systemClock } from '../../common/clock.ts';
+import { type Clock, every, since, systemClock } from '../../common/clock.ts';
 import { type CasinoAuth, type GameParams, playerOf } from '../../common/session.ts';
 import type { AvailableBalanceUpdate, HouseBetDetail } from '../casino/live-feeds.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
@@ -37,7 +37,7 @@ export function followCasinoFeeds(
   const stopChecking = every(
     SHARED_WSS_FALLBACK_CHECK_MS,
     () => {
-      if (own || !accessToken || !apiUrl || clock.now() - heardAt < SHARED_WSS_FRESH_MS) return;
+      if (own || !accessToken || !apiUrl || since(heardAt, clock) < SHARED_WSS_FRESH_MS) return;
       own = new SocketSupervisor({
         ...listeners,
         clock,

@@ -1,4 +1,5 @@
 import { inBundles } from '../../../common/bundles.ts';
+import { since } from '../../../common/clock.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
@@ -260,7 +261,7 @@ export function createScreen(
     clearError() {
       // Bets go well again, which the colour tells at once; the words stay until they could be read.
       layout.removeAttribute('data-trouble');
-      const isRead = clock.now() - saidAt > READING_MS;
+      const isRead = since(saidAt, clock) > READING_MS;
       if (isRead || !status.classList.contains('error')) say('');
     },
     addRow(content) {
