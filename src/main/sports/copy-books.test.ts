@@ -94,7 +94,9 @@ test('books that cannot be read are not written over', async () => {
     const path = newPath();
     mkdirSync(join(path, '..'));
     writeFileSync(path, text);
-    await assert.rejects(CopyBooks.open(path), /cannot be read/);
+    // Only its owner can mend the file, or put it away.
+    const names = ({ message }: Error) => /cannot be read/.test(message) && message.endsWith(path);
+    await assert.rejects(CopyBooks.open(path), names);
     assert.equal(readFileSync(path, 'utf8'), text);
   }
 });

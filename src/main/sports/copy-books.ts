@@ -36,7 +36,9 @@ export class CopyBooks {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return new CopyBooks(path, EMPTY);
       console.error(`[VORN SPORTS] ${path}:`, error);
-      throw new Error('The saved copies cannot be read. Nothing is copied, so that no bet is placed twice.');
+      throw new Error(
+        `The saved copies cannot be read. Nothing is copied, so that no bet is placed twice: ${path}`,
+      );
     }
   }
 
