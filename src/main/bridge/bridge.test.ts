@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { BridgeReply } from '../../common/bridge.ts';
 import { ShellDouble, type Site, type WindowDouble } from '../../shell/double.ts';
 import { startApplication } from '../application.ts';
@@ -246,6 +247,38 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
   heard.length = 0;
   while ((await bet('d').catch(({ code }) => code)) === 'CASINO_AWAY');
   assert.deepEqual(heard, ['HEAD /', 'POST /bet']);
+});
+
+test('no bet follows one that waits in silence, and none is held back while other answers come', async () => {
+  for (const [others, fate] of [
+    ['silent', 'CASINO_AWAY'],
+    ['answered', 200],
+  ] as const) {
+    const heard: string[] = [];
+    const answers: ((answer: Response) => void)[] = [];
+    const { home } = begin(() => ({
+      fetch(url: string, { method }: FetchOptions) {
+        heard.push(method ?? '');
+        if (others === 'answered' && url.endsWith('/other')) return new Response('');
+        return new Promise((answer) => answers.push(answer));
+      },
+    }));
+    const params = { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' };
+    await home.request('vorn-seed-command', { op: 'bind', params });
+    const bet = (path: string) =>
+      ask(home, STAKE + path, { options: { method: 'POST' }, seed: { requestId: path, game: 'dice' } });
+    void bet('/slow');
+    await pause(600);
+    void bet('/other');
+    await pause(600);
+    const next = await bet('/other').then(
+      ({ status }) => status,
+      ({ code }) => code,
+    );
+    assert.equal(next, fate);
+    assert.equal(heard.includes('HEAD'), others === 'silent');
+    for (const answer of answers) answer(new Response(''));
+  }
 });
 
 test('requests end in failures when the page crashes or moves on, and the next one works', async () => {

@@ -13,7 +13,8 @@ interface CasinoPageScope {
   __vornTransport?: {
     protocol: string;
     needsLength: boolean;
-    /** Why the casino may be out of reach: lost answers, and requests that have waited long for theirs. */
+    heardAt: number;
+    /** Why the casino may be out of reach: lost answers, and requests that wait while none comes at all. */
     doubts: Set<unknown>;
   };
   __vornStakeSockets?: Record<string, WebSocket>;
@@ -50,7 +51,7 @@ export async function requestInPage(
   if (leaveBy !== null && Date.now() > leaveBy) return 'late';
   const scope = globalThis as unknown as CasinoPageScope;
   if (!scope.__vornTransport) {
-    const transport = { protocol: '', needsLength: false, doubts: new Set() };
+    const transport = { protocol: '', needsLength: false, heardAt: 0, doubts: new Set() };
     addEventListener('offline', () => transport.doubts.add('offline'));
     const learn = (entries: PerformanceEntryList) => {
       for (const { name, nextHopProtocol } of entries as PerformanceResourceTiming[]) {
@@ -67,7 +68,10 @@ export async function requestInPage(
   const limit = new AbortController();
   const lateness = new Error(`The casino has not answered within ${limitMs / 1000} s.`);
   const timer = setTimeout(() => limit.abort(lateness), limitMs);
-  const patience = setTimeout(() => transport.doubts.add(timer), 1000);
+  const patienceMs = 1000;
+  const patience = setTimeout(() => {
+    if (performance.now() - transport.heardAt >= patienceMs) transport.doubts.add(timer);
+  }, patienceMs);
   const send = (body: string | ReadableStream | null | undefined) => {
     const init: RequestInit & { duplex: 'half' } = {
       ...options,
@@ -90,6 +94,7 @@ export async function requestInPage(
       transport.needsLength = true;
       response = await send(options.body);
     }
+    transport.heardAt = performance.now();
     const body = response.text();
     return {
       ok: response.ok,
