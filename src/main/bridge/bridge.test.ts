@@ -40,6 +40,12 @@ const silence: Site = () => ({
 
 const ask = (window: WindowDouble, apiUrl: string, more = {}) =>
   window.request('stake-request', { apiUrl, ...more }) as Promise<BridgeReply>;
+/** From here on the window may bet. */
+const bindSeeds = (window: WindowDouble) =>
+  window.request('vorn-seed-command', {
+    op: 'bind',
+    params: { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' },
+  });
 /** Everything goes as far as it can without the casino. */
 const settle = async () => {
   for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
@@ -197,8 +203,7 @@ test('a request has its own time limit from 1 to 30000, and at most a minute', a
 
 test('a bet whose page was busy does not leave late, but a step of an open hand does', async (t) => {
   const { home } = begin(echo);
-  const params = { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' };
-  await home.request('vorn-seed-command', { op: 'bind', params });
+  await bindSeeds(home);
   // The page has a clock of its own, and comes to the request five seconds later.
   t.mock.timers.enable({ apis: ['Date'], now: Date.now() - 5000 });
   const bet = (more = {}) => ask(home, `${STAKE}/x`, { seed: { requestId: 'r1', game: 'hilo', ...more } });
@@ -226,8 +231,7 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
       return new Response('');
     },
   }));
-  const params = { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' };
-  await home.request('vorn-seed-command', { op: 'bind', params });
+  await bindSeeds(home);
   const send = (path: string, seed?: object) =>
     ask(home, STAKE + path, { options: { method: 'POST', body: '{}' }, ...(seed && { seed }) });
   const bet = (requestId: string) => send('/bet', { requestId, game: 'hilo' });
@@ -249,6 +253,34 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
   assert.deepEqual(heard, ['HEAD /', 'POST /bet']);
 });
 
+test('a casino that is down gets no further bet, and hardly any while its pages alone are answered', async () => {
+  for (const [pages, most] of [
+    [502, 1],
+    [200, 5],
+  ] as const) {
+    let status = 502;
+    let bets = 0;
+    const { home } = begin(() => ({
+      fetch: async (_url: string, { method }: FetchOptions) => {
+        if (method === 'HEAD') return new Response('', { status: status === 502 ? pages : 200 });
+        bets += 1;
+        return new Response('<html>', { status });
+      },
+    }));
+    await bindSeeds(home);
+    const bet = () =>
+      ask(home, `${STAKE}/bet`, { options: { method: 'POST' }, seed: { requestId: 'a', game: 'dice' } }).then(
+        (reply) => reply.status,
+        ({ code }) => code,
+      );
+    for (const end = Date.now() + 1500; Date.now() < end; ) await bet();
+    assert.ok(bets <= most, `${bets} bets`);
+    status = 200;
+    while ((await bet()) !== 200);
+    assert.equal(await bet(), 200);
+  }
+});
+
 test('no bet follows one that waits in silence, and none is held back while other answers come', async () => {
   for (const [others, fate] of [
     ['silent', 'CASINO_AWAY'],
@@ -263,8 +295,7 @@ test('no bet follows one that waits in silence, and none is held back while othe
         return new Promise((answer) => answers.push(answer));
       },
     }));
-    const params = { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' };
-    await home.request('vorn-seed-command', { op: 'bind', params });
+    await bindSeeds(home);
     const bet = (path: string) =>
       ask(home, STAKE + path, { options: { method: 'POST' }, seed: { requestId: path, game: 'dice' } });
     void bet('/slow');

@@ -16,6 +16,8 @@ interface CasinoPageScope {
     heardAt: number;
     /** Why the casino may be out of reach: lost answers, and requests that wait while none comes at all. */
     doubts: Set<unknown>;
+    /** How often they were ended since a bet, or whatever else changes something, was last answered. */
+    setbacks: number;
   };
   __vornStakeSockets?: Record<string, WebSocket>;
   __vornStakeBridge(events: readonly BridgeSocketEvent[]): void;
@@ -51,7 +53,7 @@ export async function requestInPage(
   if (leaveBy !== null && Date.now() > leaveBy) return 'late';
   const scope = globalThis as unknown as CasinoPageScope;
   if (!scope.__vornTransport) {
-    const transport = { protocol: '', needsLength: false, heardAt: 0, doubts: new Set() };
+    const transport = { protocol: '', needsLength: false, heardAt: 0, doubts: new Set(), setbacks: 0 };
     addEventListener('offline', () => transport.doubts.add('offline'));
     const learn = (entries: PerformanceEntryList) => {
       for (const { name, nextHopProtocol } of entries as PerformanceResourceTiming[]) {
@@ -68,6 +70,8 @@ export async function requestInPage(
   const limit = new AbortController();
   const lateness = new Error(`The casino has not answered within ${limitMs / 1000} s.`);
   const timer = setTimeout(() => limit.abort(lateness), limitMs);
+  // After several setbacks one bet goes ahead, and the others wait for its answer.
+  if (mayWait && transport.setbacks > 1) transport.doubts.add(timer);
   const patienceMs = 1000;
   const patience = setTimeout(() => {
     if (performance.now() - transport.heardAt >= patienceMs) transport.doubts.add(timer);
@@ -95,6 +99,9 @@ export async function requestInPage(
       response = await send(options.body);
     }
     transport.heardAt = performance.now();
+    // So speaks who stands before a casino that is down.
+    if (response.status >= 500) transport.doubts.add('lost answer');
+    else if (isOnce) transport.setbacks = 0;
     const body = response.text();
     return {
       ok: response.ok,
@@ -114,15 +121,24 @@ export async function requestInPage(
   }
 }
 
-/** Asks the casino for something harmless. Any answer ends the doubts whether it can be reached. */
+/**
+ * Asks the casino for something harmless. An answer of its own ends the doubts whether it can be reached: at once, but
+ * later and later while its pages are answered and its bets are not.
+ */
 export async function reachInPage(limitMs: number): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(limitMs);
-    await fetch(location.origin, { method: 'HEAD', cache: 'no-store', redirect: 'manual', signal });
+    const init = { method: 'HEAD', cache: 'no-store', redirect: 'manual', signal } as const;
+    if ((await fetch(location.origin, init)).status >= 500) return false;
   } catch {
     return false;
   }
-  (globalThis as unknown as CasinoPageScope).__vornTransport?.doubts.clear();
+  const transport = (globalThis as unknown as CasinoPageScope).__vornTransport;
+  if (!transport) return true;
+  const restMs = transport.setbacks && Math.min(125 * 2 ** transport.setbacks, 60_000);
+  transport.setbacks += 1;
+  await new Promise((resolve) => setTimeout(resolve, restMs));
+  transport.doubts.clear();
   return true;
 }
 
