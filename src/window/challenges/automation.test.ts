@@ -88,6 +88,17 @@ test('nothing is played before the player wants it, and one run is played at a t
   assert.deepEqual(posts, [true, false]);
 });
 
+test('a game is tried again soon, though the clock is set back meanwhile', async () => {
+  const { clock, automation, world, update } = setUp();
+  await clock.pass(3_600_000);
+  automation.setEnabled(true);
+  world.launchError = new NotStartedError('busy');
+  assert.equal(await update(), 'waiting busy');
+  world.launchError = null;
+  clock.setBack(1_800_000);
+  assert.equal(await update(), 'playing');
+});
+
 test('a short loss of the feed stops no run, a long one and new rules do', async () => {
   const { clock, automation, stops, update, changeRules, end } = setUp();
   automation.setEnabled(true);

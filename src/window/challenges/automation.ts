@@ -2,7 +2,7 @@ import type { ChallengeTarget, VerifiedChallengeState } from '../../common/chall
 import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
 import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getAutomationTarget } from '../../common/challenges/target.ts';
-import { type Clock, systemClock } from '../../common/clock.ts';
+import { type Clock, since, systemClock } from '../../common/clock.ts';
 import type { MonitorState } from './monitor.ts';
 
 /** A run in its game window, as the home window holds it. */
@@ -80,7 +80,7 @@ const HARMLESS_ENDS = ['paused', 'challenge-changed', 'feed-lost'];
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
   const { prepare, launch, refusalOf, wasPosted, newRunId, onStatus, clock = systemClock } = options;
   const blocked = new Map<string, string>();
-  const pauses = new Map<string, { readonly until: number; readonly reason: string }>();
+  const pauses = new Map<string, { readonly from: number; readonly reason: string }>();
   let finished: readonly Run[] = [];
   let state: MonitorState | null = null;
   let run: Run | null = null;
@@ -110,7 +110,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const obstacle = blocked.get(key);
     if (obstacle) return say('review', obstacle);
     const pause = pauses.get(key);
-    if (pause && pause.until > now) return say('waiting', pause.reason);
+    if (pause && since(pause.from, clock) < RETRY_MS) return say('waiting', pause.reason);
     if (!isLooking) void start(key, target, state.sessionId);
   }
 
@@ -182,7 +182,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   }
 
   function hold(key: string, reason: string): void {
-    pauses.set(key, { until: clock.now() + RETRY_MS, reason });
+    pauses.set(key, { from: clock.now(), reason });
   }
 
   function hear(own: Run, { status: phase, reason }: ChallengeRunStatus): void {
