@@ -55,7 +55,7 @@ const TITLE_MS = 1000;
 const RUN_STATES: Readonly<Record<RunState, { readonly button: string; readonly text: string }>> = {
   idle: { button: 'Start', text: 'Ready' },
   running: { button: 'Stop', text: 'Running' },
-  waiting: { button: 'Start', text: 'Waiting for the last bets' },
+  waiting: { button: 'Start', text: 'Settling' },
   finishing: { button: 'Finishing...', text: 'Finishing' },
   paused: { button: 'Resume', text: 'A hand is open' },
   locked: { button: 'Start', text: 'Outcome unknown' },
