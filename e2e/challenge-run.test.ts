@@ -155,6 +155,19 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   assert.equal(simulator.ledger.bets.length, count);
 });
 
+test('who closes the window of a run is told how to go on', async () => {
+  announce('Limbo', 'Hit at least 1,000,000x');
+  const game = await letPlay();
+  await game.waitFor(() => document.querySelector('.originals-results-row'));
+  // No bet is on its way then.
+  await game.run(() => {
+    globalThis.VornGameCode = { isActive: () => false, canOpenRound: () => false } as never;
+  });
+  await pause(500);
+  game.window.close();
+  await doing('Its window was closed. Turn the switch off and on to try again.');
+});
+
 test('what was won before the bet count was used up is sent in', async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;

@@ -46,6 +46,7 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'no-feed': 'The channel cannot be reached. Nothing is bet until it answers.',
   paused: 'Open bets are settled first.',
   'manual-stop': 'You have stopped this game.',
+  'game-disposed': 'Its window was closed.',
   'native-stop': 'The game has stopped, and no bet was sent in. Look at its window.',
   'request-rejected': 'The casino has refused a bet. Check your balance.',
   'preparation-failed': 'The game could not be set to these rules. Its window says why.',
@@ -76,6 +77,7 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
 /** After these the player may want another run. */
 export const TRY_AGAIN: readonly string[] = [
   'manual-stop',
+  'game-disposed',
   'request-rejected',
   'launch-unconfirmed',
   'numbers-lost',

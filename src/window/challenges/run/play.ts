@@ -158,7 +158,9 @@ function followPlayer(
     'vorn-game-running',
     ({ detail: { running } }) => {
       if (runId) vornMessages.notify('originals-game-running', { running });
-      if (wasRunning && !running) stop(isPlayerActing ? 'manual-stop' : NATIVE_STOP);
+      const reason = isPlayerActing ? 'manual-stop' : NATIVE_STOP;
+      // The end of the page ends the game first, and gives its own reason right after that.
+      if (wasRunning && !running) queueMicrotask(() => stop(reason));
       wasRunning = running;
     },
     { signal },
