@@ -32,8 +32,9 @@ export function createNotice({ game }: ChallengePlan): ChallengeNotice {
       if (publicBetId) return say(`${publicBetId} was posted to the Challenges chat.`, 'good');
       // Good news and doubts stay in sight.
       if (notice.dataset.tone === 'good') return;
-      if (status === 'stopping') say(describeEnd(reason), 'warning');
-      if (status === 'review' || status === 'drained') say(describeEnd(reason), 'warning');
+      // This is the window to look at.
+      const why = describeEnd(reason).replace(/ Look at its window\.$/, '');
+      if (status === 'stopping' || status === 'review' || status === 'drained') say(why, 'warning');
     },
   };
 }
