@@ -227,6 +227,9 @@ test('a game that the player has prepared is his to stop and to start, by the ru
   await game.click('.dice-start-button');
   await game.waitFor((count) => document.querySelectorAll('#resultsBody > *').length > count, before);
   assert.equal(Number(simulator.ledger.bets.at(-1)?.state.multiplierTarget), 1_000_000);
+  await game.type('#betLimitInput', '2');
+  await game.press('Enter');
+  await says('no bet was sent in. Press Start to try again.');
 });
 
 test('nothing is bet for a number that could not be sent in', async () => {

@@ -77,6 +77,7 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
 /** After these the player may want another run. */
 export const TRY_AGAIN: readonly string[] = [
   'manual-stop',
+  'native-stop',
   'game-disposed',
   'request-rejected',
   'launch-unconfirmed',
@@ -87,6 +88,11 @@ export const TRY_AGAIN: readonly string[] = [
 /** Why a run waits, or has come to its end. A reason that is no code is a sentence already. */
 export function describeEnd(reason: string): string {
   return ENDS[reason] ?? (/^\S*$/.test(reason) ? 'The game has stopped. Look at its window.' : reason);
+}
+
+/** The same for who looks at that window already. */
+export function describeEndHere(reason: string): string {
+  return describeEnd(reason).replace(/ Look at its window\.$/, '');
 }
 
 /** What the application is doing about the challenge, in a word and a sentence. */

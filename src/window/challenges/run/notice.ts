@@ -1,6 +1,6 @@
 import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import { element } from '../../dom.ts';
-import { describeEnd } from '../texts.ts';
+import { describeEndHere } from '../texts.ts';
 
 type Tone = 'info' | 'playing' | 'good' | 'warning';
 
@@ -32,9 +32,9 @@ export function createNotice({ game }: ChallengePlan): ChallengeNotice {
       if (publicBetId) return say(`${publicBetId} was posted to the Challenges chat.`, 'good');
       // Good news and doubts stay in sight.
       if (notice.dataset.tone === 'good') return;
-      // This is the window to look at.
-      const why = describeEnd(reason).replace(/ Look at its window\.$/, '');
-      if (status === 'stopping' || status === 'review' || status === 'drained') say(why, 'warning');
+      if (status === 'stopping' || status === 'review' || status === 'drained') {
+        say(describeEndHere(reason), 'warning');
+      }
     },
   };
 }

@@ -11,7 +11,7 @@ import { catchStart } from '../../frame/catch-start.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { publicBetLabel } from '../../games/kit/house-bets.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
-import { describeEnd, TRY_AGAIN } from '../texts.ts';
+import { describeEndHere, TRY_AGAIN } from '../texts.ts';
 import { createNotice } from './notice.ts';
 import { postBet } from './post.ts';
 import { PreparationError, prepareGame } from './prepare.ts';
@@ -126,7 +126,7 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
     offerAnother = (reason) => {
       start = beginAnew;
       if (TRY_AGAIN.includes(reason))
-        notice.say(`${describeEnd(reason)} Press Start to try again.`, 'warning');
+        notice.say(`${describeEndHere(reason)} Press Start to try again.`, 'warning');
     };
     return notice.say('The game is set to these rules. Press Start: each bet is the smallest that counts.');
   }
