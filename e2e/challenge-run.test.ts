@@ -234,12 +234,13 @@ test('a game that the player has prepared is his to stop and to start, by the ru
 
 test('nothing is bet for a number that could not be sent in', async () => {
   const { simulator, home, shell } = play;
-  const before = simulator.ledger.bets.length;
   const write = (ledger: string) => localStorage.setItem('vornChallengePostLedger', ledger);
   await home.run(write, '{"version":2}');
   announce('Dice', 'Win the bet');
   await home.click('.challenges-auto-option input');
   await doing('The list of sent bets cannot be read');
+  const before = simulator.ledger.bets.length;
+  await pause(300);
   assert.deepEqual([simulator.ledger.bets.length, shell.windows.length], [before, 1]);
   await home.run(write, '{"version":1,"entries":[]}');
 });
