@@ -243,14 +243,41 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
     held.map((one) => one.status === 'rejected' && one.reason.code),
     ['CASINO_AWAY', 'CASINO_AWAY', 'REQUEST_NOT_SENT'],
   );
-  // Whatever the line is like, an open hand must come to its end.
-  await assert.rejects(send('/step', { requestId: 'c', game: 'hilo', goesOn: true }), isUncertain);
-  assert.deepEqual([heard.filter((one) => one === 'POST /bet').length, heard.at(-1)], [1, 'POST /step']);
+  // A step of an open hand would be lost now. It waits for as long as it takes.
+  const step = send('/step', { requestId: 'c', game: 'hilo', goesOn: true });
+  await pause(300);
+  assert.deepEqual([...new Set(heard)], ['POST /bet', 'HEAD /']);
+  assert.equal(heard.filter((one) => one === 'POST /bet').length, 1);
 
   isDead = false;
   heard.length = 0;
-  while ((await bet('d').catch(({ code }) => code)) === 'CASINO_AWAY');
-  assert.deepEqual(heard, ['HEAD /', 'POST /bet']);
+  assert.equal((await step).status, 200);
+  assert.equal(((await bet('d')) as BridgeReply).status, 200);
+  assert.deepEqual(heard, ['HEAD /', 'POST /step', 'POST /bet']);
+});
+
+test('a step of an open hand leaves in the end, though no question is ever answered', async (t) => {
+  const heard: string[] = [];
+  const { home } = begin(() => ({
+    fetch: async (url: string) => {
+      heard.push(url);
+      throw new Error('Failed to fetch');
+    },
+  }));
+  await bindSeeds(home);
+  const step = () =>
+    ask(home, `${STAKE}/step`, {
+      options: { method: 'POST' },
+      seed: { requestId: 'a', game: 'hilo', goesOn: true },
+    });
+  await assert.rejects(step());
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const late = assert.rejects(step(), { message: 'Failed to fetch' });
+  await settle();
+  assert.notEqual(heard.at(-1), `${STAKE}/step`);
+  t.mock.timers.tick(5 * 60_000);
+  await late;
+  assert.equal(heard.filter((url) => url === `${STAKE}/step`).length, 2);
 });
 
 test('a casino that is down gets no further bet, and hardly any while its pages alone are answered', async () => {

@@ -14,7 +14,7 @@ interface CasinoPageScope {
     protocol: string;
     needsLength: boolean;
     heardAt: number;
-    /** Why the casino may be out of reach: lost answers, and requests that wait while none comes at all. */
+    /** Why the casino may be out of reach: what was lost, and requests that wait while no answer comes at all. */
     doubts: Set<unknown>;
     /** How often they were ended since a bet, or whatever else changes something, was last answered. */
     setbacks: number;
@@ -185,6 +185,8 @@ export function openSocketInPage(
     });
   socket.onerror = () => emit({ clientId, type: 'error', message: 'WebSocket error' });
   socket.onclose = ({ code, reason, wasClean }) => {
+    // It hears of a dead line before the next bet is lost there.
+    if (!wasClean) scope.__vornTransport?.doubts.add('lost socket');
     emit({ clientId, type: 'close', code, reason, wasClean });
     if (sockets[clientId] === socket) delete sockets[clientId];
   };

@@ -4,7 +4,7 @@ import {
   type BridgeReply,
   CASINO_AWAY,
 } from '../../common/bridge.ts';
-import { systemClock, wait } from '../../common/clock.ts';
+import { inTime, systemClock, wait } from '../../common/clock.ts';
 import { fieldsOf, readJson } from '../../common/json.ts';
 import { SEED_HELD } from '../../common/seeds.ts';
 import type { HiddenPage } from '../../shell/shell.ts';
@@ -21,6 +21,8 @@ const PATIENCE_MS = 60_000;
 const AT_ONCE_MS = 1000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
+/** An open hand must come to its end, and a step that is lost on a dead line would leave it to the player. */
+const STEP_PATIENCE_MS = 5 * 60_000;
 const AWAY = 'The casino can’t be reached.';
 
 /** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
@@ -60,6 +62,7 @@ export class CasinoRequests {
     request: BridgeFetchRequest,
     changesSomething: boolean,
     latest: number | null = null,
+    mayWait = changesSomething,
   ): Promise<BridgeReply> {
     const { apiUrl, options, timeoutMs = 0, seed } = request;
     if (!URL.canParse(apiUrl)) throw new NotSentError('The address of the casino request is missing.');
@@ -77,13 +80,16 @@ export class CasinoRequests {
     // A step of an open hand has to be played in any case.
     const isHasty = seed ? !seed.goesOn : bet !== undefined;
     const leaveBy = isHasty ? (latest ?? Date.now() + AT_ONCE_MS) : null;
-    const mayWait = changesSomething && !seed?.goesOn;
     try {
       const page = await (await this.#pages.at(origin)).show();
       const terms = [changesSomething, limitMs, leaveBy, mayWait] as const;
       const reply = await runInPage(page, requestInPage, href, sent, ...terms);
       if (typeof reply === 'object') return reply;
       if (reply === 'in doubt') {
+        if (seed?.goesOn) {
+          await this.#isBackIn(STEP_PATIENCE_MS, page);
+          return this.#run(request, changesSomething, leaveBy, false);
+        }
         // A bet with a seed is sent anew by its window, any other request has this one chance.
         const isBack = await this.#isBackIn(seed ? REST_MS : AT_ONCE_MS, page);
         if (isBack) return this.#run(request, changesSomething, leaveBy);
@@ -103,7 +109,10 @@ export class CasinoRequests {
   #isBackIn(ms: number, page: HiddenPage): Promise<boolean> {
     const question = this.#questions.get(page) ?? this.#askUntilAnswered(page);
     this.#questions.set(page, question);
-    return Promise.race([question.then(() => true), wait(ms, systemClock).then(() => false)]);
+    return inTime(question, ms, AWAY, systemClock).then(
+      () => true,
+      () => false,
+    );
   }
 
   async #askUntilAnswered(page: HiddenPage): Promise<void> {

@@ -39,7 +39,12 @@ async function begin() {
       sockets.push(this);
     }
   }
-  const shell = new ShellDouble(() => ({ WebSocket }));
+  const asked: (string | undefined)[] = [];
+  const fetch = async (_url: string, { method }: RequestInit) => {
+    asked.push(method);
+    return new Response('');
+  };
+  const shell = new ShellDouble(() => ({ WebSocket, fetch }));
   const start = readStart({ VORN_PROFILE: '/nowhere' });
   const settings = {
     ...start.settings,
@@ -50,7 +55,7 @@ async function begin() {
   const home = shell.windows[0]!;
   home.notify('open-originals-window');
   await settle();
-  return { shell, bridge, home, other: shell.windows[1]!, casino: shell.hiddenPages[0]!, sockets };
+  return { shell, bridge, home, other: shell.windows[1]!, casino: shell.hiddenPages[0]!, sockets, asked };
 }
 
 const settle = async () => {
@@ -168,5 +173,18 @@ test('a socket without a name or an address is refused', async () => {
   const { home } = await begin();
   for (const missing of [{ clientId: '' }, { serverUri: undefined }]) {
     await assert.rejects(open(home, 'a', missing), { message: 'Missing Stake WebSocket connection data' });
+  }
+});
+
+test('after a lost socket the casino is asked whether it can be reached, before the next bet leaves', async () => {
+  for (const wasClean of [true, false]) {
+    const { home, sockets, asked } = await begin();
+    const bet = () =>
+      home.request('stake-request', { apiUrl: 'https://stake.test/bet', options: { method: 'POST' } });
+    await bet();
+    await open(home, 'a');
+    sockets[0]!.onclose({ code: 1006, reason: '', wasClean });
+    await bet();
+    assert.deepEqual(asked, wasClean ? ['POST', 'POST'] : ['POST', 'HEAD', 'POST']);
   }
 });
