@@ -8,7 +8,7 @@ import { readStart } from './settings.ts';
 const folder = mkdtempSync(join(tmpdir(), 'vorn-settings-'));
 after(() => rmSync(folder, { recursive: true }));
 
-function read(file: string, env: NodeJS.ProcessEnv = {}) {
+function read(file: string | Buffer, env: NodeJS.ProcessEnv = {}) {
   writeFileSync(join(folder, 'settings.json'), file);
   return readStart({ VORN_PROFILE: folder, ...env }).settings;
 }
@@ -24,7 +24,10 @@ test('what the file leaves out keeps its default, and the environment has the la
 });
 
 test('a file may begin with a byte order mark', () => {
-  assert.equal(read('\uFEFF{"casinoUrl":"https://mirror.test/"}').casinoUrl, 'https://mirror.test/');
+  const text = '\uFEFF{"casinoUrl":"https://mirror.test/"}';
+  for (const file of [text, Buffer.from(text, 'utf16le')]) {
+    assert.equal(read(file).casinoUrl, 'https://mirror.test/');
+  }
 });
 
 test('a mirror may be given as a host or as a whole address', () => {

@@ -140,8 +140,10 @@ function readMirror(value: unknown): string {
 function readSettingsFile(path: string, mustExist: boolean): Partial<Settings> {
   let text: string;
   try {
-    // Some editors begin a file with a byte order mark, which a decoder leaves out.
-    text = new TextDecoder().decode(readFileSync(path));
+    const bytes = readFileSync(path);
+    // Windows' editors begin a file with a byte order mark, which a decoder leaves out; its shell writes UTF-16.
+    const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
+    text = new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes);
   } catch (error) {
     if (!mustExist && (error as NodeJS.ErrnoException).code === 'ENOENT') return {};
     throw error;
