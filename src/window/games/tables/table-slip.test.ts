@@ -86,6 +86,12 @@ test('a reset brings back what the player has laid last, and no step touches wha
   assert.equal(total(), 2);
 });
 
+test('without a rate there is no chip to lay, and the player is told why', () => {
+  const { table, slip } = open(0);
+  slip.lay(...red);
+  assert.deepEqual([slip.entries(), table.message], [[], 'A valid USD exchange rate is required.']);
+});
+
 test('the smallest chip on the table stays a bet that the casino takes, at whatever rate', () => {
   const { slip, setRate } = open(64_000);
   slip.lay(...red);

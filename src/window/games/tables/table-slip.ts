@@ -118,7 +118,11 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
       chip = value;
       changed.emit();
     },
-    lay: (...place) => edit(() => chip !== null && slip.add(...place, chip), REFUSED_CHANGE),
+    lay(...place) {
+      // Without a rate there are no chips.
+      const complaint = chip === null ? quoteNow().error : REFUSED_CHANGE;
+      edit(() => chip !== null && slip.add(...place, chip), complaint);
+    },
     undo: () => edit(() => slip.undo()),
     clear: () => edit(() => slip.clear()),
     scale: (factor) => edit(() => slip.scale(factor), REFUSED_CHANGE),
