@@ -243,7 +243,7 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
     held.map((one) => one.status === 'rejected' && one.reason.code),
     ['CASINO_AWAY', 'CASINO_AWAY', 'REQUEST_NOT_SENT'],
   );
-  // A step of an open hand would be lost now. It waits for as long as it takes.
+  // A step of an open hand would be lost now. It waits for a while.
   const step = send('/step', { requestId: 'c', game: 'hilo', goesOn: true });
   await pause(300);
   assert.deepEqual([...new Set(heard)], ['POST /bet', 'HEAD /']);
@@ -275,7 +275,7 @@ test('a step of an open hand leaves in the end, though no question is ever answe
   const late = assert.rejects(step(), { message: 'Failed to fetch' });
   await settle();
   assert.notEqual(heard.at(-1), `${STAKE}/step`);
-  t.mock.timers.tick(5 * 60_000);
+  t.mock.timers.tick(30_000);
   await late;
   assert.equal(heard.filter((url) => url === `${STAKE}/step`).length, 2);
 });

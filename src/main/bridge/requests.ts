@@ -21,8 +21,11 @@ const PATIENCE_MS = 60_000;
 const AT_ONCE_MS = 1000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
-/** An open hand must come to its end, and a step that is lost on a dead line would leave it to the player. */
-const STEP_PATIENCE_MS = 5 * 60_000;
+/**
+ * An open hand must come to its end, and a step that is lost on a dead line would leave it to the player. Later he may
+ * have finished it elsewhere, and the step would belong to his next hand.
+ */
+const STEP_PATIENCE_MS = 30_000;
 const AWAY = 'The casino can’t be reached.';
 
 /** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
