@@ -1,13 +1,12 @@
 import type { CasinoViewState } from '../common/casino-view.ts';
 import { type Clock, systemClock } from '../common/clock.ts';
 import { Emitter, next } from '../common/signal.ts';
-import type { Shell, ShellWindow } from '../shell/shell.ts';
+import { LOAD_REPLACED, type Shell, type ShellWindow } from '../shell/shell.ts';
 import { isCasinoAddress } from './auth.ts';
 import { joinCookies } from './cookie-header.ts';
 import { type Hub, push } from './hub.ts';
 
 const SIZE = { width: 1100, height: 820 };
-const ABORTED = -3;
 const RELOAD_MS = 2000;
 
 interface CasinoViewOptions {
@@ -53,7 +52,7 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
     // A page that failed is not loaded again below the hands of a player who has gone on to another.
     window.navigated.listen(() => cancelReload());
     window.failed.listen(({ url, code, description }) => {
-      if (code === ABORTED) return;
+      if (code === LOAD_REPLACED) return;
       states.emit({ phase: 'failed', host, description });
       // The browser's name for a load that may just as well succeed the next time.
       if (description.includes('ERR_FAILED')) {

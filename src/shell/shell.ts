@@ -108,6 +108,9 @@ export interface LoadFailure {
   readonly code: number;
 }
 
+/** The code of a load that another one has replaced: only the end of the other one counts. */
+export const LOAD_REPLACED = -3;
+
 /** Who sent a message. The browser vouches for each field; nothing here comes from the page itself. */
 export interface Sender {
   readonly window: ShellWindow;
@@ -154,4 +157,9 @@ export const PAGES_ORIGIN = 'https://app.vorn.invalid';
 
 export function pageAddress(page: string, query = ''): string {
   return `${PAGES_ORIGIN}/${page}.html${query && `?${query}`}`;
+}
+
+/** The site of a page; '' before its first document. */
+export function originOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).origin : '';
 }

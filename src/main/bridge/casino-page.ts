@@ -1,13 +1,11 @@
 import { REQUEST_NOT_SENT } from '../../common/bridge.ts';
 import { Emitter } from '../../common/signal.ts';
-import type { HiddenPage, Shell } from '../../shell/shell.ts';
+import { type HiddenPage, LOAD_REPLACED, originOf, type Shell } from '../../shell/shell.ts';
 import { NOTICE_FUNCTION } from './in-page.ts';
 
 const LOAD_LIMIT_MS = 30_000;
 /** A page that has stood still for so long will not answer any more. */
 const PATIENCE_MS = 12_000;
-/** The browser's code of a load that another one has replaced: only the end of the other one counts. */
-const ABORTED = -3;
 
 /** The request failed before anything left the application. */
 export class NotSentError extends Error {
@@ -92,7 +90,7 @@ function loadOf(page: HiddenPage, origin: string, whenLate: 'fails' | 'goes on')
       () => clearTimeout(timer),
       page.loaded.listen(resolve),
       page.failed.listen(({ url, code, description }) => {
-        if (code !== ABORTED) giveUp(`Failed to load ${url || origin}: ${code} ${description}`);
+        if (code !== LOAD_REPLACED) giveUp(`Failed to load ${url || origin}: ${code} ${description}`);
       }),
       page.strayed.listen((url) => giveUp(tellWay(origin, url))),
       page.crashed.listen(() => giveUp('Stake page crashed')),
@@ -107,8 +105,4 @@ function loadOf(page: HiddenPage, origin: string, whenLate: 'fails' | 'goes on')
 /** Mirrors move every day, and the player must learn where to. */
 function tellWay(origin: string, url: string): string {
   return `${new URL(origin).host} now leads to ${new URL(url).host}. Your login was not sent there.`;
-}
-
-function originOf(address: string): string {
-  return URL.canParse(address) ? new URL(address).origin : '';
 }

@@ -1,9 +1,9 @@
-import type { LoadFailure } from '../shell.ts';
+import { LOAD_REPLACED, type LoadFailure } from '../shell.ts';
 
 /** The browser's own numbers of the failures that a player meets. */
 const CODES: Readonly<Record<string, number>> = {
   'net::ERR_FAILED': -2,
-  'net::ERR_ABORTED': -3,
+  'net::ERR_ABORTED': LOAD_REPLACED,
   'net::ERR_TIMED_OUT': -7,
   'net::ERR_BLOCKED_BY_CLIENT': -20,
   'net::ERR_NETWORK_CHANGED': -21,

@@ -1,6 +1,6 @@
 import type { Json } from '../../common/json.ts';
 import { Emitter, next } from '../../common/signal.ts';
-import type { LoadFailure } from '../shell.ts';
+import { type LoadFailure, originOf } from '../shell.ts';
 import type { Session } from './connection.ts';
 import { loadFailure } from './load-failure.ts';
 
@@ -285,10 +285,6 @@ export class Page {
       if (accept !== undefined) session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     });
   }
-}
-
-function originOf(address: string): string {
-  return URL.canParse(address) ? new URL(address).origin : '';
 }
 
 /** Each bet calls the same long function: its source goes over once, and then a name that ends with the document. */
