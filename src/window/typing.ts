@@ -93,6 +93,11 @@ export function writeField(input: HTMLInputElement, text: string): void {
   } else if (input.value !== text) input.value = text;
 }
 
+/** Tells whoever listens to a control that its value is another now, as if the player had typed it. */
+export function tellTyped(control: Control): void {
+  for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
+}
+
 /** Takes back what the player is typing: what he had in mind when he began no longer holds. */
 export function endTyping(input: HTMLInputElement): void {
   const text = typedText(input);

@@ -1,5 +1,6 @@
 import { isSame, type Json } from '../../../common/json.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
+import { tellTyped } from '../../typing.ts';
 import type { RunState } from './run-screen.ts';
 
 /** One control of a game. To write does what the player's hand would do. */
@@ -79,7 +80,7 @@ function enter(control: Control, text: string): void {
   control.value = text;
   // A select that has no such option keeps its choice.
   if (control instanceof HTMLSelectElement && control.selectedIndex < 0) control.value = before;
-  for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
+  tellTyped(control);
 }
 
 /** A number field or a select of numbers. What the field refuses is no value. */

@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, element } from '../../dom.ts';
-import { refuse, typedText } from '../../typing.ts';
+import { refuse, tellTyped, typedText } from '../../typing.ts';
 import { checkSetting, numberSetting, type Setting } from './driver.ts';
 import { checkBox, exclusive, field, numberInput } from './fields.ts';
 import {
@@ -57,7 +57,7 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
     rule,
     aim(multiplier) {
       target.value = String(multiplier);
-      for (const event of ['input', 'change']) target.dispatchEvent(new Event(event, { bubbles: true }));
+      tellTyped(target);
     },
   };
 }

@@ -1,5 +1,6 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import { actionButton } from '../../dom.ts';
+import { tellTyped } from '../../typing.ts';
 
 /** "½" and "2×" beside an amount; `what` is what they halve and double, as "base bet". */
 export function createScaleButtons(what: string, scale: (factor: number) => void): HTMLButtonElement[] {
@@ -22,7 +23,7 @@ export function addScaleButtons(input: HTMLInputElement, what: string): readonly
     const amount = Number(input.value);
     if (!input.value || !(amount >= 0)) return;
     input.value = formatAmountInput(amount * factor);
-    for (const event of ['input', 'change']) input.dispatchEvent(new Event(event, { bubbles: true }));
+    tellTyped(input);
   });
   input.after(...buttons);
   input.parentElement!.classList.add('scaled-amount');
