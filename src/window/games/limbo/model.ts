@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, isRecord, textOf } from '../../../common/json.ts';
+import { withoutNoise } from '../../../common/money/wallet.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 
@@ -138,9 +139,4 @@ function readSettled(value: unknown, complaint: string): number | null {
   const amount = parseAmount(value);
   if (Number.isNaN(amount)) throw new TypeError(complaint);
   return amount;
-}
-
-/** Computed amounts keep 15 digits: 0.1 * 3 is 0.3. */
-function withoutNoise(value: number): number {
-  return Number(value.toPrecision(15));
 }
