@@ -8,7 +8,6 @@ import { loadFailure } from './load-failure.ts';
 export interface ScriptContext {
   readonly id: string;
   readonly frameId: string;
-  readonly origin: string;
   /** The browser's names of the functions that it holds for us, by their sources. */
   readonly functions: Map<string, Promise<string | undefined>>;
 }
@@ -212,7 +211,7 @@ export class Page {
     session.on('Runtime.executionContextCreated', ({ context: { id, uniqueId, origin, auxData } }) => {
       const { isDefault, frameId } = auxData as { isDefault: boolean; frameId: string };
       if (!isDefault || !this.#isHome(origin)) return;
-      const context = { id: uniqueId, frameId, origin, functions: new Map() };
+      const context = { id: uniqueId, frameId, functions: new Map() };
       this.#contexts.set(id, context);
       this.#gone = '';
       this.#contextCreated.emit(context);
