@@ -32,6 +32,17 @@ export function runInPage<A extends readonly Json[], R>(
   return page.run(`(...args) => { const __name = (named) => named; return (${call})(...args); }`, ...args);
 }
 
+/** On what terms a request leaves. */
+export type Terms = {
+  /** It does more than ask, so it must never go out twice. */
+  readonly changesSomething: boolean;
+  readonly limitMs: number;
+  /** By the clock; null: whenever the page has time for it. */
+  readonly leaveBy: number | null;
+  /** It is held back while the casino may be out of reach. */
+  readonly mayWait: boolean;
+};
+
 /**
  * When a connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
  * twice. It can't do so with a stream. Streams need HTTP/2 and have no length: without the one, or where the casino
@@ -45,10 +56,7 @@ export async function requestInPage(
     readonly headers: Readonly<Record<string, string>>;
     readonly body?: string;
   },
-  isOnce: boolean,
-  limitMs: number,
-  leaveBy: number | null,
-  mayWait: boolean,
+  { changesSomething, limitMs, leaveBy, mayWait }: Terms,
 ): Promise<BridgeReply | 'late' | 'in doubt'> {
   if (leaveBy !== null && Date.now() > leaveBy) return 'late';
   const scope = globalThis as unknown as CasinoPageScope;
@@ -92,7 +100,7 @@ export async function requestInPage(
     return fetch(target, init);
   };
   try {
-    const isStream = isOnce && !transport.needsLength && !transport.protocol.startsWith('http/1');
+    const isStream = changesSomething && !transport.needsLength && !transport.protocol.startsWith('http/1');
     let response = await send(isStream && options.body ? new Response(options.body).body : options.body);
     if (isStream && response.status === 411) {
       transport.needsLength = true;
@@ -101,7 +109,7 @@ export async function requestInPage(
     transport.heardAt = performance.now();
     // So speaks who stands before a casino that is down.
     if (response.status >= 500) transport.doubts.add('lost answer');
-    else if (isOnce) transport.setbacks = 0;
+    else if (changesSomething) transport.setbacks = 0;
     const body = response.text();
     return {
       ok: response.ok,

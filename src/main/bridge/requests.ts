@@ -21,6 +21,7 @@ const PATIENCE_MS = 60_000;
 const AT_ONCE_MS = 1000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
+const QUESTION_LIMIT_MS = 5000;
 /**
  * An open hand must come to its end, and a step that is lost on a dead line would leave it to the player. Later he may
  * have finished it elsewhere, and the step would belong to his next hand.
@@ -85,8 +86,8 @@ export class CasinoRequests {
     const leaveBy = isHasty ? (latest ?? Date.now() + AT_ONCE_MS) : null;
     try {
       const page = await (await this.#pages.at(origin)).show();
-      const terms = [changesSomething, limitMs, leaveBy, mayWait] as const;
-      const reply = await runInPage(page, requestInPage, href, sent, ...terms);
+      const terms = { changesSomething, limitMs, leaveBy, mayWait };
+      const reply = await runInPage(page, requestInPage, href, sent, terms);
       if (typeof reply === 'object') return reply;
       if (reply === 'in doubt') {
         if (seed?.goesOn) {
@@ -120,7 +121,7 @@ export class CasinoRequests {
 
   async #askUntilAnswered(page: HiddenPage): Promise<void> {
     try {
-      for (let restMs = REST_MS; !(await runInPage(page, reachInPage, LONGEST_REST_MS)); restMs *= 2) {
+      for (let restMs = REST_MS; !(await runInPage(page, reachInPage, QUESTION_LIMIT_MS)); restMs *= 2) {
         await wait(Math.min(restMs, LONGEST_REST_MS), systemClock);
       }
     } catch {
