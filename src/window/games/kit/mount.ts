@@ -2,7 +2,7 @@ import type { BetLimit } from '../../panels/bet-limit.ts';
 import { createPanels } from '../../panels/panels.ts';
 import type { CodeHost, Desk, Frame } from './desk.ts';
 import { createDriver, type Engine, type GameDriver, type GivenStake } from './driver.ts';
-import type { Game, Outcome, Play } from './game.ts';
+import type { GameRecord, Outcome, Play } from './game.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame } from './hand-game.ts';
@@ -92,10 +92,7 @@ function restingLimit(own: BetLimit, code: CodeHost): BetLimit {
 
 type Started = readonly [Pick<Play<never, never>, 'settings'>, Engine];
 
-function gameModule(
-  game: Pick<Game<never, never>, 'id' | 'columns' | 'gridClass' | 'amount' | 'maxRows'>,
-  run: (screen: Screen, desk: Desk) => Started,
-): GameModule {
+function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Started): GameModule {
   return {
     id: game.id,
     mount(content, frame) {

@@ -8,10 +8,11 @@ import { createAdvancedBlock } from './advanced-block.ts';
 import { type AmountField, amountField } from './amount-field.ts';
 import type { Frame } from './desk.ts';
 import { field } from './fields.ts';
-import type { AmountStyle, Cell } from './game.ts';
+import type { GameRecord } from './game.ts';
+import { createResultTable } from './result-table.ts';
 import { createRollHistory, type RollHistory } from './roll-history.ts';
-import type { ResultRow, RowContent, RunScreen, RunState } from './run-screen.ts';
-import { type DrawSoon, drawInStrokes } from './strokes.ts';
+import type { RunScreen, RunState } from './run-screen.ts';
+import { drawInStrokes } from './strokes.ts';
 import { createTabs } from './tabs.ts';
 
 export interface Screen extends RunScreen {
@@ -39,15 +40,6 @@ export interface Screen extends RunScreen {
   restStopRules(): () => void;
 }
 
-export interface ScreenOptions {
-  readonly id: string;
-  readonly columns: readonly string[];
-  readonly gridClass?: string;
-  readonly amount?: AmountStyle;
-  readonly maxRows?: number;
-}
-
-const MAX_RESULT_ROWS = 50;
 const READING_MS = 5000;
 /** The browser and the desktop draw the title of a window, each time at a cost. */
 const TITLE_MS = 1000;
@@ -71,13 +63,13 @@ const RESTING: readonly RunState[] = ['finishing', 'locked'];
 export function createScreen(
   content: HTMLElement,
   { unit, clock, params, code }: Pick<Frame, 'unit' | 'clock' | 'params' | 'code'>,
-  options: ScreenOptions,
+  game: GameRecord,
 ): Screen {
   const startClicked = new Emitter<void>();
   const tabChanged = new Emitter<void>();
-  const style = options.amount ?? {};
+  const style = game.amount ?? {};
   const amount = amountField(unit, {
-    ...(style.id ? { id: style.id } : {}),
+    id: style.id,
     step: '0.00000001',
     digits: style.digits ?? 'trimmed',
     sign: style.hint ?? '~',
@@ -103,10 +95,10 @@ export function createScreen(
   advancedPanel!.append(advanced.element);
   codePanel!.append(element('div', { class: 'originals-code-empty muted' }, 'Coming soon.'));
 
-  const summary = element('span', { id: `${options.id}Summary`, class: 'stage-summary muted' });
-  const history = createRollHistory(`${options.id}RollHistory`);
+  const summary = element('span', { id: `${game.id}Summary`, class: 'stage-summary muted' });
+  const history = createRollHistory(`${game.id}RollHistory`);
   const stage = element('div', {});
-  const table = element(
+  const stageCard = element(
     'section',
     { class: 'originals-card originals-stage', 'aria-label': 'Game' },
     element('div', { class: 'stage-head' }, summary, history.element),
@@ -117,9 +109,9 @@ export function createScreen(
   site.hidden = true;
   const runState = element('span', { class: 'originals-run-state', role: 'status' }, RUN_STATES.idle.text);
   const sums = element('span', { class: 'originals-run-sums number' });
-  const gridClass = options.gridClass ?? '';
-  const resultsBody = element('div', { id: 'resultsBody', role: 'rowgroup' });
-  const results = element(
+  const drawSoon = drawInStrokes(clock);
+  const results = createResultTable(game, drawSoon);
+  const resultsCard = element(
     'section',
     { class: 'originals-card originals-results' },
     element(
@@ -131,18 +123,8 @@ export function createScreen(
       sums,
       runState,
     ),
-    element(
-      'div',
-      { class: 'originals-results-table', role: 'table', 'aria-label': 'Results' },
-      element(
-        'div',
-        { class: `originals-results-header ${gridClass}`, role: 'row' },
-        ...options.columns.map((title) => element('span', { role: 'columnheader' }, title)),
-      ),
-      resultsBody,
-    ),
+    results.element,
   );
-  results.style.setProperty('--columns', String(options.columns.length));
   const right = element(
     'div',
     { class: 'originals-right' },
@@ -150,8 +132,8 @@ export function createScreen(
   );
   const layout = element(
     'div',
-    { class: `originals-layout ${options.id}-layout`, 'data-run': 'idle' },
-    element('div', { class: 'originals-left' }, table, results),
+    { class: `originals-layout ${game.id}-layout`, 'data-run': 'idle' },
+    element('div', { class: 'originals-left' }, stageCard, resultsCard),
     right,
   );
   content.append(layout);
@@ -183,19 +165,6 @@ export function createScreen(
     status.classList.toggle('error', isError);
     layout.toggleAttribute('data-trouble', isError);
     showSite();
-  };
-  const drawSoon = drawInStrokes(clock);
-  const maxRows = options.maxRows ?? MAX_RESULT_ROWS;
-  let newRows: HTMLElement[] = [];
-  let amountLetters = 0;
-  const listRows = () => {
-    const rows = newRows.slice(-maxRows).reverse();
-    newRows = [];
-    const longest = Math.max(...rows.flatMap((row) => Array.from(row.children, amountLength)));
-    if (longest > amountLetters) results.style.setProperty('--amount-letters', String(longest));
-    amountLetters = Math.max(amountLetters, longest);
-    resultsBody.prepend(...rows);
-    while (resultsBody.childElementCount > maxRows) resultsBody.lastElementChild!.remove();
   };
 
   for (const button of [start, stop]) button.addEventListener('click', () => startClicked.emit());
@@ -241,7 +210,7 @@ export function createScreen(
     },
     showRun(next) {
       if (state === next) return;
-      if (next === 'running') resultsBody.scrollTop = 0;
+      if (next === 'running') results.showLatest();
       state = next;
       start.textContent = RUN_STATES[state].button;
       showStart();
@@ -264,50 +233,6 @@ export function createScreen(
       const isRead = since(saidAt, clock) > READING_MS;
       if (isRead || !status.classList.contains('error')) say('');
     },
-    addRow(content) {
-      const row = createRow(content, gridClass, drawSoon);
-      newRows.push(row.element);
-      if (newRows.length === 1) drawSoon(listRows);
-      return row;
-    },
+    addRow: results.add,
   };
-}
-
-function createRow(
-  { betId, look, cells, data }: RowContent,
-  gridClass: string,
-  drawSoon: DrawSoon,
-): ResultRow {
-  let label = betId || '-';
-  const number = element('span', { 'data-cell': 'betid' }, label);
-  const row = element('div', { class: `originals-results-row result-${look} ${gridClass}`, role: 'row' });
-  row.append(number, ...cells.map(createCell));
-  for (const cell of row.children) cell.setAttribute('role', 'cell');
-  Object.assign(row.dataset, { betId, ...data });
-  return {
-    element: row,
-    get label() {
-      return label;
-    },
-    set label(text) {
-      label = text;
-      drawSoon(() => {
-        number.textContent = label;
-      });
-    },
-    markStop: () => row.classList.add('stop-hit'),
-  };
-}
-
-/** How many letters an amount has, "0.50000000 BTC" say; other cells may be cut. */
-function amountLength({ lastChild }: Element): number {
-  const text = lastChild?.textContent ?? '';
-  return /^\d[\d.]* [A-Z\d]+$/.test(text) ? text.length : 0;
-}
-
-function createCell(cell: Cell): HTMLElement {
-  if (cell instanceof HTMLElement) return cell;
-  return typeof cell === 'string'
-    ? element('span', {}, cell)
-    : element('span', { class: cell.class }, cell.text);
 }
