@@ -21,10 +21,8 @@ interface GameEntry {
    * casino plays for everybody at once.
    */
   readonly course?: 'steps' | 'live';
-  /** Where the id of the game's card, module and picture is another than the game's. */
+  /** Where the id of the game's card and picture is another than the game's. */
   readonly cardId?: string;
-  /** The bet amount's input in the game window, where it has an id. */
-  readonly amountId?: string;
   /** Other spellings that everybody understands. */
   readonly aliases?: readonly string[];
   /** Short and foreign names that only casino replies and announcements use, in their folded form. */
@@ -51,16 +49,15 @@ const TABLE = {
     title: 'Primedice',
     bet: rest('primedice-x/bet'),
     otherResultKeys: ['primediceBet'],
-    amountId: 'pdAmount',
     aliases: ['prime-dice'],
     casinoNames: ['primedicex'],
   },
-  diamonds: { title: 'Diamonds', bet: rest('diamonds/bet'), amountId: 'diamondsAmount' },
+  diamonds: { title: 'Diamonds', bet: rest('diamonds/bet') },
   keno: { title: 'Keno', bet: rest('keno/bet') },
-  bars: { title: 'Bars', bet: rest('bars/bet'), amountId: 'barsAmount' },
-  tarot: { title: 'Tarot', bet: rest('tarot/bet'), amountId: 'tarotAmount' },
-  cases: { title: 'Cases', bet: rest('cases/bet'), amountId: 'casesAmount' },
-  wheel: { title: 'Wheel', bet: rest('wheel/spin'), amountId: 'wheelAmount', casinoNames: ['wheels'] },
+  bars: { title: 'Bars', bet: rest('bars/bet') },
+  tarot: { title: 'Tarot', bet: rest('tarot/bet') },
+  cases: { title: 'Cases', bet: rest('cases/bet') },
+  wheel: { title: 'Wheel', bet: rest('wheel/spin'), casinoNames: ['wheels'] },
   roulette: { title: 'Roulette', bet: rest('roulette/bet'), announcedAs: ['ruleta'] },
   baccarat: { title: 'Baccarat', bet: rest('baccarat/bet') },
   blackjack: {
@@ -68,54 +65,48 @@ const TABLE = {
     bet: rest('blackjack/bet'),
     next: rest('blackjack/next'),
     course: 'steps',
-    amountId: 'blackjackAmount',
     casinoNames: ['bj'],
   },
   flip: {
     title: 'Flip',
     bet: graphql('FlipBet', 'flipBet'),
-    amountId: 'flipAmount',
     announcedAs: ['coinflip'],
     scriptName: 'coinflip',
   },
   rockpaperscissors: {
     title: 'Rock Paper Scissors',
     bet: rest('rock-paper-scissors/bet'),
-    amountId: 'rpsAmount',
     aliases: ['rock-paper-scissors'],
     casinoNames: ['rps', 'rockpaperscissor'],
     scriptName: 'rock-paper-scissors',
   },
-  limbo: { title: 'Limbo', bet: rest('limbo/bet'), amountId: 'limboAmount' },
+  limbo: { title: 'Limbo', bet: rest('limbo/bet') },
   crash: {
     title: 'Crash',
     bet: graphql('MultiplayerCrashBet', 'multiplayerCrashBet', '/_api/v1/graphql'),
     course: 'live',
-    amountId: 'crashAmount',
   },
   slide: {
     title: 'Slide',
     bet: graphql('SlideBets', 'slideBets', '/_api/v1/graphql'),
     course: 'live',
   },
-  drill: { title: 'Drill', bet: rest('drill/bet'), amountId: 'drillAmount' },
+  drill: { title: 'Drill', bet: rest('drill/bet') },
   snake: {
     title: 'Snake',
     bet: rest('snakes/bet'),
     cardId: 'snakes',
-    amountId: 'snakeAmount',
     aliases: ['snakes'],
     scriptName: 'snakes',
   },
-  packs: { title: 'Packs', bet: rest('packs/bet'), amountId: 'packAmount', scriptName: 'cardpacks' },
-  darts: { title: 'Darts', bet: rest('darts/bet'), amountId: 'dartAmount' },
+  packs: { title: 'Packs', bet: rest('packs/bet'), scriptName: 'cardpacks' },
+  darts: { title: 'Darts', bet: rest('darts/bet') },
   videopoker: {
     title: 'Video Poker',
     bet: rest('video-poker/bet'),
     next: rest('video-poker/next'),
     course: 'steps',
     cardId: 'video-poker',
-    amountId: 'vpAmount',
     aliases: ['video-poker'],
     scriptName: 'video-poker',
   },
@@ -125,12 +116,10 @@ const TABLE = {
     next: rest('hilo/next'),
     cashout: rest('hilo/cashout'),
     course: 'steps',
-    amountId: 'hiloAmount',
   },
   tomeoflife: {
     title: 'Tome of Life',
     bet: graphql('TomeOfLifeBet', 'slotsTomeOfLifeBet'),
-    amountId: 'tomeAmount',
     aliases: ['tome-of-life'],
     casinoNames: ['slotstomeoflife'],
     scriptName: 'slots-tomeoflife',
@@ -138,7 +127,6 @@ const TABLE = {
   scarab: {
     title: 'Scarab',
     bet: rest('slots/bet'),
-    amountId: 'tomeAmount',
     aliases: ['scarab-spin'],
     casinoNames: ['slots'],
     scriptName: 'slots-scarab',
@@ -148,7 +136,6 @@ const TABLE = {
     bet: rest('slots-samurai/bet'),
     next: rest('slots-samurai/next'),
     course: 'steps',
-    amountId: 'samuraiAmount',
     aliases: ['blue-samurai'],
     casinoNames: ['slotssamurai'],
     scriptName: 'slots-samurai',
@@ -158,16 +145,14 @@ const TABLE = {
     bet: rest('mines/bet'),
     otherResultKeys: ['minesNext', 'minesCashout'],
     course: 'steps',
-    amountId: 'minesAmount',
   },
-  chicken: { title: 'Chicken', bet: rest('chicken/bet'), amountId: 'chickenAmount', scriptName: 'crossover' },
-  plinko: { title: 'Plinko', bet: graphql('PlinkoBet', 'plinkoBet'), amountId: 'plinkoAmount' },
-  pump: { title: 'Pump', bet: rest('pump/bet'), amountId: 'pumpAmount' },
-  moles: { title: 'Moles', bet: rest('moles/autobet'), amountId: 'molesAmount' },
+  chicken: { title: 'Chicken', bet: rest('chicken/bet'), scriptName: 'crossover' },
+  plinko: { title: 'Plinko', bet: graphql('PlinkoBet', 'plinkoBet') },
+  pump: { title: 'Pump', bet: rest('pump/bet') },
+  moles: { title: 'Moles', bet: rest('moles/autobet') },
   dragontower: {
     title: 'Dragon Tower',
     bet: rest('dragon-tower/bet'),
-    amountId: 'dragonAmount',
     aliases: ['dragon-tower'],
     scriptName: 'tower',
   },
