@@ -141,7 +141,6 @@ export interface Cookies {
 
 /** The platform's protected storage. Without one, secrets last as long as the application runs. */
 export interface Secrets {
-  readonly isProtected: boolean;
   read(name: string): Promise<string | null>;
   write(name: string, secret: string): Promise<void>;
   remove(name: string): Promise<void>;

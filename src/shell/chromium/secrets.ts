@@ -16,7 +16,6 @@ export async function openSecrets(profileFolder: string): Promise<Secrets> {
     return secretsInMemory();
   }
   return {
-    isProtected: true,
     read: async (name) => (await entry(name).getPassword()) ?? null,
     write: (name, secret) => entry(name).setPassword(secret),
     remove: async (name) => void (await entry(name).deletePassword()),
