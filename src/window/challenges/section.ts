@@ -4,6 +4,7 @@ import type { GameParams } from '../../common/session.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
 import type { GameCard } from '../home/game-params.ts';
+import { recall, remember } from '../remember.ts';
 import { createAutomation } from './automation.ts';
 import { cardFor, launchChallenge } from './launch.ts';
 import { createMonitor } from './monitor.ts';
@@ -24,7 +25,7 @@ export interface SectionOptions {
 export function openChallenges(container: HTMLElement, options: SectionOptions): { close(): void } {
   const { settings, userName, getParams } = options;
   const accountKey = accountKeyOf(userName);
-  let isPosting = localStorage.getItem(POST_ID_KEY) !== 'false';
+  let isPosting = recall(POST_ID_KEY) !== 'false';
 
   const styles = element('link', { rel: 'stylesheet', href: '/challenges.css' });
   document.head.append(styles);
@@ -34,7 +35,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       onAutoChange: (isOn) => automation.setEnabled(isOn),
       onPostIdChange(isOn) {
         isPosting = isOn;
-        localStorage.setItem(POST_ID_KEY, String(isOn));
+        remember(POST_ID_KEY, String(isOn));
         automation.setPostEnabled(isOn);
       },
       onPrepare: (game) => openPrepared(game),
