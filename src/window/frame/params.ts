@@ -1,5 +1,6 @@
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
+import { SHARED_KEYS } from '../home/stored-login.ts';
 import { recall } from '../remember.ts';
 import { BALANCE_KEYS } from '../wallet/preferences.ts';
 
@@ -29,8 +30,8 @@ export function resolveGameParams(
   if ('challengePlan' in params) params.challengePlan = readPlan(params.challengePlan);
 
   const stored = (key: string) => recall(key, storage) || undefined;
-  params.apiUrl ||= stored('vornOriginalsApiUrl');
-  params.userAgent ||= stored('vornOriginalsUserAgent');
+  params.apiUrl ||= stored(SHARED_KEYS.apiUrl);
+  params.userAgent ||= stored(SHARED_KEYS.userAgent);
   params.selectedCurrency = stored(BALANCE_KEYS.selectedCurrency) ?? params.selectedCurrency;
 
   params.betIntervalMs = readInterval(params.betIntervalMs) ?? readInterval(asked.get('betIntervalMs'));

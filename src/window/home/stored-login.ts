@@ -8,8 +8,8 @@ export interface LastLogin {
 
 const API_KEY = 'ApiKey';
 const SERVER = 'SelectedServer';
-const API_URL = 'vornOriginalsApiUrl';
-const USER_AGENT = 'vornOriginalsUserAgent';
+/** Game windows fall back on what stands there when their parameters lack it. */
+export const SHARED_KEYS = { apiUrl: 'vornOriginalsApiUrl', userAgent: 'vornOriginalsUserAgent' } as const;
 /** Written by older versions and read by nobody: the token and the cookies in plain text. */
 const LEAKS = ['vornOriginalsAccessToken', 'vornOriginalsCookieHeader'];
 
@@ -42,9 +42,8 @@ export class StoredLogin {
     if (apiKey) await this.#secrets.write(API_KEY, apiKey);
   }
 
-  /** Game windows fall back on these when their parameters lack them. */
   shareWithGames({ apiUrl, userAgent }: { apiUrl: string; userAgent: string }): void {
-    this.#storage.setItem(API_URL, apiUrl);
-    this.#storage.setItem(USER_AGENT, userAgent);
+    this.#storage.setItem(SHARED_KEYS.apiUrl, apiUrl);
+    this.#storage.setItem(SHARED_KEYS.userAgent, userAgent);
   }
 }
