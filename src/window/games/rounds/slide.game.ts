@@ -5,7 +5,7 @@ import { createRoundHeader } from './header.ts';
 import { SLIDE } from './live-game.ts';
 import { playRounds, type RoundResult, sentLabel } from './play.ts';
 import { createReel } from './reel.ts';
-import { createSlots, readBets, shareOut } from './slots.ts';
+import { ADVICE, createSlots, readBets, shareOut } from './slots.ts';
 import { createStandingNote } from './standing.ts';
 
 interface SlideChoices {
@@ -21,7 +21,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
   plainStake: 'unchanged',
   limitsAreHeard: true,
   label: sentLabel,
-  advice: 'Check the Slide bet amounts and target multipliers.',
+  advice: ADVICE,
 
   build(screen, desk) {
     const { unit, code } = desk;

@@ -37,7 +37,7 @@ interface SlotRow {
 }
 
 const MOST = 100;
-const WRONG = 'Check the Slide bet amounts and target multipliers.';
+export const ADVICE = 'Check the Slide bet amounts and target multipliers.';
 
 export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 'flow'>): Slots {
   const unitName = element('span', {}, unit.name);
@@ -115,9 +115,9 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
     for (const slot of slots) {
       const typed = read(slot);
       const cashoutAt = targetOf(slot);
-      if (!(typed >= 0 && cashoutAt >= LOWEST_CASHOUT)) return WRONG;
+      if (!(typed >= 0 && cashoutAt >= LOWEST_CASHOUT)) return ADVICE;
       const amount = slot.exact ?? toExactStake(typed, unit);
-      if (typeof amount !== 'number') return amount.why ?? WRONG;
+      if (typeof amount !== 'number') return amount.why ?? ADVICE;
       all.push({ amount, cashoutAt });
     }
     return all;
