@@ -1,5 +1,5 @@
 import { phrase, says } from './phrase.ts';
-import { DECORATION } from './text.ts';
+import { DAY_MS, DECORATION } from './text.ts';
 
 /** The casino's in-house games go by two names. */
 const OURS = '(originals | vizirivar) challenge';
@@ -68,7 +68,6 @@ function readPrice(text = ''): number | null {
 }
 
 const COUNTDOWN = /\b(?:begins?|starts?|starting) +in +(?:just +)?(\d+) *(min(?:ute)?s?|h(?:ou)?rs?)\b/i;
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** How long after its announcement the challenge starts. */
 export function readCountdownMs(text: string): number | null {
@@ -79,14 +78,14 @@ export function readCountdownMs(text: string): number | null {
 }
 
 const OTHER_LINK = /https?:\/\/\S*(?:daily[-_]buzzer|(?:slots?|trivia)[-_]challenge)\b/i;
-const WINNERS_LINE = new RegExp(
+const PRIZES_LINE = new RegExp(
   `^${DECORATION}winners[ \\t]+(?:and|&)[ \\t]+prizes\\b[ \\t]*[:»-]?[ \\t]*(?:here[ \\t]*[:»-]?)?[ \\t]*` +
     `(?:https?://\\S+)?${DECORATION}$`,
   'imu',
 );
 
 export function hasPublishedWinners(text: string): boolean {
-  return !isOtherChallenge(text) && !OTHER_LINK.test(text) && WINNERS_LINE.test(text);
+  return !isOtherChallenge(text) && !OTHER_LINK.test(text) && PRIZES_LINE.test(text);
 }
 
 export function isChallengeEnded(text: string): boolean {

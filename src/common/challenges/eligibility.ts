@@ -1,6 +1,7 @@
 import { findGameHeadings } from './announcement.ts';
 import type { ChallengeEligibility } from './challenge.ts';
 import { says } from './phrase.ts';
+import { DAY_MS } from './text.ts';
 
 export interface Conditions {
   readonly eligibility: ChallengeEligibility;
@@ -8,8 +9,6 @@ export interface Conditions {
   readonly deadline: number | null;
   readonly reasons: readonly string[];
 }
-
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Who may take part, and until when. */
 export function readConditions(text: string, published: number): Conditions {

@@ -30,6 +30,8 @@ export function stripTrailingHandleLine(text: string): string {
   return areNames ? before : text;
 }
 
+export const DAY_MS = 24 * 60 * 60 * 1000;
+
 /** A time only counts with its date, its hour and its minute. */
 export function readTime(value: unknown): number | null {
   if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/.test(value)) return null;
