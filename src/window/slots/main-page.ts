@@ -2,7 +2,7 @@ import { systemClock, wait } from '../../common/clock.ts';
 import { HttpService } from '../casino/http-service.ts';
 import { actionButton, element } from '../dom.ts';
 import type { HomeScreen } from '../home/home-screen.ts';
-import type { CasinoSession } from '../home/login.ts';
+import { type CasinoSession, NAMELESS } from '../home/login.ts';
 import { createNameplate } from '../home/user-info.ts';
 import { obtenerJuegos, type SlotGame } from './kurator-group.ts';
 import { PROVIDERS, type Provider } from './providers.ts';
@@ -74,7 +74,7 @@ export class MainPage {
     this.#httpService = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
     this.#setupEventListeners();
     void this.#loadAll();
-    return this.#createUI(userName || 'Unknown');
+    return this.#createUI(userName || NAMELESS);
   }
 
   close(): void {
