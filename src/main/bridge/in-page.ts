@@ -8,19 +8,22 @@ import type { HiddenPage } from '../../shell/shell.ts';
 /** The page-wide function through which the casino page tells the main process of sockets' events. */
 export const NOTICE_FUNCTION = '__vornStakeBridge';
 
-interface CasinoPageScope {
-  /** How the casino's server has last been spoken to, as "h2"; "" when nobody knows. */
-  __vornTransport?: {
-    protocol: string;
-    needsLength: boolean;
-    heardAt: number;
-    /** Why the casino may be out of reach: what was lost, and requests that wait while no answer comes at all. */
-    doubts: Set<unknown>;
-    /** How often they were ended since a bet, or whatever else changes something, was last answered. */
-    setbacks: number;
-  };
-  __vornStakeSockets?: Record<string, WebSocket>;
-  __vornStakeBridge(events: readonly BridgeSocketEvent[]): void;
+declare global {
+  /** How the casino's server has last been spoken to. */
+  var __vornTransport:
+    | {
+        /** As "h2"; "" when nobody knows. */
+        protocol: string;
+        needsLength: boolean;
+        heardAt: number;
+        /** Why the casino may be out of reach: what was lost, and requests that wait while no answer comes at all. */
+        doubts: Set<unknown>;
+        /** How often they were ended since a bet, or whatever else changes something, was last answered. */
+        setbacks: number;
+      }
+    | undefined;
+  var __vornStakeSockets: Record<string, WebSocket> | undefined;
+  var __vornStakeBridge: (events: readonly BridgeSocketEvent[]) => void;
 }
 
 export function runInPage<A extends readonly Json[], R>(
@@ -59,8 +62,7 @@ export async function requestInPage(
   { changesSomething, limitMs, leaveBy, mayWait }: Terms,
 ): Promise<BridgeReply | 'late' | 'in doubt'> {
   if (leaveBy !== null && Date.now() > leaveBy) return 'late';
-  const scope = globalThis as unknown as CasinoPageScope;
-  if (!scope.__vornTransport) {
+  if (!globalThis.__vornTransport) {
     const transport = { protocol: '', needsLength: false, heardAt: 0, doubts: new Set(), setbacks: 0 };
     addEventListener('offline', () => transport.doubts.add('offline'));
     const learn = (entries: PerformanceEntryList) => {
@@ -70,9 +72,9 @@ export async function requestInPage(
     };
     learn(performance.getEntriesByType('navigation'));
     new PerformanceObserver((list) => learn(list.getEntries())).observe({ type: 'resource' });
-    scope.__vornTransport = transport;
+    globalThis.__vornTransport = transport;
   }
-  const transport = scope.__vornTransport;
+  const transport = globalThis.__vornTransport;
   if (mayWait && transport.doubts.size > 0) return 'in doubt';
 
   const limit = new AbortController();
@@ -141,7 +143,7 @@ export async function reachInPage(limitMs: number): Promise<boolean> {
   } catch {
     return false;
   }
-  const transport = (globalThis as unknown as CasinoPageScope).__vornTransport;
+  const transport = globalThis.__vornTransport;
   if (!transport) return true;
   const restMs = transport.setbacks && Math.min(125 * 2 ** transport.setbacks, 60_000);
   transport.setbacks += 1;
@@ -157,9 +159,8 @@ export function openSocketInPage(
   protocol: string,
   bundleMs: number,
 ): true {
-  const scope = globalThis as unknown as CasinoPageScope;
-  scope.__vornStakeSockets ??= {};
-  const sockets = scope.__vornStakeSockets;
+  globalThis.__vornStakeSockets ??= {};
+  const sockets = globalThis.__vornStakeSockets;
   const replaced = sockets[clientId];
   const socket = new WebSocket(serverUri, protocol);
   socket.binaryType = 'arraybuffer';
@@ -170,7 +171,7 @@ export function openSocketInPage(
   let isResting = true;
   const flush = () => {
     // A replaced socket has nothing more to say under this id.
-    if (held.length && sockets[clientId] === socket) scope.__vornStakeBridge(held);
+    if (held.length && sockets[clientId] === socket) globalThis.__vornStakeBridge(held);
     held = [];
   };
   const beat = () => {
@@ -194,7 +195,7 @@ export function openSocketInPage(
   socket.onerror = () => emit({ clientId, type: 'error', message: 'WebSocket error' });
   socket.onclose = ({ code, reason, wasClean }) => {
     // It hears of a dead line before the next bet is lost there.
-    if (!wasClean) scope.__vornTransport?.doubts.add('lost socket');
+    if (!wasClean) globalThis.__vornTransport?.doubts.add('lost socket');
     emit({ clientId, type: 'close', code, reason, wasClean });
     if (sockets[clientId] === socket) delete sockets[clientId];
   };
@@ -202,13 +203,13 @@ export function openSocketInPage(
 }
 
 export function sendInPage(clientId: string, data: string): boolean {
-  const socket = (globalThis as unknown as CasinoPageScope).__vornStakeSockets?.[clientId];
+  const socket = globalThis.__vornStakeSockets?.[clientId];
   socket?.send(data);
   return socket !== undefined;
 }
 
 export function closeSocketInPage(clientId: string, code: number, reason: string): boolean {
-  const socket = (globalThis as unknown as CasinoPageScope).__vornStakeSockets?.[clientId];
+  const socket = globalThis.__vornStakeSockets?.[clientId];
   // A page may give no other codes; with one of them the socket would stay open.
   socket?.close(code >= 3000 && code <= 4999 ? code : 1000, reason);
   return socket !== undefined;
