@@ -42,7 +42,7 @@ export interface IntervalPlay<Choices, Result extends Outcome> extends Play<Choi
   readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
 }
 
-const NO_TOKEN = 'API Key not available.';
+const NO_API_KEY = 'API Key not available.';
 const NOTHING_BET = 'Nothing is bet: check the amount and your choices.';
 
 export function runIntervalGame<Choices, Result extends Outcome>(
@@ -71,7 +71,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
   function start(stake?: GivenStake): boolean {
     if (run.isOn) return false;
     stakes.fix(stake);
-    if (!desk.params.accessToken) return refuse(game.noToken ?? NO_TOKEN);
+    if (!desk.params.accessToken) return refuse(game.noToken ?? NO_API_KEY);
     if (play.mayStart?.() === false) return false;
     const refused = stakes.begin();
     if (refused) return refuse(refused.why ?? 'Check the amount.');

@@ -50,7 +50,7 @@ export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): Game
 }
 
 const PATIENCE_MS = 5000;
-const CASINO_AWAY = 'The casino can’t be reached. No bet leaves until it answers.';
+const AWAY = 'The casino can’t be reached. No bet leaves until it answers.';
 const SEED_CHANGES = 'Bets wait for a new seed. It comes when no hand is open in any window.';
 
 /** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
@@ -61,7 +61,7 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
     open += 1;
     const endWaiting = frame.every(PATIENCE_MS, () => {
       isSilent = true;
-      if (frame.isCasinoAway()) screen.say(CASINO_AWAY, 'error');
+      if (frame.isCasinoAway()) screen.say(AWAY, 'error');
       else if (frame.isSeedChanging()) screen.say(SEED_CHANGES);
       else screen.say(`The casino is silent. Bets without an answer: ${open}`, 'error');
     });
