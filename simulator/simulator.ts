@@ -217,12 +217,12 @@ function send(response: Http2ServerResponse, { status, headers, body }: Answer):
   response.end(body);
 }
 
-/** Ends one request without an answer; other requests of the same HTTP/2 connection go on. */
 function disconnect(request: Incoming): void {
   if ('stream' in request) request.stream.session?.destroy();
   else request.socket.destroy();
 }
 
+/** Ends one request without an answer; other requests of the same HTTP/2 connection go on. */
 function cutLine(request: Incoming): void {
   if ('stream' in request) request.stream.close(constants.NGHTTP2_INTERNAL_ERROR);
   else request.socket.destroy();
