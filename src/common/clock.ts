@@ -13,6 +13,9 @@ export const systemClock: Clock = {
   },
 };
 
+/** A timer that is set to more goes off at once. */
+export const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
 /**
  * How long ago something was. When the clock has been set back, it lies ahead of us by as much: that is long ago too, or
  * whoever waits for it to pass would wait for hours.

@@ -45,6 +45,11 @@ export function scriptStakeContext(wallet: Wallet): MoneyContext {
   return { ...context, minAmount: resolveAmount(fiatValue(MINIMUM_BET_USD, 'USD'), context).amount };
 }
 
+/** Whether a number can be what is bet, or what comes back. */
+export function isAmount(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value) && value >= 0;
+}
+
 /** 1.1 * 1.1 is a little more than 1.21. That little must not be rounded up to a whole unit. */
 export function withoutNoise(value: number): number {
   return Number(value.toPrecision(15));

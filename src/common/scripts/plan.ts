@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, isRecord } from '../json.ts';
 import { unitsToText } from '../money/decimal.ts';
 import { cryptoValue, type MoneyContext, type MoneyValue, resolveAmount } from '../money/stake.ts';
-import { withoutNoise } from '../money/wallet.ts';
+import { isAmount, withoutNoise } from '../money/wallet.ts';
 import { mergeSettings, validateSettings } from './catalog/checks.ts';
 import { ScriptError } from './fault.ts';
 import type { CodePlan, Hook, Mode, ScriptDecision, Settings, StopPlan } from './records.ts';
@@ -24,7 +24,7 @@ export function readDecision(answer: unknown, hook: Hook): ScriptDecision {
   if (!isAbsentOr(stop, 'boolean')) throw invalid('stop must be true or false.');
   if (!isAbsentOr(lookupBetIds, 'boolean')) throw invalid('lookupBetIds must be true or false.');
   if (settings !== undefined && !isRecord(settings)) throw invalid('settings must be an object.');
-  if (amount !== undefined && !isRecord(amount) && !isStake(amount)) {
+  if (amount !== undefined && !isRecord(amount) && !isAmount(amount)) {
     throw invalid('amount must be a number of 0 or more, or an amount of money.');
   }
   if (speed !== undefined && !(isRecord(speed) && Object.keys(speed).every((key) => key === 'mode'))) {
@@ -39,10 +39,6 @@ export function readDecision(answer: unknown, hook: Hook): ScriptDecision {
 
 function isAbsentOr(value: unknown, type: string): boolean {
   return value === undefined || typeof value === type;
-}
-
-function isStake(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value >= 0;
 }
 
 /** Two decisions for the same bet; the second wins where both say something. */

@@ -1,4 +1,4 @@
-import { withoutNoise } from '../money/wallet.ts';
+import { isAmount, withoutNoise } from '../money/wallet.ts';
 import { outcomeOfBet } from '../outcome.ts';
 import { add, emptySum } from '../sum.ts';
 import { ScriptError } from './fault.ts';
@@ -9,10 +9,6 @@ const SMALLEST_PLACES = 12;
 /** A script that stops at a loss of 0.1 must not read 0.09999999999999999 and bet once more. */
 export function withoutResidue(amount: number): number {
   return Number(withoutNoise(amount).toFixed(SMALLEST_PLACES));
-}
-
-function isAmount(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value >= 0;
 }
 
 /** Checks a settled bet and says what it came to. */

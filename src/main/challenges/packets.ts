@@ -1,5 +1,6 @@
 import type { ChallengeMessage } from '../../common/challenges/challenge.ts';
 import type { ChallengeHistoryStatus, PastChallenge } from '../../common/challenges/feed.ts';
+import { LONGEST_TIMER_MS } from '../../common/clock.ts';
 import { type Fields, isRecord } from '../../common/json.ts';
 
 /** What the challenge service sends: the whole channel, or only that it is still there. */
@@ -29,7 +30,6 @@ const LONGEST_TEXT = 65_536;
 const MOST_SESSIONS = 100;
 const MOST_GAMES = 20;
 const MOST_HISTORY_BYTES = 512 * 1024;
-const LONGEST_WAIT_MS = 2 ** 31 - 1;
 
 const isText = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.trim() !== '' && value.length <= longest;
@@ -58,7 +58,7 @@ export function validatePacket(type: string, packet: unknown, channel: string): 
     (fetchedAt === null || isTimestamp(fetchedAt)) &&
     (error === null || isCode(error, 80)) &&
     (isNothing(statusCode) || (Number.isInteger(statusCode) && isUpTo(statusCode, 599))) &&
-    (isNothing(retryAfterMs) || isUpTo(retryAfterMs, LONGEST_WAIT_MS));
+    (isNothing(retryAfterMs) || isUpTo(retryAfterMs, LONGEST_TIMER_MS));
   if (!isWhole) return null;
   const content = type === 'snapshot' ? readContent(packet, channel) : undefined;
   if (content === null || (type === 'heartbeat' && 'messages' in packet)) return null;

@@ -1,5 +1,5 @@
 import { clamp } from '../../common/clamp.ts';
-import type { Clock } from '../../common/clock.ts';
+import { type Clock, LONGEST_TIMER_MS } from '../../common/clock.ts';
 import type { Fetch } from '../fetch.ts';
 
 export interface StreamHandlers {
@@ -14,7 +14,6 @@ export interface StreamHandlers {
 export type ConnectStream = (handlers: StreamHandlers) => () => void;
 
 const HEAD_TIMEOUT_MS = 8000;
-const LONGEST_WAIT_MS = 2 ** 31 - 1;
 
 export function connectCentralStream(fetch: Fetch, address: string, clock: Clock): ConnectStream {
   return ({ onOpen, onData, onEnd }) => {
@@ -59,7 +58,7 @@ export function connectCentralStream(fetch: Fetch, address: string, clock: Clock
 export function centralRetryAfter(value: string | null, status: number, now: number): number {
   const text = value?.trim() ?? '';
   const ms = /^\d+$/.test(text) ? Number(text) * 1000 : Date.parse(text) - now;
-  if (text && !Number.isNaN(ms)) return clamp(ms, 1000, LONGEST_WAIT_MS);
+  if (text && !Number.isNaN(ms)) return clamp(ms, 1000, LONGEST_TIMER_MS);
   if (status === 429) return 30_000;
   return status >= 400 && status <= 499 ? 60_000 : 0;
 }

@@ -1,4 +1,5 @@
 import { type Fields, isRecord } from '../../../common/json.ts';
+import { isAmount } from '../../../common/money/wallet.ts';
 import { type PlayingCard, readCard } from '../kit/cards/card.ts';
 import { cardValue, handInfo } from './hand.ts';
 
@@ -97,10 +98,6 @@ function readHand(hand: unknown): BlackjackHand | null {
 function readActions(words: unknown): readonly BlackjackAction[] | undefined {
   if (!Array.isArray(words)) return undefined;
   return [...new Set(words.map(normalizeAction).filter((action) => action !== null))];
-}
-
-function isAmount(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value) && value >= 0;
 }
 
 function isHistoryWord(word: unknown): word is string {
