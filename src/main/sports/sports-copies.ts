@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { ShellWindow } from '../../shell/shell.ts';
 import type { Hub } from '../hub.ts';
 import type { Windows } from '../windows.ts';
-import { CopyBooks } from './copy-books.ts';
+import { BooksOnDisk } from './books-on-disk.ts';
 
 /** Keeps for each player the books of his copies, and answers his sports windows from them. */
 export function installSportsCopies(
@@ -11,16 +11,16 @@ export function installSportsCopies(
   windows: Pick<Windows, 'sportsAccountOf'>,
   profileFolder: string,
 ): void {
-  const opened = new Map<string, Promise<CopyBooks>>();
+  const opened = new Map<string, Promise<BooksOnDisk>>();
 
-  const booksOf = (from: ShellWindow): Promise<CopyBooks> => {
+  const booksOf = (from: ShellWindow): Promise<BooksOnDisk> => {
     // The casino has many addresses, and a player is the same at each of them.
     const account = windows.sportsAccountOf(from)?.account;
     if (!account) throw new Error('Sports requires an active account.');
     const known = opened.get(account);
     if (known) return known;
     const name = createHash('sha256').update(account).digest('hex').slice(0, 32);
-    const books = CopyBooks.open(join(profileFolder, 'sports', `${name}.json`));
+    const books = BooksOnDisk.open(join(profileFolder, 'sports', `${name}.json`));
     opened.set(account, books);
     // Whoever opens the window anew has another try.
     books.catch(() => opened.delete(account));

@@ -18,7 +18,7 @@ type Step = (store: SportsCopyStore) => SportsCopyStore | null;
  * The books of one player's copies, in a file. What they say is on the disk: a change counts once it has been
  * written, and when it can't be, nothing has changed.
  */
-export class CopyBooks {
+export class BooksOnDisk {
   readonly #path: string;
   #store: SportsCopyStore;
   /** Changes go one after the other. */
@@ -30,11 +30,11 @@ export class CopyBooks {
   }
 
   /** Fails when there are books that can't be read. They are never written over: they keep bets from being copied twice. */
-  static async open(path: string): Promise<CopyBooks> {
+  static async open(path: string): Promise<BooksOnDisk> {
     try {
-      return new CopyBooks(path, readStore(await readFile(path, 'utf8')));
+      return new BooksOnDisk(path, readStore(await readFile(path, 'utf8')));
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return new CopyBooks(path, EMPTY);
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return new BooksOnDisk(path, EMPTY);
       console.error(`[VORN SPORTS] ${path}:`, error);
       throw new Error(
         `The saved copies cannot be read. Nothing is copied, so that no bet is placed twice: ${path}`,

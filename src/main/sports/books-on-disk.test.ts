@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
-import { CopyBooks } from './copy-books.ts';
+import { BooksOnDisk } from './books-on-disk.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'vorn-copies-'));
 test.after(() => rmSync(folder, { recursive: true }));
@@ -30,7 +30,7 @@ function copy(key: string, more: Partial<CopyRecord> = {}): CopyRecord {
 
 test('a copy is on the disk when it is said to be reserved, and blocks whatever shares a key with it', async () => {
   const path = newPath();
-  const books = await CopyBooks.open(path);
+  const books = await BooksOnDisk.open(path);
   const first = copy('a');
   assert.equal(await books.reserve(first), true);
   assert.deepEqual([onDisk(path).records, onDisk(path).reservations], [[first], first.keys]);
@@ -41,7 +41,7 @@ test('a copy is on the disk when it is said to be reserved, and blocks whatever 
 });
 
 test('of two windows that copy the same bet at once, one gets it', async () => {
-  const books = await CopyBooks.open(newPath());
+  const books = await BooksOnDisk.open(newPath());
   const answers = await Promise.all([
     books.reserve(copy('a')),
     books.reserve(copy('b', { keys: copy('a').keys })),
@@ -51,12 +51,12 @@ test('of two windows that copy the same bet at once, one gets it', async () => {
 
 test('what was being placed when everything ended is uncertain, and stays blocked', async () => {
   const path = newPath();
-  const before = await CopyBooks.open(path);
+  const before = await BooksOnDisk.open(path);
   await before.reserve(copy('lost'));
   await before.reserve(copy('placed'));
   await before.keep([copy('placed', { state: 'accepted', id: 'bet' })]);
 
-  const after = await CopyBooks.open(path);
+  const after = await BooksOnDisk.open(path);
   const { records } = await after.begin();
   assert.deepEqual(
     records.map(({ state }) => state),
@@ -67,7 +67,7 @@ test('what was being placed when everything ended is uncertain, and stays blocke
 });
 
 test('a copy that was not placed is forgotten, and its bet can be copied again', async () => {
-  const books = await CopyBooks.open(newPath());
+  const books = await BooksOnDisk.open(newPath());
   await books.reserve(copy('a'));
   await books.reserve(copy('b'));
   await books.release('a');
@@ -78,7 +78,7 @@ test('a copy that was not placed is forgotten, and its bet can be copied again',
 
 test('what cannot be written has not happened', async () => {
   const path = newPath();
-  const books = await CopyBooks.open(path);
+  const books = await BooksOnDisk.open(path);
   await books.reserve(copy('a'));
   mkdirSync(`${path}.new`);
   await assert.rejects(books.reserve(copy('b')), /cannot be saved/);
@@ -96,7 +96,7 @@ test('books that cannot be read are not written over', async () => {
     writeFileSync(path, text);
     // Only its owner can mend the file, or put it away.
     const names = ({ message }: Error) => /cannot be read/.test(message) && message.endsWith(path);
-    await assert.rejects(CopyBooks.open(path), names);
+    await assert.rejects(BooksOnDisk.open(path), names);
     assert.equal(readFileSync(path, 'utf8'), text);
   }
 });
@@ -112,7 +112,7 @@ test('old results go, and the bets behind them stay blocked; a full store takes 
   };
   mkdirSync(join(path, '..'));
   writeFileSync(path, JSON.stringify(store));
-  const books = await CopyBooks.open(path);
+  const books = await BooksOnDisk.open(path);
   await books.keep([]);
   const { records } = await books.begin();
   assert.deepEqual([records.length, records[0]?.key, records[1]?.key], [501, 'open', 'old100']);
