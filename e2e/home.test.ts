@@ -26,7 +26,8 @@ async function showForm(): Promise<void> {
 async function signIn(place: number): Promise<void> {
   const { home, simulator } = play;
   await showForm();
-  await home.type('#apiKey', simulator.accounts[place]!.token);
+  // As it is often pasted.
+  await home.type('#apiKey', ` ${simulator.accounts[place]!.token} `);
   await home.click('#loginButton');
   await home.waitFor(() => document.querySelector('.originals-home'));
 }

@@ -114,7 +114,8 @@ export class LoginView {
   async #signIn(): Promise<boolean> {
     if (this.#isSigningIn) return false;
     const server = this.#server.value;
-    const apiKey = this.#apiKey.value;
+    // A key is often pasted with a blank at its end: only the live socket would take that as part of it.
+    const apiKey = this.#apiKey.value.trim();
     if (!apiKey) return this.#say('Please enter a valid API key');
 
     this.#setSigningIn(true);
