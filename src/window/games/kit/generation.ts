@@ -59,6 +59,8 @@ export function runGenerationGame<Choices, Result extends Outcome>(
   function start(stake?: GivenStake): boolean {
     if (run.isOn) return false;
     stakes.fix(stake);
+    // A marked field speaks for itself, but not beside the end of the last run.
+    screen.say('');
     if (play.mayStart?.() === false) return false;
     if (!desk.params.accessToken) return refuse(NO_TOKEN);
     const refused = stakes.begin();

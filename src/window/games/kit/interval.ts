@@ -72,6 +72,8 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (run.isOn) return false;
     stakes.fix(stake);
     if (!desk.params.accessToken) return refuse(game.noToken ?? NO_API_KEY);
+    // A marked field speaks for itself, but not beside the end of the last run.
+    screen.say('');
     if (play.mayStart?.() === false) return false;
     const refused = stakes.begin();
     if (refused) return refuse(refused.why ?? 'Check the amount.');

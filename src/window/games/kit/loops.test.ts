@@ -185,6 +185,20 @@ test('no run begins with an amount that is none, but 0 is one', () => {
   }
 });
 
+test('a Start that the game refuses leaves nothing there of the last run', () => {
+  for (const run of [runIntervalGame, runGenerationGame]) {
+    const { table, screen, desk, start } = sit();
+    let mayStart = true;
+    run({ ...interval, ...generation }, { ...play, mayStart: () => mayStart }, screen, desk);
+    start();
+    start();
+    assert.equal(table.message, 'Stopped.');
+    mayStart = false;
+    start();
+    assert.deepEqual([table.state, table.message], ['idle', '']);
+  }
+});
+
 test('a 0 that is left of an amount whose worth nobody knows is not bet', () => {
   for (const { table, start } of [atInterval(), atGeneration()]) {
     table.unitChanged.emit(() => null);
