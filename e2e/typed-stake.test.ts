@@ -90,6 +90,8 @@ test('a run shows what it bets, also when the player has emptied a field', async
   await page.waitFor(() => document.querySelector('.originals-results-row'));
   assert.equal(await commit(AMOUNT, ''), '10');
   assert.equal(await page.text('.field-refusal'), 'Enter a number. 10 stays.');
+  await commit(AMOUNT, '10');
+  assert.ok(await page.run(() => !document.querySelector('.field-refusal')));
   assert.equal(await commit('#drillTarget', ''), '2000');
   await page.waitFor(() =>
     document.querySelector('.originals-results-row')?.textContent?.includes('2000.00x'),

@@ -30,7 +30,9 @@ export function followTyping(input: HTMLInputElement): void {
     const draft = drafts.get(input);
     if (draft?.isTyped && isOnlyAway()) return;
     drafts.delete(input);
-    if (!draft || draft.text === shownText(input)) return;
+    // A field that complains of what was typed before wants to hear that the old value is meant.
+    const isConfirmed = draft?.isTyped && input.ariaInvalid === 'true';
+    if (!draft || (draft.text === shownText(input) && !isConfirmed)) return;
     // The browser tells no change to what stood there before, though another value was written meanwhile.
     if (draft.isTyped) input.dispatchEvent(new Event('change', { bubbles: true }));
     else input.value = draft.text;
