@@ -18,7 +18,8 @@ export const prepareChallenge = challengeSetup(
     );
     return (
       board && {
-        settings: board,
+        // The board shows the least that counts, not where an earlier run was to stop.
+        settings: { ...board, target: Math.min(...payTable(board.risk, board.rows).filter(pays)) },
         fulfils({ path }) {
           const way = readPath(path, board.rows);
           return way ? isOnSide(landingBin(way), board.rows) : !side;
