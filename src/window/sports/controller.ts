@@ -12,7 +12,7 @@ import { type Ask, SportsCasino } from './casino.ts';
 import { Copier, type SportsSettings, type Tone } from './copier.ts';
 import { type Connection, LiveBets } from './live-bets.ts';
 import { OwnBets, summarize } from './own-bets.ts';
-import { DEFAULTS, normalizeConfig, ruleAgainst } from './rules.ts';
+import { DEFAULTS, normalizeConfig, ruleAgainstSeen } from './rules.ts';
 import {
   defaultSportsStake,
   isSameUnit,
@@ -329,7 +329,7 @@ export class SportsController {
     this.#view.setWallet(this.#purse);
     this.#view.setSummary(summarize(records, this.#copier.sessionId, this.#purse.selectedCurrency));
     const feed = this.#seen.map((bet) => {
-      const standing = this.#copier.standingOf(bet) ?? ruleAgainst(bet, this.#settings);
+      const standing = this.#copier.standingOf(bet) ?? ruleAgainstSeen(bet, this.#settings);
       return { ...bet, standing: standing ?? ('eligible' as const) };
     });
     this.#view.setBets(feed, this.#ownBets.lists);

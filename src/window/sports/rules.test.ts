@@ -2,7 +2,14 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { normalizeFeedBet, normalizeLookupBet, normalizeOwnBet, sportName } from './bets.ts';
 import { isSettled } from './own-bets.ts';
-import { DEFAULTS, normalizeConfig, type Reason, ruleAgainst, type SportsCopySettings } from './rules.ts';
+import {
+  DEFAULTS,
+  normalizeConfig,
+  type Reason,
+  ruleAgainst,
+  ruleAgainstSeen,
+  type SportsCopySettings,
+} from './rules.ts';
 
 interface Pick {
   readonly id?: string;
@@ -85,7 +92,7 @@ test('a bet of the feed is judged by what its player got, a looked-up one by how
     [[{ now: 1.02 }], {}, null, 'total_odds'],
     [[{ active: false }], {}, null, 'market_unavailable'],
     [[{ market: 'suspended' }], {}, null, 'market_unavailable'],
-    [[{ fixture: 'Ended' }], {}, null, 'event_finished'],
+    [[{ fixture: 'Ended' }], { liveOnly: false }, null, 'event_finished'],
     [[{ fixture: null }], {}, null, 'event_unclear'],
     [[{ fixture: 'active' }], {}, null, 'not_live'],
     [[{ fixture: 'active' }], { liveOnly: false }, null, null],
@@ -103,6 +110,7 @@ test('a bet of the feed is judged by what its player got, a looked-up one by how
     assert.equal(ruleAgainst(seen, rules), feed, name);
     const verified = normalizeLookupBet({ data: { bet: told(picks) } }, seen)!;
     assert.equal(ruleAgainst(verified, rules), now, name);
+    assert.equal(ruleAgainstSeen(seen, rules), feed ?? (now === 'not_live' ? now : null), name);
   }
 });
 

@@ -129,3 +129,12 @@ export function ruleAgainst(bet: SportBetRecord, rules: SportsCopySettings): Rea
   if (rules.liveOnly && events.some((status) => status !== 'live')) return 'not_live';
   return rules.excludedSports.length > 0 && outcomes.some(({ sport }) => !sport) ? 'sport_unclear' : null;
 }
+
+/**
+ * The same for the list of the feed, which may show at once that an event has not begun. A copy asks again: it may
+ * have begun by then.
+ */
+export function ruleAgainstSeen(bet: SportBetRecord, rules: SportsCopySettings): Reason | null {
+  const isEarly = bet.outcomes.some(({ fixtureStatus }) => fixtureStatus && fixtureStatus !== 'live');
+  return ruleAgainst(bet, rules) ?? (rules.liveOnly && isEarly ? 'not_live' : null);
+}
