@@ -64,7 +64,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
         ...target.settings,
       },
       choices: () => (board.picks().length > 0 ? choices() : null),
-      whyNot: () => `Pick one to ${MAX_PICKS} numbers.`,
+      whyNot: () => `Pick one to ${MAX_PICKS} numbers: betting begins with the first.`,
       request: ({ risk, picks }, { amount, currency }) => ({
         risk,
         numbers: picks.map((number) => number - 1),
