@@ -150,6 +150,16 @@ test('a saved profile signs in with one click', async () => {
   await home.click('.profile-bubble');
   await home.waitFor(() => document.querySelector('.originals-home'));
   assert.match(await home.text('.username-label'), /ada$/);
+
+  // As after a restart of a system without a protected storage.
+  await home.run(() => {
+    globalThis.__VORN_SWITCH_ACCOUNT__?.();
+    const [{ id }] = JSON.parse(localStorage.getItem('VornProfiles')!);
+    return vornMessages.request('login-secret:write', { name: `VornProfiles:${id}`, secret: null });
+  });
+  await home.click('.profile-bubble');
+  await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
+  assert.match(await home.text('#loginAlert p'), /^The API key of ada could not be kept here\./);
 });
 
 test('a refused login says why, offers the casino to a player who has to show himself, and can be repeated', async () => {

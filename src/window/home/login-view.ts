@@ -9,6 +9,7 @@ import { drawProfiles } from './profile-picker.ts';
 import { type CasinoProfile, loginSecrets, Profiles } from './profiles.ts';
 import { StoredLogin } from './stored-login.ts';
 
+const NO_KEY = 'Please enter a valid API key';
 const UNREADABLE = "The casino's answer could not be read. Please try again.";
 
 /** The part of the window where the player signs in. `enter` builds what he sees afterwards. */
@@ -107,7 +108,9 @@ export class LoginView {
     const hasEntered = await this.#signIn();
     if (hasEntered) return;
     this.show();
-    if (!this.#apiKey.value) this.#showForm();
+    if (this.#apiKey.value) return;
+    this.#showForm();
+    this.#say(`The API key of ${profile.name} could not be kept here. ${NO_KEY}`);
   }
 
   /** One at a time, from the click until the home screen stands or the player knows why it doesn't. */
@@ -116,7 +119,7 @@ export class LoginView {
     const server = this.#server.value;
     // A key is often pasted with a blank at its end: only the live socket would take that as part of it.
     const apiKey = this.#apiKey.value.trim();
-    if (!apiKey) return this.#say('Please enter a valid API key');
+    if (!apiKey) return this.#say(NO_KEY);
 
     this.#setSigningIn(true);
     this.#say('');
