@@ -67,6 +67,9 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   const heard = () => game.text('[role="status"].originals-run-state');
   await game.waitFor(() => document.querySelector('[data-run="running"] .originals-results-row'));
   assert.equal(await heard(), 'Running');
+  await tabTo(game, '.vorn-live-stats-launcher');
+  await game.press('Enter');
+  await tabTo(game, '.vorn-live-stats-select');
   await game.press('Escape');
   await game.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(await heard(), 'Ready');

@@ -173,9 +173,8 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
   filter.addEventListener('change', () => options.onFilter?.(filter.value));
   range.addEventListener('change', () => options.onRange?.(readRange(range.value)));
   root.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    dismiss();
+    // A run hears it too: the panel stays open beside it, and nobody who presses Escape wants further bets.
+    if (event.key === 'Escape') dismiss();
   });
   window.addEventListener('resize', () => place(), { signal });
   document.addEventListener('visibilitychange', () => (isOnScreen() ? scheduleRender() : cancelRender()), {
