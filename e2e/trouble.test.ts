@@ -31,7 +31,7 @@ test('a line that breaks after the bet was booked places it once, and its player
   const before = simulator.ledger.bets.length;
   simulator.misbehave({ on: 'keno', answer: 'disconnected', booked: true });
   await page.click('.dice-start-button');
-  await said(page, 'Nobody knows whether the last bet was placed');
+  await said(page, 'Nobody knows whether the last bet was placed: The connection to the casino broke');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(simulator.ledger.bets.length, before + 1);
 });

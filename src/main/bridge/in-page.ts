@@ -123,7 +123,9 @@ export async function requestInPage(
     };
   } catch (error) {
     transport.doubts.add('lost answer');
-    throw error;
+    // So the browser says it, and no player understands.
+    const isLine = error instanceof TypeError && /^(failed to fetch|network error)$/i.test(error.message);
+    throw isLine ? new Error('The connection to the casino broke.') : error;
   } finally {
     clearTimeout(timer);
     clearTimeout(patience);
