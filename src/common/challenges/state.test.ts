@@ -127,6 +127,14 @@ test('the deadline is the next such hour in UTC', () => {
   assert.equal(ends('21:30').deadlineAt, '2026-01-31T21:30:00.000Z');
 });
 
+test('a message full of white space holds nothing up', () => {
+  const [blanks, lines] = [' ', '\n'].map((space) => space.repeat(600));
+  const winners = message('12:55:00', `Winners and Prizes${blanks}soon${lines}Winners${lines}!`);
+  const begun = performance.now();
+  assert.equal(read('13:00:00', announced, started, winners).phase, 'active');
+  assert.ok(performance.now() - begun < 2000);
+});
+
 test('a game is played on a state of the last 30 seconds alone', () => {
   const now = at('13:00:00');
   const verified = (age: number, error: string | null = null): VerifiedChallengeState => ({

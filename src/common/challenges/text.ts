@@ -1,8 +1,15 @@
 /** What is neither letter, digit nor line break: lines of an announcement often begin with some of it. */
 export const DECORATION = '[^\\p{L}\\p{N}\\r\\n]*';
 
+/** Without long runs of white space: they say nothing, and the phrases that may lie between them are many. */
 export function normalizeText(value: unknown): string {
-  return typeof value === 'string' ? value.replace(/\r\n?/g, '\n').replaceAll('\u00a0', ' ') : '';
+  return typeof value === 'string'
+    ? value
+        .replace(/\r\n?|[\u2028\u2029]/g, '\n')
+        .replace(/[^\S\n]+/g, ' ')
+        .replace(/ ?\n ?/g, '\n')
+        .replace(/\n{4,}/g, '\n\n\n')
+    : '';
 }
 
 /** Words that no list of five names holds. */
