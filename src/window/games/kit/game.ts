@@ -57,7 +57,7 @@ export interface Play<Choices, Result extends Outcome> {
   readonly whyNot?: () => string;
   /** The body of the bet, its fields in the casino's order. */
   readonly request: (choices: Choices, stake: Stake) => object;
-  /** Reads the settled bet; null: it isn't the answer to this request. */
+  /** Reads the settled bet; null: it tells no result, or isn't the answer to this request. */
   readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
   /** The cells after the bet number, and the data that other parts of the page read off the row. */
   readonly row: (result: Result) => Row;

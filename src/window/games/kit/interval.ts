@@ -5,7 +5,7 @@ import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
 import { betIdLabel } from './house-bets.ts';
 import { pieces } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { findBet, lenientBasics, readFailure } from './reply.ts';
+import { findBet, lenientBasics, readFailure, UnreadableBet } from './reply.ts';
 import { Run, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Screen } from './screen.ts';
@@ -123,7 +123,8 @@ export function runIntervalGame<Choices, Result extends Outcome>(
         choices,
         answer.sent ?? request,
       );
-      if (result) handleBetResult(result, choices, ofRun, judge);
+      if (!result) throw new UnreadableBet('it tells no result.');
+      handleBetResult(result, choices, ofRun, judge);
     } catch (error) {
       handleFailure(error, ofRun);
     } finally {
