@@ -13,6 +13,9 @@ export interface RuntimeFailure {
   readonly logs: readonly ScriptLog[];
 }
 
+/** Nobody reads on, and to draw megabytes would hold up the page with its bets. */
+const LONGEST_MESSAGE = 2048;
+
 export class RuntimeError extends ScriptError {
   constructor(
     code: string,
@@ -21,7 +24,7 @@ export class RuntimeError extends ScriptError {
     readonly recoverable = false,
     logs: readonly ScriptLog[] = [],
   ) {
-    super(code, message, line, logs);
+    super(code, message.slice(0, LONGEST_MESSAGE), line, logs);
   }
 }
 
