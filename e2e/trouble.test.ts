@@ -50,16 +50,11 @@ test('lost answers use up the bet count, which is there again for the next run',
 });
 
 test('while the casino can’t be reached no bet leaves, and the run goes on when it answers', async () => {
-  const { simulator, casinoPages } = play;
-  const { session } = await casinoPages.at(-1)!.page.attached;
-  await session.send('Network.enable', {});
-  const setLine = (offline: boolean) =>
-    session.send('Network.emulateNetworkConditions', {
-      offline,
-      latency: 0,
-      downloadThroughput: -1,
-      uploadThroughput: -1,
-    });
+  const { simulator } = play;
+  const breakLine = () => {
+    for (const on of ['dice', '/'])
+      simulator.misbehave({ on, answer: 'cut', times: Number.POSITIVE_INFINITY });
+  };
   const booked = () => simulator.ledger.bets.length;
   const page = await play.openGame('dice');
   const betOn = async () => {
@@ -70,19 +65,19 @@ test('while the casino can’t be reached no bet leaves, and the run goes on whe
   await page.click('.dice-start-button');
   await betOn();
 
-  await setLine(true);
+  breakLine();
   await said(page, 'No bet leaves until it answers.');
   const unknown = /\((\d+) unknown\)/.exec(await page.run(() => document.title))?.[1] ?? 0;
   assert.ok(Number(unknown) < 5, `${unknown} bets are unknown`);
-  await setLine(false);
+  simulator.behave();
   await betOn();
 
-  await setLine(true);
+  breakLine();
   await said(page, 'No bet leaves until it answers.');
   await page.press('Escape');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   const last = booked();
-  await setLine(false);
+  simulator.behave();
   await pause(1500);
   assert.equal(booked(), last, 'What Stop has called off never leaves.');
 });

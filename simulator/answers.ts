@@ -54,7 +54,10 @@ export type Silence = 'nothing' | 'cut' | 'disconnected';
 export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | Silence> {
   const route = request.path.startsWith(BETS) && ROUTES.get(request.path.slice(BETS.length));
   const isGraphql = GRAPHQL_PATHS.includes(request.path);
-  if (!route && !isGraphql) return answerThumbnail(request.path) ?? answerPage(desk.casino, request);
+  if (!route && !isGraphql) {
+    const { answer } = desk.moods.take([request.path], false);
+    return answer === 'cut' ? answer : (answerThumbnail(request.path) ?? answerPage(desk.casino, request));
+  }
 
   const deed: Deed = { desk, request, placed: [], mood: {} };
   let answer: Answer;

@@ -1,6 +1,6 @@
 /** How the casino treats requests otherwise than it should. */
 export interface Misbehaviour {
-  /** A game's name, a GraphQL operation's name or a path; without it every bet. */
+  /** A game's name, a GraphQL operation's name or a path; without it every bet. A page can only be `cut`. */
   readonly on?: string;
   /** How many requests it meets; one unless given. */
   readonly times?: number;
