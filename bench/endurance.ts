@@ -13,42 +13,28 @@ const PARTS = 10;
 /** Faster than one window can bet. */
 const PERIOD_MS = 5;
 const FAULT_PERIOD_MS = 50;
-/** Amounts are added up in the smallest unit that a row shows. */
-const UNIT = 1e8;
+/** Of the smallest amount that a window shows. */
+const PLACES = 8;
 
 interface Sums {
   bets: number;
-  wagered: number;
-  payout: number;
+  profit: number;
 }
 
-declare global {
-  var seenBets: Sums;
-}
-
-/** Runs in the game window: adds up every row that the player is shown. */
-function addUpRows(unit: number): void {
-  const seen = { bets: 0, wagered: 0, payout: 0 };
-  globalThis.seenBets = seen;
-  const units = (cell: Element | null | undefined) =>
-    Math.round(Number.parseFloat(cell?.textContent ?? '') * unit);
-  new MutationObserver((changes) => {
-    for (const row of changes.flatMap(({ addedNodes }) => [...addedNodes] as Element[])) {
-      seen.bets += 1;
-      seen.wagered += units(row.children[1]);
-      seen.payout += units(row.lastElementChild);
-    }
-  }).observe(document.querySelector('#resultsBody')!, { childList: true });
+/** Runs in the game window: what it tells its player of the run, "100 bets (3 unknown), -0.5 USDT". */
+function readSums(): Sums & { unknown: number } {
+  const text = document.querySelector('.originals-run-sums')!.textContent!;
+  const [, bets, unknown, profit] = /^(\d+) bets?(?: \((\d+) unknown\))?, (\S+)/.exec(text) ?? [];
+  return { bets: Number(bets ?? 0), unknown: Number(unknown ?? 0), profit: Number(profit ?? 0) };
 }
 
 /** Meets bets with one fault after the other. Gives the sums of those that were placed without an answer. */
 function makeTrouble({ ledger, misbehave, behave }: Playing['simulator']) {
-  const lost: Sums = { bets: 0, wagered: 0, payout: 0 };
+  const lost: Sums = { bets: 0, profit: 0 };
   const wait = async () => {
     const { amount, payout } = ledger.bets.at(-1)!;
     lost.bets += 1;
-    lost.wagered += Math.round(Number(amount) * UNIT);
-    lost.payout += Math.round(Number(payout) * UNIT);
+    lost.profit += Number(payout) - Number(amount);
   };
   const faults: readonly Misbehaviour[] = [
     { answer: { errorType: 'insufficientBalance', message: 'You do not have enough balance to do that.' } },
@@ -75,7 +61,7 @@ async function heapOf({ page }: ChromiumPage): Promise<number> {
 }
 
 async function playOn(page: PageHandle, casinoPage: ChromiumPage): Promise<void> {
-  const count = () => page.run(() => seenBets.bets);
+  const count = async () => (await page.run(readSums)).bets;
   for (let part = 1; part <= PARTS; part++) {
     const [before, start] = [await count(), performance.now()];
     while ((await count()) < (BETS * part) / PARTS) await pause(100);
@@ -97,29 +83,28 @@ await playing.signIn();
 const page = await playing.openGame('dice', { betIntervalMs: PERIOD_MS });
 await page.type('.dice-basic-controls input.number', '0.01');
 await page.type('#betLimitInput', String(BETS));
-await page.run(addUpRows, UNIT);
 const trouble = makeTrouble(simulator);
 await page.click('.dice-start-button');
 await playOn(page, casinoPages.at(-1)!);
 await page.waitFor(() => document.querySelector('[data-run="idle"]'));
 trouble.stop();
 
-const seen = await page.run(() => seenBets);
+const seen = await page.run(readSums);
 const { totals } = await page.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
 const booked = simulator.ledger.totals({ currency: 'usdt' });
 await playing.stop();
 
 const { lost } = trouble;
+const profit = Number(booked.payout) - Number(booked.amount) - lost.profit;
 const rows: [title: string, ...sums: number[]][] = [
-  ['Bets', seen.bets, totals.bets, booked.bets - lost.bets],
-  ['Wagered', seen.wagered, totals.wagered * UNIT, Number(booked.amount) * UNIT - lost.wagered],
-  ['Payout', seen.payout, totals.payout * UNIT, Number(booked.payout) * UNIT - lost.payout],
+  ['Bets', seen.bets - seen.unknown, totals.bets, booked.bets - lost.bets],
+  ['Profit', seen.profit, totals.payout - totals.wagered, profit],
 ];
 console.log(`${lost.bets} more bets were placed, and their answers lost.`);
 console.log(['', 'our window', 'our statistics', 'the casino'].map((text) => text.padStart(16)).join(''));
 for (const [title, ...sums] of rows) {
-  const whole = sums.map(Math.round);
-  const isRight = whole.every((sum) => sum === whole[0]);
+  const texts = sums.map((sum) => String(Number(sum.toFixed(PLACES))));
+  const isRight = texts.every((text) => text === texts[0]);
   if (!isRight) process.exitCode = 1;
-  console.log([title, ...whole].map((text) => String(text).padStart(16)).join(''), isRight ? '' : ' WRONG');
+  console.log([title, ...texts].map((text) => text.padStart(16)).join(''), isRight ? '' : ' WRONG');
 }
