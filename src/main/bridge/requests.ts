@@ -79,7 +79,8 @@ export class CasinoRequests {
       ...(body === undefined ? {} : { body }),
     };
     const limitMs = timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : PATIENCE_MS;
-    const bet = hastyBetOf(request);
+    // Only a bet without a seed needs its body read for that.
+    const bet = seed ? undefined : hastyBetOf(request);
     const isRoundBet = bet === 'Crash' || bet === 'Slide';
     // A step of an open hand has to be played in any case.
     const isHasty = seed ? !seed.goesOn : bet !== undefined;
