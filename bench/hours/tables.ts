@@ -61,7 +61,7 @@ export function seatAt(
 ): Engine {
   if (TABLES[id] === 'hand') {
     const sitDown = <C, S, R extends Outcome>(play: HandPlay<C, S, R>) =>
-      runHandGame({ id, columns: [], plainStake: 'base', advice, build: () => play }, play, screen, desk);
+      runHandGame({ id, columns: [], advice, build: () => play }, play, screen, desk);
     if (id === 'hilo') return sitDown(hilo(chance));
     return id === 'blackjack' ? sitDown(blackjack(screen, desk)) : sitDown(rounds(id, desk));
   }
@@ -75,7 +75,7 @@ export function seatAt(
   const game = { id, columns: [], advice, build };
   return TABLES[id] === 'interval'
     ? runIntervalGame({ ...game, identifierPieces: 2, missingPayout: 'zero' }, play, screen, desk)
-    : runGenerationGame({ ...game, plainStake: 'unchanged', checksAtStart: true }, play, screen, desk);
+    : runGenerationGame({ ...game, checksAtStart: true }, play, screen, desk);
 }
 
 function requestOf(id: string, variables: object): object {
@@ -112,7 +112,6 @@ const blackjack = (screen: RunScreen, desk: Desk): HandPlay<object, BlackjackRou
     own: amountStakes(desk, screen, strictAmounts),
     unit: desk.unit,
     progression: () => null,
-    isAdvanced: () => screen.advanced.isOpen(),
   }),
   choices: () => ({}),
   request: (_, stake) => stake,

@@ -14,6 +14,7 @@ test('bets overlap in turbo mode and go one at a time under an Advanced rule or 
     ['Basic', {}, true, true],
     ['Basic', {}, false, false],
     ['Basic', { lossAction: 'increase' }, true, true],
+    ['Basic', { stopOnLoss: '0.5' }, true, false],
     ['Advanced', { winAction: 'reset', winIncrease: '0', stopOnLoss: '' }, true, true],
     ['Advanced', { winAction: 'increase' }, true, false],
     ['Advanced', { stopOnLoss: '0.5' }, true, false],

@@ -41,28 +41,34 @@ const MOST_AT_ONCE = 64;
 export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptions): PageBetFlow {
   let entered = 0;
 
+  const value = (id: string) => {
+    const control = page.getElementById(id) as HTMLInputElement | HTMLSelectElement | null;
+    // A limit protects also while the player types another one.
+    return control ? typedText(control) : '';
+  };
+  const isAbove0 = (id: string) => Number(value(id)) > 0;
+  const hasLimit = () => ['stopOnWin', 'stopOnLoss'].some(isAbove0);
+
   function isAdvancedActive(): boolean {
     const tab = page.querySelector('.originals-tab.active');
     if (tab?.textContent?.trim().toLowerCase() !== 'advanced') return false;
-    const value = (id: string) => {
-      const control = page.getElementById(id) as HTMLInputElement | HTMLSelectElement | null;
-      // A limit protects also while the player types another one.
-      return control ? typedText(control) : '';
-    };
     const isSet = (id: string) => value(id) !== '' && value(id) !== 'reset';
     return (
-      ['winAction', 'lossAction'].some(isSet) ||
-      ['winIncrease', 'lossIncrease', 'stopOnWin', 'stopOnLoss'].some((id) => Number(value(id)) > 0)
+      hasLimit() || ['winAction', 'lossAction'].some(isSet) || ['winIncrease', 'lossIncrease'].some(isAbove0)
     );
   }
 
+  /** The limits hold whatever tab is shown. */
+  const needsEachResult = () => hasLimit() || isAdvancedActive();
+
   return {
     isAdvancedActive,
+    needsEachResult,
     isBetRequest,
     tryEnter({ continuation = false } = {}) {
       const host = script();
       const isScripted = host?.isActive() ?? false;
-      const isSequential = isScripted ? host?.isSequential?.() !== false : isAdvancedActive() || !isTurbo();
+      const isSequential = isScripted ? host?.isSequential?.() !== false : needsEachResult() || !isTurbo();
       if (entered >= (isSequential ? 1 : MOST_AT_ONCE)) return false;
       if (!continuation) {
         if (isCasinoAway()) return false;

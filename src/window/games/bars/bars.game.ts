@@ -32,7 +32,6 @@ export const game = generationGame<BarsChoices, BarsResult>({
   columns: ['BetId', 'Difficulty', 'Picks', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'bars-results-grid',
   amount: { id: 'barsAmount' },
-  plainStake: 'unchanged',
   checksAtStart: true,
   advice: INVALID,
 

@@ -68,7 +68,6 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
   id: 'blackjack',
   columns: ['BetId', 'Result', 'Totals', 'Multiplier', 'Bet Size', 'Payout'],
   amount: { id: 'blackjackAmount' },
-  plainStake: 'unchanged',
   advice: 'Check Bet Amount and currency conversion.',
 
   build(screen, desk) {
@@ -100,7 +99,6 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         own: amountStakes(desk, screen, strictAmounts),
         unit: desk.unit,
         progression: () => progressionOf(controls.read().strategy),
-        isAdvanced: screen.advanced.isOpen,
       }),
       choices: () => ({
         settings: controls.read(),

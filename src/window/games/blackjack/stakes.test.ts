@@ -10,12 +10,11 @@ function stake(amount: string, smallest = 0) {
   const { table, desk, screen } = sit();
   const unit = { ...desk.unit, clampMinimumBet: (typed: number) => typed && Math.max(typed, smallest) };
   table.amount.text = amount;
-  const player = { progression: null as ProgressionMode | null, isAdvanced: false };
+  const player = { progression: null as ProgressionMode | null };
   const stakes = unitStakes({
     own: amountStakes({ ...desk, unit }, screen, strictAmounts),
     unit,
     progression: () => player.progression,
-    isAdvanced: () => player.isAdvanced,
   });
   /** A round of so many units more or less; gives the next stake. */
   const play = (net: number) => {
@@ -39,7 +38,6 @@ function stake(amount: string, smallest = 0) {
 test('a progression multiplies the player’s amount and leaves its field alone', () => {
   const { table, player, stakes, play } = stake('0.5');
   player.progression = '1326';
-  player.isAdvanced = true;
   table.steps.win = { action: 'increase', percent: '100' };
   assert.equal(stakes.begin(), null);
   assert.deepEqual([play(0.5), play(1.5), play(-1)], [1.5, 1, 0.5]);
@@ -76,18 +74,15 @@ test('the losses of the wager progression go on into the next run, until the amo
   assert.deepEqual([stakes.next(), stakes.raised!()], [3, null]);
 });
 
-test('a strategy without a progression follows the Advanced rules, and only where they are shown', () => {
-  const { table, player, stakes, play } = stake('1');
+test('a strategy without a progression follows the Advanced rules', () => {
+  const { table, stakes, play } = stake('1');
   table.steps.loss = { action: 'increase', percent: '50' };
   stakes.begin();
-  assert.equal(play(-1), 1);
-  player.isAdvanced = true;
   assert.equal(play(-1), 1.5);
 });
 
 test('a stake is one that the casino can repeat to the last digit', () => {
   const { table, player, stakes, play } = stake('0.01');
-  player.isAdvanced = true;
   table.steps.loss = { action: 'increase', percent: '10' };
   stakes.begin();
   assert.deepEqual(

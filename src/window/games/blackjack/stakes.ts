@@ -19,11 +19,10 @@ export interface UnitStakesOptions {
   readonly unit: DisplayUnit;
   /** Null: the strategy bets the amount as it stands. */
   readonly progression: () => ProgressionMode | null;
-  readonly isAdvanced: () => boolean;
 }
 
 /** The player's own stakes, or as many units of his amount as the progression of his strategy says. */
-export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOptions): Stakes {
+export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stakes {
   let state: BlackjackProgressionState | null = null;
   /** The unit that the state was made for: with another one the wager progression starts anew. */
   let key = '';
@@ -63,7 +62,7 @@ export function unitStakes({ own, unit, progression, isAdvanced }: UnitStakesOpt
       return null;
     },
     reset: own.reset,
-    step: (result) => (state || !isAdvanced() ? null : own.step(result)),
+    step: (result) => (state ? null : own.step(result)),
     judge: own.judge,
     settled({ side, payout, amount }) {
       const units = (money: number) => (unitStake > 0 ? money / unitStake : 0);

@@ -27,7 +27,6 @@ export const game = generationGame<CasesChoices, CasesResult>({
   columns: ['BetId', 'Difficulty', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'cases-results-grid',
   amount: { id: 'casesAmount' },
-  plainStake: 'unchanged',
   checksAtStart: true,
   advice: 'Check amount, difficulty and stop settings.',
 

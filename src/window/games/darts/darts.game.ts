@@ -36,7 +36,6 @@ export const game = generationGame<DartsChoices, DartsResult>({
   columns: ['BetId', 'Difficulty', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'dart-results-grid',
   amount: { id: 'dartAmount' },
-  plainStake: 'base',
   checksAtStart: false,
   advice: 'Check amount, difficulty and stop multiplier.',
 

@@ -23,8 +23,6 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
   gridClass: 'hilo-results-grid',
   amount: { id: 'hiloAmount' },
   paceMs: PACE_MS,
-  plainStake: 'base',
-  limitsAlwaysHold: true,
   advice: 'Check the amount and the way to play.',
 
   build(screen, desk) {

@@ -84,7 +84,10 @@ export interface DisplayUnit {
 
 /** Decides whether a bet may start now. Every granted `tryEnter` is followed by one `leave`. */
 export interface BetFlow {
+  /** The Advanced tab is shown, and a rule is set in it. */
   isAdvancedActive(): boolean;
+  /** What a bet brings decides whether another one may follow: they go one at a time. */
+  needsEachResult(): boolean;
   tryEnter(options?: { continuation?: boolean }): boolean;
   leave(): void;
 }

@@ -7,9 +7,9 @@ import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
 import { findBet, readFailure, strictBasics } from './reply.ts';
-import { NO_TOKEN, Run, USED_UP } from './run.ts';
+import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
-import { amountStakes, guidedStakes, type Judge, strictAmounts } from './stakes.ts';
+import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /**
@@ -17,8 +17,6 @@ import { trackResults } from './tracker.ts';
  * number; every answer is checked strictly, and the first failure stops the run and says so.
  */
 export interface GenerationGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
-  /** The stake after a bet that the Advanced rules don't govern. */
-  readonly plainStake: 'unchanged' | 'base';
   /** The choices are checked at Start too, not only before each bet. */
   readonly checksAtStart: boolean;
   /** What to check when no bet can be made of the controls. */
@@ -29,9 +27,7 @@ export interface GenerationGame<Choices, Result extends Outcome> extends Game<Ch
 interface Flight {
   readonly run: number;
   readonly sequential: boolean;
-  /** Sent under the Advanced rules: its result may move the stake. */
-  readonly advanced: boolean;
-  readonly judge: Judge;
+  readonly terms: Terms;
 }
 
 export function runGenerationGame<Choices, Result extends Outcome>(
@@ -43,7 +39,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
   const { flow, code } = desk;
   const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, strictAmounts), code, desk.unit);
   const inFlight = new Set<Flight>();
-  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.size });
+  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.size, advice: game.advice });
   const results = trackResults({
     desk,
     screen,
@@ -91,7 +87,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
 
   async function placeGameBet(): Promise<void> {
     if (!code.prepareNativeSnapshot() || !run.isOn) return;
-    const sequential = flow.isAdvancedActive();
+    const sequential = flow.needsEachResult();
     if (!isRoomFor(sequential)) return;
     if (desk.betLimit.isLimitReached()) return run.end(USED_UP);
     if (!run.hasRoom()) return;
@@ -100,8 +96,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     const amount = stakes.next();
     if (typeof amount !== 'number') return run.end(amount.why ?? game.advice, 'error');
     if (!flow.tryEnter()) return;
-    const advanced = sequential && screen.advanced.isOpen();
-    const flight = { run: run.number, sequential, advanced, judge: stakes.judge() };
+    const flight = { run: run.number, sequential, terms: run.terms() };
     inFlight.add(flight);
     try {
       const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
@@ -146,18 +141,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     results.add(result, play.row(result), { run: flight.run, acts, localRule: () => localRule });
     if (!acts) return run.addUp(result, flight.run);
     run.count(result);
-    if (run.isOn) applyProgression(result, flight);
-  }
-
-  function applyProgression(result: Result, flight: Flight): void {
-    if (!flight.advanced || !screen.advanced.isOpen()) {
-      if (game.plainStake === 'base') stakes.reset();
-      return;
-    }
-    const reached = flight.judge(result);
-    if (reached) return run.end(reached);
-    const refused = result.side === 'tie' ? null : stakes.step(result);
-    if (refused) run.end(refused.why ?? game.advice, 'error');
+    if (run.isOn) run.follow(result, flight.terms);
   }
 
   screen.startClicked.listen(() => (run.isOn ? stop() : start()));

@@ -11,11 +11,7 @@ export interface HandGame<Choices, State, Result extends Outcome> extends GameRe
   readonly paceMs?: number;
   /** How typed amounts are read, unless the game brings stakes of its own. */
   readonly amounts?: StakeRules;
-  /** The stake after a hand that the Advanced rules don't govern. */
-  readonly plainStake: 'unchanged' | 'base';
-  /** Stop on Win and Stop on Loss hold whatever tab is shown. */
-  readonly limitsAlwaysHold?: boolean;
-  /** A run that they end is told by the stop sound too: who waits for rounds looks elsewhere meanwhile. */
+  /** A run that Stop on Win or Stop on Loss ends is told by the stop sound too: who waits for rounds looks elsewhere meanwhile. */
   readonly limitsAreHeard?: boolean;
   /** How a row names a bet by its public number. */
   readonly label?: (bet: HouseBet) => string | null;

@@ -35,7 +35,6 @@ function counting(
     id: 'hilo',
     paceMs: 350,
     columns: [],
-    plainStake: 'base',
     advice: 'input',
     build: () => play,
     ...record,
@@ -116,7 +115,6 @@ test('Stop plays the open hand to its end first, and its result moves no stake',
 test('one hand that reaches a profit limit ends the run, and is heard where the game wants it', async () => {
   for (const limitsAreHeard of [false, true]) {
     const { table, start, answer, tick } = counting({}, false, { limitsAreHeard });
-    table.isAdvanced = true;
     table.stopOnWin.text = '2';
     start();
     await tick();

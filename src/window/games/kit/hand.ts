@@ -9,9 +9,9 @@ import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
 import { findBet, NoResult, readFailure, strictBasics } from './reply.ts';
-import { NO_TOKEN, Run, USED_UP } from './run.ts';
+import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
-import { amountStakes, guidedStakes, type Judge, strictAmounts } from './stakes.ts';
+import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /** So many refused steps of one hand, one after another, are no accident. */
@@ -50,10 +50,19 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   let isInherited = false;
   /** The last run had its stake from elsewhere, not from the player's own amount. */
   let isGuided = false;
-  let isAdvancedHand = false;
-  let judge: Judge = () => null;
+  let terms: Terms | null = null;
 
-  const run = new Run({ desk, screen, play, stakes, pending: () => 0, show: showState });
+  const { advice, limitsAreHeard } = game;
+  const run = new Run({
+    desk,
+    screen,
+    play,
+    stakes,
+    pending: () => 0,
+    advice,
+    limitsAreHeard,
+    show: showState,
+  });
   const results = trackResults({
     desk,
     screen,
@@ -151,8 +160,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (typeof amount !== 'number') return end(amount.why ?? game.advice, 'error');
     if (!flow.tryEnter()) return;
     const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
-    isAdvancedHand = flow.isAdvancedActive() && screen.advanced.isOpen();
-    judge = stakes.judge();
+    terms = run.terms();
     try {
       await exchange({ choices, stake }, null);
     } catch (error) {
@@ -240,21 +248,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       results.add(part, play.row(part as Result), listing);
     }
     if (run.count(result)) return;
-    if (acts && run.isOn && !isFinishing) applyProgression(result);
-  }
-
-  function applyProgression(result: Result): void {
-    const reached = isAdvancedHand || game.limitsAlwaysHold ? judge(result) : null;
-    if (reached && game.limitsAreHeard) desk.stopManager.playSound();
-    if (reached) return end(reached);
-    // A progression of the game's own goes on whatever tab is shown.
-    if (!isAdvancedHand && !play.stakes) {
-      if (game.plainStake === 'base') stakes.reset();
-      return;
-    }
-
-    const refused = result.side === 'tie' ? null : stakes.step(result);
-    if (refused) end(refused.why ?? game.advice, 'error');
+    if (acts && terms && run.isOn && !isFinishing) run.follow(result, terms);
   }
 
   async function openingFailed(error: unknown): Promise<void> {

@@ -6,10 +6,10 @@ import { betIdLabel } from './house-bets.ts';
 import { pieces } from './identifier.ts';
 import { betPeriod } from './period.ts';
 import { findBet, lenientBasics, readFailure, UnreadableBet } from './reply.ts';
-import { Run, USED_UP } from './run.ts';
+import { Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Screen } from './screen.ts';
-import { amountStakes, guidedStakes, type Judge, lenientAmounts, type Refused } from './stakes.ts';
+import { amountStakes, guidedStakes, lenientAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /**
@@ -56,7 +56,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
   const makeIdentifier = pieces(game.identifierPieces);
   let runChoices: Choices | null = null;
   let inFlight = 0;
-  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight });
+  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight, advice: NOTHING_BET });
   const results = trackResults({
     desk,
     screen,
@@ -110,7 +110,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
         const why = play.whyNot?.() ?? NOTHING_BET;
         return game.wrongChoicesEndRun ? run.end(why, 'error') : void refuse(why);
       }
-      const judge = stakes.judge();
+      const terms = run.terms();
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
@@ -124,7 +124,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
         answer.sent ?? request,
       );
       if (!result) throw new UnreadableBet('it tells no result.');
-      handleBetResult(result, choices, ofRun, judge);
+      handleBetResult(result, choices, ofRun, terms);
     } catch (error) {
       handleFailure(error, ofRun);
     } finally {
@@ -148,7 +148,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (needsPlayer) run.end(text, 'error');
   }
 
-  function handleBetResult(result: Result, choices: Choices, ofRun: number, judge: Judge): void {
+  function handleBetResult(result: Result, choices: Choices, ofRun: number, terms: Terms): void {
     const acts = ofRun === run.number;
     const atOnce = play.localRule?.(result, choices) ?? NO_RULE;
     const localRule = () =>
@@ -162,17 +162,8 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       localRule,
     });
     if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;
-    const reached = judge(result);
-    if (reached) return run.end(reached);
-    const refused = moveStake(result);
-    if (refused) run.end(refused.why ?? NOTHING_BET, 'error');
+    run.follow(result, terms);
     run.tellEnd();
-  }
-
-  function moveStake(result: Result): Refused | null {
-    if (flow.isAdvancedActive()) return result.side === 'tie' ? null : stakes.step(result);
-    stakes.reset();
-    return null;
   }
 
   screen.startClicked.listen(() => (run.isOn ? run.end('Stopped.') : start()));

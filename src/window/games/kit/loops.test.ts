@@ -39,7 +39,6 @@ const interval = {
 const generation = {
   id: 'wheel',
   columns: [],
-  plainStake: 'unchanged',
   checksAtStart: true,
   advice: 'input',
   build: () => play,
@@ -150,6 +149,39 @@ test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', a
   }
 });
 
+test('who leaves the Advanced tab in a doubling run bets his own amount again, from the next bet on', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    const bet = async () => {
+      table.tick();
+      await table.bets.at(-1)!.answer(answer(`bet${table.bets.length}`, 0));
+    };
+    const show = (isAdvanced: boolean) => {
+      table.isAdvanced = isAdvanced;
+      table.tabChanged.emit();
+    };
+    table.steps.loss = { action: 'increase', percent: '100' };
+    start();
+    // Sent before the rules were there, these move nothing.
+    table.tick();
+    table.tick();
+    show(true);
+    for (const [i, early] of table.bets.entries()) await early.answer(answer(`early${i}`, 0));
+    for (let i = 0; i < 3; i++) await bet();
+    show(false);
+    assert.equal(table.amount.text, '1');
+    await bet();
+    show(true);
+    for (let i = 0; i < 2; i++) await bet();
+    assert.deepEqual(
+      table.bets.map(({ body }) => body.amount),
+      [1, 1, 1, 2, 4, 1, 1, 2],
+    );
+  }
+});
+
 test('a stake that is typed while a bet is on its way is bet before that one’s loss raises it', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
@@ -227,18 +259,22 @@ test('after the end, the stake that is told is the one that the last answer has 
   assert.deepEqual([table.amount.text, table.message], ['4', 'Bet count used up. The next amount is 4 BTC.']);
 });
 
-test('Stop on Loss 5 looks at one bet: a loss of 5 stops, two of 3 do not', async () => {
-  const { table, start } = atInterval();
-  table.stopOnLoss.text = '5';
-  start();
-  for (const amount of [3, 3]) {
-    table.tick();
-    await table.bets.at(-1)!.answer(settled(`loss of ${amount}`, 0, { amount }));
+test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops, two of 3 do not', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.stopOnLoss.text = '5';
+    start();
+    for (const [i, amount] of [3, 3, 5].entries()) {
+      assert.equal(table.state, 'running');
+      table.tick();
+      table.amount.text = String(amount);
+      table.amount.typed.emit();
+      await table.bets.at(-1)!.answer(answer(`loss ${i}`, 0, { amount }));
+    }
+    assert.deepEqual([table.state, table.message], ['idle', 'Stop on Loss reached.']);
   }
-  assert.equal(table.state, 'running');
-  table.tick();
-  await table.bets.at(-1)!.answer(settled('loss of 5', 0, { amount: 5 }));
-  assert.equal(table.state, 'idle');
 });
 
 test('Stop on Loss stops at the loss of a stake as high, though the casino has cut that to whole units', async () => {

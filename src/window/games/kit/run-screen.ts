@@ -9,6 +9,7 @@ export interface RunScreen {
   readonly advanced: AdvancedRules;
   /** Start, Stop or Resume: one button, as the state stands. */
   readonly startClicked: Signal<void>;
+  readonly tabChanged: Signal<void>;
   readonly drawSoon: DrawSoon;
   showRun(state: RunState): void;
   /** What the run has come to so far, beside its state and in the window's title. */

@@ -1,10 +1,18 @@
 import type { Desk } from './desk.ts';
 import type { Outcome, Play } from './game.ts';
 import type { RunScreen } from './run-screen.ts';
-import type { Stakes } from './stakes.ts';
+import type { Judge, Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
 export const NO_TOKEN = 'API key unavailable.';
+
+/** The player's rules as a bet leaves. Its result acts under them, whatever he sets meanwhile. */
+export interface Terms {
+  /** Stop on Win and Stop on Loss, which hold whatever tab is shown. */
+  readonly judge: Judge;
+  /** The result moves the stake, unless the player leaves the Advanced tab before it comes. */
+  readonly isAdvanced: boolean;
+}
 
 export interface RunOptions {
   readonly desk: Desk;
@@ -13,6 +21,10 @@ export interface RunOptions {
   readonly stakes: Stakes;
   /** How many requests of the game are still on their way. */
   readonly pending: () => number;
+  /** What to check when a strategy step leads to no stake. */
+  readonly advice: string;
+  /** A limit of the player's that ends the run is told by the stop sound too. */
+  readonly limitsAreHeard?: boolean | undefined;
   /** Shows and announces the state, where a game has more of them than on and off. */
   readonly show?: () => void;
 }
@@ -33,6 +45,11 @@ export class Run {
 
   constructor(options: RunOptions) {
     this.#options = options;
+    const { screen, stakes } = options;
+    // The next bet may leave before any result comes, and several at once.
+    screen.tabChanged.listen(() => {
+      if (this.isOn && !screen.advanced.isOpen()) stakes.reset();
+    });
   }
 
   get isOn(): boolean {
@@ -96,6 +113,23 @@ export class Run {
   hasRoom(): boolean {
     const { betLimit } = this.#options.desk;
     return betLimit.getLimit() === 0 || this.#options.pending() < betLimit.getCount();
+  }
+
+  /** Asked as a bet leaves. */
+  terms(): Terms {
+    const { desk, stakes } = this.#options;
+    return { judge: stakes.judge(), isAdvanced: desk.flow.isAdvancedActive() };
+  }
+
+  /** What a result does to the run: a limit of the player's ends it, or the stake of the next bet moves. */
+  follow(result: Outcome, { judge, isAdvanced }: Terms): void {
+    const { desk, stakes, advice, limitsAreHeard } = this.#options;
+    const reached = judge(result);
+    if (reached && this.isOn && limitsAreHeard) desk.stopManager.playSound();
+    if (reached) return this.end(reached);
+    if (!isAdvanced || !desk.flow.isAdvancedActive()) return stakes.reset();
+    const refused = result.side === 'tie' ? null : stakes.step(result);
+    if (refused) this.end(refused.why ?? advice, 'error');
   }
 
   /** Counts a settled bet. True: it has used up the bet count and ended the run. */

@@ -1,6 +1,6 @@
 import { inBundles } from '../../../common/bundles.ts';
 import { since } from '../../../common/clock.ts';
-import { Emitter, type Signal } from '../../../common/signal.ts';
+import { Emitter } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
 import { element, isStopKey, setText } from '../../dom.ts';
@@ -28,7 +28,6 @@ export interface Screen extends RunScreen {
   readonly right: HTMLElement;
   /** A slip of chips or the like takes the place of the amount field. */
   replaceAmount(...rows: readonly HTMLElement[]): void;
-  readonly tabChanged: Signal<void>;
   lockTabs(isLocked: boolean): void;
   /** No bet can be made of the game's controls as they stand. The game says beside them why. */
   allowStart(isAllowed: boolean): void;

@@ -24,6 +24,7 @@ export interface Stakes {
   begin(): Refused | null;
   /** The next bet's stake in the bet currency. */
   next(): number | Refused;
+  /** What is bet is what the player has typed again. */
   reset(): void;
   /** The strategy step after a bet that the Advanced rules govern. */
   step(result: Outcome): Refused | null;
@@ -183,6 +184,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     },
     reset() {
       if (current !== base) set(base);
+      isPlayed = false;
     },
     step({ side }) {
       // The bet was on its way when the player typed another stake, which is to be bet before it is raised.

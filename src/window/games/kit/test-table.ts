@@ -49,6 +49,7 @@ export function sit() {
     unitChanged: new Emitter<(typed: number) => number | null>(),
     houseBets: new Emitter<HouseBet>(),
     startClicked: new Emitter<void>(),
+    tabChanged: new Emitter<void>(),
   };
   const desk: Desk = {
     params: { accessToken: 'token', betIntervalMs: 100 } as GameParams,
@@ -71,6 +72,7 @@ export function sit() {
     },
     flow: {
       isAdvancedActive: () => table.isAdvanced,
+      needsEachResult: () => table.isAdvanced,
       tryEnter() {
         if (table.isSequential && table.entered > 0) return false;
         table.entered += 1;
@@ -145,6 +147,7 @@ export function sit() {
       stopOnLoss: table.stopOnLoss,
     },
     startClicked: table.startClicked,
+    tabChanged: table.tabChanged,
     drawSoon: (draw) => draw(),
     showSums: (text) => {
       table.sums = text;

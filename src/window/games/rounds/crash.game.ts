@@ -26,7 +26,6 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
   gridClass: 'crash-results-grid',
   amount: { id: 'crashAmount' },
   amounts: exactAmounts,
-  plainStake: 'unchanged',
   limitsAreHeard: true,
   label: sentLabel,
   advice: INPUT,

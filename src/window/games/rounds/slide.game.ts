@@ -18,7 +18,6 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
   gridClass: 'slide-results-grid',
   maxRows: 100,
   amount: { limitsPer: 'round' },
-  plainStake: 'unchanged',
   limitsAreHeard: true,
   label: sentLabel,
   advice: ADVICE,

@@ -39,7 +39,7 @@ interface SlotRow {
 const MOST = 100;
 export const ADVICE = 'Check the Slide bet amounts and target multipliers.';
 
-export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 'flow'>): Slots {
+export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots {
   const unitName = element('span', {}, unit.name);
   const head = element(
     'div',
@@ -55,10 +55,9 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
   const held = heldControls(element('div', {}, head, list), add);
   let slots: SlotRow[] = [];
   let made = 0;
-  /** The Advanced rules governed the last round when it was placed. */
-  let isAdvanced = false;
 
   const read = (slot: SlotRow) => readWhole(slot.amount.text);
+  const isRaised = (slot: SlotRow) => read(slot) !== slot.base;
   const targetOf = ({ target }: SlotRow) => readWhole(typedText(target));
 
   function createSlot(typed: number, target: number): SlotRow {
@@ -175,20 +174,19 @@ export function createSlots(screen: Screen, { unit, flow }: Pick<Desk, 'unit' | 
       },
       next() {
         const now = wagers();
-        isAdvanced = flow.isAdvancedActive() && screen.advanced.isOpen();
         return typeof now === 'string' ? { why: now } : totalOf(now);
       },
       reset() {
-        for (const slot of slots) write(slot, slot.base);
+        for (const slot of slots) if (isRaised(slot)) write(slot, slot.base);
       },
       step({ side }) {
-        if (!isAdvanced || side === 'tie') return null;
+        if (side === 'tie') return null;
         const step = strictAmounts.readStep(screen.advanced.step(side));
         for (const slot of slots) write(slot, nextStake(slot.base, read(slot), step));
         return null;
       },
       judge: () => profitJudge(unit, screen.advanced, readWhole),
-      raised: () => (slots.every((slot) => read(slot) === slot.base) ? null : total.textContent),
+      raised: () => (slots.some(isRaised) ? total.textContent : null),
     },
   };
 }

@@ -81,7 +81,6 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
     columns: ['BetId', 'Result', 'Selections', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'table-results-grid',
     amount: { limitsIn: 'USD' },
-    plainStake: 'unchanged',
     checksAtStart: true,
     advice: 'Check the chips on the table.',
 

@@ -97,6 +97,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   unit.ratesChanged.listen(refresh);
   refresh();
 
+  const isRaised = () => slip.getTotalUsd() !== base.reduce((sum, { usd }) => sum + usd, 0);
   const refusal = (): Refused | null => {
     const { valid, error } = quoteNow();
     return valid ? null : { why: error };
@@ -151,8 +152,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         return now.valid ? now.amount : { why: now.error };
       },
       reset() {
-        fill(base);
-        changed.emit();
+        // Where nothing was raised, the player can still undo what he has laid.
+        if (isRaised() && fill(base)) accept();
       },
       step({ side }) {
         // What the player has laid meanwhile is his own next bet.
@@ -162,11 +163,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         changed.emit();
         return isDone ? null : { why: REFUSED_STEP };
       },
-      raised() {
-        const total = slip.getTotalUsd();
-        const isOwn = total === base.reduce((sum, { usd }) => sum + usd, 0);
-        return isOwn ? null : usdText(total);
-      },
+      raised: () => (isRaised() ? usdText(slip.getTotalUsd()) : null),
       judge() {
         const { currency, usdRate } = unit;
         const asked = slip.getTotalUsd() / (usdRate ?? Number.NaN);

@@ -46,7 +46,6 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
   columns: ['BetId', 'Dealt', 'Held', 'Final hand', 'Hand', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'vp-results-grid',
   amount: { id: 'vpAmount' },
-  plainStake: 'base',
   advice: 'Check Bet Amount.',
 
   build(screen, desk) {

@@ -31,7 +31,6 @@ export const game = generationGame<WheelChoices, WheelResult>({
   columns: ['BetId', 'Difficulty', 'Segments', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'wheel-results-grid',
   amount: { id: 'wheelAmount' },
-  plainStake: 'unchanged',
   checksAtStart: true,
   advice: INVALID,
 
