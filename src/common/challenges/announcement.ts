@@ -3,7 +3,7 @@ import { DAY_MS, DECORATION } from './text.ts';
 
 /** The casino's in-house games go by two names. */
 const OURS = '(originals | vizirivar) challenge';
-export const MINIMUM_BET = '(min | minimum) [.] bet [amount] [of | is] [:] [usd] $';
+export const MINIMUM_BET = '(min | minimum) [.] bet [amount] [of | is] [:]';
 
 export interface GameHeading {
   readonly index: number;
@@ -60,11 +60,14 @@ export function readMinimumBet(text: string): MinimumBetReading {
   return { value: value || null, conflict: false };
 }
 
-/** '0.10' and '1,000'. Not '0,10', nor '1.000', which means a thousand to half of the world. */
-function readPrice(text = ''): number | null {
-  const price = text.replace(/[.,]+$/, '').replace(/usdt?$/i, '');
-  const isPlain = /^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(price) && !/^[1-9]\d*\.\d{3}$/.test(price);
-  return isPlain ? Number(price.replaceAll(',', '')) : null;
+const LONGEST_PRICE = 40;
+
+/** '$0.10', '$1,000' and '$1 000'. Not '$0,10', nor '$1.000', which means a thousand to half of the world. */
+function readPrice(price = ''): number | null {
+  if (price.length > LONGEST_PRICE) return null;
+  const [, amount = ''] = /^(?:usd ?)?\$ ?(.*?)(?:usdt?)?[.,]*$/i.exec(price) ?? [];
+  const isPlain = /^(?:\d+|[1-9]\d{0,2}([ ,'’])\d{3}(?:\1\d{3})*)(?:\.\d+)?$/.test(amount);
+  return isPlain && !/^[1-9]\d*\.\d{3}$/.test(amount) ? Number(amount.replace(/[^\d.]/g, '')) : null;
 }
 
 const COUNTDOWN = /\b(?:begins?|starts?|starting) +in +(?:just +)?(\d+) *(min(?:ute)?s?|h(?:ou)?rs?)\b/i;

@@ -302,12 +302,22 @@ test('the minimum bet is read whole, or not at all', () => {
     ['minimum bet of USD $0.1. Min. bet $0.10', 0.1],
     ['Minimum bet amount: $1,000', 1000],
     ['Min bet $1,000.50 USD', 1000.5],
+    ['Min bet $1 000 each', 1000],
+    ["Min bet $1'000'000.50", 1_000_000.5],
     ['Min bet $0', null],
     ['No limits', null],
     ['Min bet $1 and later Min bet $2', null, true],
     ['Min bet $0,10', null, true],
     ['Min bet $1.000', null, true],
+    ['Min bet $0,100', null, true],
     ['Min bet $1k', null, true],
+    ['Min bet $1 k', null, true],
+    ['Min bet $1 00', null, true],
+    ['Min bet 0,10$', null, true],
+    ['Min bet $1`000', null, true],
+    ['Min bet $0.10-$5', null, true],
+    ['Min bet €5', null, true],
+    ['Min bet: 1000 USD', null, true],
   ];
   for (const [text, value, conflict = false] of cases) {
     assert.deepEqual(readMinimumBet(text), { value, conflict }, text);
@@ -342,8 +352,9 @@ test('five names after two blank lines are no rule', () => {
 });
 
 test('a text made to keep the reader busy is soon done with', () => {
-  for (const piece of ['1 ', '1 and ', '🟡', 'your bet ID must end ', '1-1 or ', 'red, ', ' \n']) {
+  for (const piece of ['1 ', '1 and ', '🟡', 'your bet ID must end ', '1-1 or ', 'red, ', ' \n', '.']) {
     const started = performance.now();
+    readMinimumBet(`Min bet $1${piece.repeat(65_000 / piece.length)}`);
     parseGameSections(`Game 1: Diamonds\n${piece.repeat(65_000 / piece.length)}`, 1);
     parseGameRules({ game: 'plinko', name: '', rules: piece.repeat(4000 / piece.length), minUSD: 1 });
     assert.ok(performance.now() - started < 2000, piece);

@@ -17,6 +17,7 @@ const NOT_COUNTED = '(?! ?(?:times|hits|wins|rounds?)(?!\\p{L}))';
 const LIST_SIGN = '(?: ?, ?(?:(?:and|or) )?| (?:and|or) | ?& ?)';
 const RANK = `(?:10|[2-9]|[ajqk]|ace|king|queen|jack)`;
 const RANGE = '\\d{1,18} ?[-–—] ?\\d{1,18}';
+const MONEY = '\\p{Sc}?\\d[\\d.,\\p{L}\\p{Sc}]*';
 /** Digits that a public number may end in, and not how many of something there are. */
 const ENDING =
   '\\d+(?![\\d.,]*\\d ?[x×%]|\\d| ?[x×%]' +
@@ -28,10 +29,10 @@ const SLOTS = {
   NUM: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?!${NO_LETTER}|[.,]\\d)${NOT_COUNTED}`,
   /** As '2.5', '1,000' or '10k'. */
   MULT: `${NOT_WITHIN_NUMBER}${MULTIPLIER}${NUMBER_ENDS}`,
-  /** Money, as '0.10' or '1,000'. */
-  AMOUNT: '\\d[\\d,]*(?:\\.\\d+)?(?!\\d)',
-  /** The same with whatever else clings to it. */
-  PRICE: '\\d[\\d.,\\p{L}]*',
+  /** Money, as '0.10', '1,000' or '1 000'. */
+  AMOUNT: '\\d[\\d,]*(?: \\d{3})*(?:\\.\\d+)?(?!\\d)',
+  /** The same with its currency and whatever else clings to it, as "$1'000", '0,10$' or '1 k'. */
+  PRICE: `(?:usd ?)?(?:\\p{Sc} )?${MONEY}(?:[^\\p{L}\\p{N}\\n]${MONEY})*(?: (?:k|thousand|million)(?!\\p{L}))?`,
   X: '[x×](?!\\p{L})',
   /** Whole numbers, joined by commas, "and" or "&". */
   LIST: `${NOT_WITHIN_NUMBER}\\d+(?:${LIST_SIGN}\\d+)*${NUMBER_ENDS}`,

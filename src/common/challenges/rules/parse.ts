@@ -107,7 +107,7 @@ function foldWords(reading: RuleReading): void {
 
 /** What can be won and the least stake are told elsewhere. */
 function dropPrizes(reading: RuleReading): void {
-  reading.take(`${MINIMUM_BET} {AMOUNT} [usd] [[\\(] or equivalent in any currency [\\)]] [.]`);
+  reading.take(`${MINIMUM_BET} [usd] $ {AMOUNT} [usd] [[\\(] or equivalent in any currency [\\)]] [.]`);
   const win = '(earn | win | get | receive | claim)';
   reading.take(`${win} $ {AMOUNT} [usd] [prize]`);
   reading.take(`${win} {AMOUNT} $ [usd] [prize]`);
