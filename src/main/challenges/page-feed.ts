@@ -24,16 +24,15 @@ export interface PageFeedOptions {
 export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedOptions): ChallengeFeed {
   const address = new URL(channel, channelPage);
   let latest: Promise<ChallengeFeedSnapshot> | null = null;
-  /** Null while the page is being read. */
-  let readAt: number | null = null;
+  /** From here on: a page that did not answer for a while may then be asked again at once. */
+  let askedAt = 0;
 
   const read = async (): Promise<ChallengeFeedSnapshot> => {
     const result = await fetchPublicPage(fetch, address, clock).then(
       (html) => ({ messages: parseTelegramPage(html, channel), error: 'invalid_page' }),
       (error: unknown) => ({ messages: null, error: error instanceof PageError ? error.message : 'network' }),
     );
-    readAt = clock.now();
-    const time = new Date(readAt).toISOString();
+    const time = new Date(clock.now()).toISOString();
     return {
       channel,
       messages: result.messages ?? [],
@@ -49,8 +48,8 @@ export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedO
     changed: new Emitter(),
     rest() {},
     get() {
-      if (!latest || (readAt !== null && since(readAt, clock) >= CACHE_MS)) {
-        readAt = null;
+      if (!latest || since(askedAt, clock) >= CACHE_MS) {
+        askedAt = clock.now();
         latest = read();
       }
       return latest;

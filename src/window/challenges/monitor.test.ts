@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
 import { ManualClock } from '../../common/clock.ts';
+import { createPageFeed } from '../../main/challenges/page-feed.ts';
 import { createMonitor, type MonitorState } from './monitor.ts';
 
 const iso = (ms: number) => new Date(ms).toISOString();
@@ -46,7 +47,7 @@ test('the feed is asked once a second, and more and more rarely while it fails',
   const good = startMonitor((now) => snapshot(now));
   await good.clock.pass(3000);
   assert.deepEqual(good.askedAt, [0, 1, 2, 3]);
-  const failing = startMonitor(() => snapshot(0, { error: 'network' }));
+  const failing = startMonitor((now) => snapshot(now, { error: 'network' }));
   await failing.clock.pass(200_000);
   assert.deepEqual(failing.askedAt, [0, 1, 3, 7, 15, 31, 63, 123, 183]);
   const patient = startMonitor((now) => snapshot(now, { error: 'http', retryAfterMs: 90_000 }));
@@ -55,6 +56,29 @@ test('the feed is asked once a second, and more and more rarely while it fails',
   patient.monitor.close();
   await patient.clock.pass(1_000_000);
   assert.equal(patient.askedAt.length, 2);
+});
+
+test('a page that leaves one request without an answer is no lost feed', async () => {
+  const clock = new ManualClock();
+  const page = '<html><body><div class="tgme_channel_info">News</div></body></html>';
+  let asked = 0;
+  const fetch = (async (_: URL, { signal }: RequestInit) => {
+    asked += 1;
+    if (asked !== 2) return new Response(page, { headers: { 'content-type': 'text/html' } });
+    return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  }) as typeof globalThis.fetch;
+  const feed = createPageFeed({ channel: 'News', channelPage: 'https://t.test/s/', fetch, clock });
+  const ages: number[] = [];
+  const monitor = createMonitor({
+    channel: 'News',
+    clock,
+    request: feed.get,
+    subscribe: () => () => {},
+    onChange: ({ updatedAt }) => updatedAt && ages.push(clock.now() - Date.parse(updatedAt)),
+  });
+  await clock.pass(60_000);
+  assert.equal(monitor.getState().error, null);
+  assert.ok(Math.max(...ages) < 25_000, String(Math.max(...ages)));
 });
 
 test('what cannot be verified keeps the last good state, with a word about it', async () => {

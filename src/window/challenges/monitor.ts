@@ -47,6 +47,8 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
   let updatedAt: string | null = null;
   let error: string | null = null;
   let failures = 0;
+  /** The time of the last failure that the feed has told: it keeps its answers for a while. */
+  let failedAt: string | null = '';
   /** Grows with every snapshot that comes by itself: an answer that was asked for before is older. */
   let pushes = 0;
   let isClosed = false;
@@ -94,23 +96,17 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
   async function refresh(): Promise<void> {
     const startedAt = clock.now();
     const before = pushes;
-    let pause = 0;
-    let isGood = true;
-    try {
-      const snapshot = await request();
-      if (before === pushes) {
-        isGood = accept(snapshot);
-        pause = snapshot.retryAfterMs;
-      }
-    } catch {
-      isGood = false;
-    }
+    const snapshot = await request().catch(() => null);
     if (isClosed) return;
+    const isGood = before !== pushes || (snapshot !== null && accept(snapshot));
     if (!isGood) error ??= UNAVAILABLE;
-    const backOff = Math.min(LONGEST_BACK_OFF_MS, PERIOD_MS * 2 ** Math.min(6, failures));
-    failures = isGood ? 0 : failures + 1;
+    const isKept = snapshot?.fetchedAt === failedAt;
+    failedAt = isGood || !snapshot ? '' : snapshot.fetchedAt;
+    failures = isGood ? 0 : isKept ? failures : failures + 1;
+    const backOff = Math.min(LONGEST_BACK_OFF_MS, PERIOD_MS * 2 ** Math.min(6, failures - 1));
+    const pause = Math.max(snapshot?.retryAfterMs ?? 0, backOff);
     const elapsed = since(startedAt, clock);
-    cancelNext = clock.after(isGood ? Math.max(0, PERIOD_MS - elapsed) : Math.max(pause, backOff), refresh);
+    cancelNext = clock.after(isGood ? Math.max(0, PERIOD_MS - elapsed) : pause, refresh);
     tell();
   }
 
