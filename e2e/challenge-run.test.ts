@@ -1,60 +1,16 @@
 import assert from 'node:assert/strict';
-import { after, afterEach, before, test } from 'node:test';
+import { after, afterEach, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { startTrusting } from '../simulator/trust.ts';
-import { next } from '../src/common/signal.ts';
-import { type Playing, startPlaying } from './application.ts';
-import { drive, type PageHandle } from './page-handle.ts';
+import { startChallenged } from './challenged.ts';
 import { cards } from './sample.ts';
 
 await startTrusting(import.meta.url);
 
-let play: Playing;
-before(async () => {
-  play = await startPlaying({ challenges: 'stream' });
-  await play.signIn();
-  await play.home.click('[aria-controls="challengesSection"]');
-});
+const play = await startChallenged();
+const { announce, openBy, letPlay, windowsAre, doing } = play;
 after(() => play.stop());
-afterEach(async () => {
-  play.simulator.behave();
-  const isOn = await play.home.run(
-    () => document.querySelector<HTMLInputElement>('.challenges-auto-option input')?.checked,
-  );
-  if (isOn) await play.home.click('.challenges-auto-option input');
-  for (const window of play.shell.windows.slice(1)) {
-    const closed = next(window.closed);
-    window.close();
-    await closed;
-  }
-});
-
-function announce(game: string, rules: string): void {
-  play.simulator.channel.publish('Stake Vizirivar Challenge begins in 1 minute! Min bet $0.10', 1);
-  play.simulator.channel.publish(`Let the Vizirivar Challenge begin!\nGame 1: ${game}\n${rules}`);
-}
-
-async function openBy(selector: string): Promise<PageHandle> {
-  await play.home.click(selector);
-  await windowsAre(2);
-  return drive(play.shell.windows[1]!);
-}
-
-/** The home window is one of them. */
-async function windowsAre(count: number): Promise<void> {
-  for (let patience = 400; play.shell.windows.length !== count; patience--) {
-    if (!patience) throw new Error(await play.home.text('.challenges-doing'));
-    await pause(25);
-  }
-}
-
-const letPlay = () => openBy('.challenges-auto-option input');
-
-const doing = (text: string) =>
-  play.home.waitFor(
-    (piece) => document.querySelector('.challenges-doing')?.textContent?.includes(piece),
-    text,
-  );
+afterEach(() => play.tidyUp());
 
 test('from the announcement to the chat: one bet that fulfils the rules, once', async () => {
   const { simulator } = play;

@@ -1,0 +1,66 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { next } from '../src/common/signal.ts';
+import { type Playing, startPlaying } from './application.ts';
+import { drive, type PageHandle } from './page-handle.ts';
+
+/** The application with its challenges in sight, and what a player does there. */
+export interface Challenged extends Playing {
+  /** A challenge of one game begins. Gives the message that tells of it. */
+  announce(game: string, rules: string): string;
+  /** Clicks on what opens a game window. */
+  openBy(selector: string): Promise<PageHandle>;
+  /** Turns "Play challenges for me" on. */
+  letPlay(): Promise<PageHandle>;
+  /** Waits until so many windows are open; the home window is one of them. */
+  windowsAre(count: number): Promise<void>;
+  /** Waits until the line below the switch says so. */
+  doing(text: string): Promise<unknown>;
+  /** The switch is off, the game windows are closed and the casino behaves. */
+  tidyUp(): Promise<void>;
+}
+
+export async function startChallenged(): Promise<Challenged> {
+  const play = await startPlaying({ challenges: 'stream' });
+  const { home, shell, simulator } = play;
+  await play.signIn();
+  await home.click('[aria-controls="challengesSection"]');
+
+  async function windowsAre(count: number): Promise<void> {
+    for (let patience = 400; shell.windows.length !== count; patience--) {
+      if (!patience) throw new Error(await home.text('.challenges-doing'));
+      await pause(25);
+    }
+  }
+  async function openBy(selector: string): Promise<PageHandle> {
+    await home.click(selector);
+    await windowsAre(2);
+    return drive(shell.windows[1]!);
+  }
+  return {
+    ...play,
+    announce(game, rules) {
+      simulator.channel.publish('Stake Vizirivar Challenge begins in 1 minute! Min bet $0.10', 1);
+      return simulator.channel.publish(`Let the Vizirivar Challenge begin!\nGame 1: ${game}\n${rules}`);
+    },
+    openBy,
+    letPlay: () => openBy('.challenges-auto-option input'),
+    windowsAre,
+    doing: (text) =>
+      home.waitFor(
+        (piece) => document.querySelector('.challenges-doing')?.textContent?.includes(piece),
+        text,
+      ),
+    async tidyUp() {
+      simulator.behave();
+      const isOn = await home.run(
+        () => document.querySelector<HTMLInputElement>('.challenges-auto-option input')?.checked,
+      );
+      if (isOn) await home.click('.challenges-auto-option input');
+      for (const window of shell.windows.slice(1)) {
+        const closed = next(window.closed);
+        window.close();
+        await closed;
+      }
+    },
+  };
+}
