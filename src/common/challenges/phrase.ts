@@ -14,7 +14,9 @@ const NUMBER_ENDS = '(?!\\d|[.,]\\d)';
 const MULTIPLIER = '(?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d+)?(?: ?[kmbt](?![a-wyz\\d]))?';
 /** '5 times' is no result. */
 const NOT_COUNTED = '(?! ?(?:times|hits|wins|rounds?)(?!\\p{L}))';
-const LIST_SIGN = '(?: ?, ?(?:(?:and|or) )?| (?:and|or) | ?& ?)';
+/** 'Match 7 or 18' asks for less than 'Match 7 and 18' does, and a roll can't be two at once. */
+const ALL_OF = '(?: ?, ?(?:and )?| and | ?& ?)';
+const ANY_OF = '(?: ?, ?(?:or )?| or )';
 const RANK = `(?:10|[2-9]|[ajqk]|ace|king|queen|jack)`;
 const RANGE = '\\d{1,18} ?[-–—] ?\\d{1,18}';
 const MONEY = '\\p{Sc}?\\d[\\d.,\\p{L}\\p{Sc}]*';
@@ -34,9 +36,10 @@ const SLOTS = {
   /** The same with its currency and whatever else clings to it, as "$1'000", '0,10$' or '1 k'. */
   PRICE: `(?:usd ?)?(?:\\p{Sc} )?${MONEY}(?:[^\\p{L}\\p{N}\\n]${MONEY})*(?: (?:k|thousand|million)(?!\\p{L}))?`,
   X: '[x×](?!\\p{L})',
-  /** Whole numbers, joined by commas, "and" or "&". */
-  LIST: `${NOT_WITHIN_NUMBER}\\d+(?:${LIST_SIGN}\\d+)*${NUMBER_ENDS}`,
-  NUMS: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?:${LIST_SIGN}\\d+(?:\\.\\d+)?)*(?!${NO_LETTER}|[.,]\\d)${NOT_COUNTED}`,
+  /** Whole numbers of which all are meant. */
+  LIST: `${NOT_WITHIN_NUMBER}\\d+(?:${ALL_OF}\\d+)*${NUMBER_ENDS}`,
+  /** Results of which any will do. */
+  NUMS: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?:${ANY_OF}\\d+(?:\\.\\d+)?)*(?!${NO_LETTER}|[.,]\\d)${NOT_COUNTED}`,
   RANK: `(?<!${NO_LETTER})${RANK}(?!${NO_LETTER})`,
   /** As 'Ks' or "7's". */
   RANKS: `(?<!${NO_LETTER})${RANK}['’]?s(?!${NO_LETTER})`,
