@@ -116,11 +116,13 @@ export class ChromiumShell implements Shell {
       // Where all pages have crashed, a window with an address bar is better than none.
       const isOrdinary = kind === 'site' || (!opener && others.length > 0);
       if (isOrdinary) this.#targets.make(window.page, { newWindow: true, width, height });
-      else if (opener) await this.#targets.open(window.page, opener.page);
+      else if (opener)
+        await this.#targets.open(window.page, opener.page, (screen) => window.boundsOn(screen));
       else {
         const { targetId, session } = await this.#targets.first;
         await window.page.attach(targetId, session);
       }
+      await window.settle().catch(() => {});
       await window.navigate(url);
     };
     open().catch(({ message }: Error) => window.page.end(message));

@@ -3,6 +3,8 @@ import { test } from 'node:test';
 import { type Bounds, freeNumber, placeOn } from './placement.ts';
 
 const game = { width: 1300, height: 900 };
+/** Of the usual desktops, GNOME has the highest one. */
+const TITLE_BAR = 37;
 
 test('ten windows stand wholly on the screen, each with its title bar in reach', () => {
   const screens: Bounds[] = [
@@ -14,11 +16,13 @@ test('ten windows stand wholly on the screen, each with its title bar in reach',
     const places = Array.from({ length: 10 }, (_, number) => placeOn(screen, game, number));
     for (const { left, top, width, height } of places) {
       assert.ok(left >= screen.left && left + width <= screen.left + screen.width);
-      assert.ok(top >= screen.top && top + height <= screen.top + screen.height);
+      assert.ok(top >= screen.top + TITLE_BAR && top + height <= screen.top + screen.height);
     }
     assert.equal(new Set(places.map(({ left, top }) => `${left} ${top}`)).size, 10);
+    for (const [i, { left }] of places.slice(1).entries()) {
+      assert.ok(Math.abs(left - places[i]!.left) >= 36, 'The buttons of two windows stand side by side.');
+    }
   }
-  assert.deepEqual(placeOn(screens[0]!, game, 1), { left: 36, top: 36, ...game });
 });
 
 test('a new window takes the place of one that has closed', () => {

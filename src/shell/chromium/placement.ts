@@ -8,15 +8,21 @@ export interface Bounds {
 
 /** How far each window stands from the one before: its title bar stays in reach. */
 const STEP = 36;
+/** Where a window is as wide as the screen, it leaves room for so many steps. */
+const STEPS = 3;
+
+/** Many window managers draw these outside of the bounds. */
+const TITLE_BAR = 40;
+const EDGE = 6;
 
 /** Puts the window of this number (from 0) a step beside the one before, and wholly onto the screen. */
 export function placeOn(screen: Bounds, wanted: Pick<Bounds, 'width' | 'height'>, number: number): Bounds {
-  const width = Math.min(wanted.width, screen.width);
-  const height = Math.min(wanted.height, screen.height);
-  const shift = (room: number) => (number * STEP) % (room + 1);
+  const room = { width: screen.width - 2 * EDGE, height: screen.height - TITLE_BAR - EDGE };
+  const width = Math.min(wanted.width, room.width - STEPS * STEP);
+  const height = Math.min(wanted.height, room.height);
   return {
-    left: screen.left + shift(screen.width - width),
-    top: screen.top + shift(screen.height - height),
+    left: screen.left + EDGE + ((number * STEP) % (room.width - width + 1)),
+    top: screen.top + TITLE_BAR + ((number * STEP) % (room.height - height + 1)),
     width,
     height,
   };

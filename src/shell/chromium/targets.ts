@@ -3,6 +3,7 @@ import { next } from '../../common/signal.ts';
 import { FIRST_PAGE } from './browser.ts';
 import type { Connection, Session } from './connection.ts';
 import type { Page } from './page.ts';
+import { type Bounds, USABLE_SCREEN } from './placement.ts';
 
 interface Target {
   readonly targetId: string;
@@ -52,13 +53,18 @@ export class Targets {
     this.#making.add(making);
   }
 
-  /** A window of the same kind as the opener's, without any tie to it and with a process of its own. */
-  async open(page: Page, opener: Page): Promise<void> {
+  /**
+   * A window of the same kind as the opener's, without any tie to it and with a process of its own. It appears in its
+   * place on the opener's screen.
+   */
+  async open(page: Page, opener: Page, placeOn: (screen: Bounds) => Bounds): Promise<void> {
     const { targetId: openerId } = await opener.attached;
     // What is asked of a page on its way to another document is lost.
     if (!opener.url || opener.isLoading) await Promise.race([next(opener.loaded), next(opener.closed)]);
     this.#opened = [...this.#opened, { page, openerId }];
-    await opener.run(`() => void window.open('about:blank', '', 'popup,noopener')`, [], true);
+    const { left, top, width, height } = placeOn(await opener.run<Bounds>(USABLE_SCREEN));
+    const features = `popup,noopener,left=${left},top=${top},width=${width},height=${height}`;
+    await opener.run(`(features) => void window.open('about:blank', '', features)`, [features], true);
   }
 
   async #give(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): Promise<void> {

@@ -44,11 +44,28 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     this.options = options;
     this.place = place;
     this.#browser = browser;
-    this.#settle().catch(() => {});
     this.page.answerDialog = (dialog) => this.#answer(dialog);
     // The browser asks only for a page that the player has used, and a call counts as use.
     if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD, [], true).catch(() => {}));
     if (options.kind === 'app') this.page.loaded.listen(() => this.#forgetBlankPage().catch(() => {}));
+  }
+
+  /** Its bounds, on the screen where another page stands. */
+  boundsOn(screen: Bounds): Bounds {
+    return placeOn(screen, this.options, this.place);
+  }
+
+  /** Gives the window its bounds. To be called before its first document, which would take the question along. */
+  async settle(): Promise<void> {
+    const { width, height } = this.options;
+    // Without a display the screen is a small one that means nothing.
+    if (!this.#isSeen) return this.#setBounds({ width, height });
+    const { session } = await this.page.attached;
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: `(${USABLE_SCREEN})()`,
+      returnByValue: true,
+    });
+    await this.#setBounds(this.boundsOn(result.value as Bounds));
   }
 
   send(channel: string, ...payloads: readonly unknown[]): void {
@@ -102,15 +119,6 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   async #forgetBlankPage(): Promise<void> {
     const { session } = await this.page.attached;
     await session.send('Page.resetNavigationHistory');
-  }
-
-  /** Without a display the screen is a small one that means nothing. */
-  async #settle(): Promise<void> {
-    const { width, height } = this.options;
-    const askScreen = () => this.page.run<Bounds>(USABLE_SCREEN);
-    // The first document may make way for the window's own page before it answers.
-    const screen = this.#isSeen ? await askScreen().catch(askScreen) : null;
-    await this.#setBounds(screen ? placeOn(screen, { width, height }, this.place) : { width, height });
   }
 
   #answer(dialog: Dialog): boolean | undefined {
