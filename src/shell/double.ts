@@ -186,6 +186,7 @@ export class HiddenPageDouble implements HiddenPage {
   readonly #options: HiddenPageOptions;
   readonly #site: Site;
   readonly #onNavigate: (url: string) => void;
+  readonly #timers = new Set<NodeJS.Timeout>();
   readonly #interrupted = new Emitter<Error>();
   #document = createContext({});
   /** What the present document has been asked to run, by its source. */
@@ -213,7 +214,7 @@ export class HiddenPageDouble implements HiddenPage {
 
   /** The page shows another document, which is still loading. */
   show(url: string): void {
-    this.#interrupted.emit(new Error('The page has navigated.'));
+    this.#leave('The page has navigated.');
     if (new URL(url).origin !== this.#options.origin) {
       this.strayed.emit(url);
       this.close();
@@ -233,7 +234,11 @@ export class HiddenPageDouble implements HiddenPage {
       PerformanceObserver,
       TextDecoder,
       // Looked up at each call, so that a test's own clock counts here too.
-      setTimeout: (act: () => void, ms: number) => setTimeout(act, ms),
+      setTimeout: (act: () => void, ms: number) => {
+        const timer = setTimeout(act, ms);
+        this.#timers.add(timer);
+        return timer;
+      },
       clearTimeout: (timer: NodeJS.Timeout) => clearTimeout(timer),
       location: new URL(url),
       [this.#options.noticeFunction]: notice,
@@ -272,6 +277,13 @@ export class HiddenPageDouble implements HiddenPage {
 
   #end(reason: string): void {
     this.isClosed = true;
+    this.#leave(reason);
+  }
+
+  /** A document takes its timers with it. */
+  #leave(reason: string): void {
+    for (const timer of this.#timers) clearTimeout(timer);
+    this.#timers.clear();
     this.#interrupted.emit(new Error(reason));
   }
 }
