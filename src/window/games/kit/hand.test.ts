@@ -79,6 +79,7 @@ test('an opening that is answered with an earlier hand leaves everybody in doubt
     await answer('hiloBet', 0, 3, 'a');
   }
   assert.deepEqual([table.rows.length, table.state], [1, 'locked']);
+  assert.match(table.sums, /^2 bets \(1 unknown\)/);
 });
 
 test('a hand is opened, played on and settled before the next one opens', async () => {

@@ -414,6 +414,17 @@ test('a new run waits for the answers of the one before, which only add their ro
   assert.equal(table.bets.length, 4);
 });
 
+test('a lost bet of an earlier run takes nothing from the count of the next one', async () => {
+  const { table, start } = atInterval();
+  table.limit = 2;
+  start();
+  table.tick();
+  start();
+  start();
+  await table.bets[0]!.fail();
+  assert.equal(table.betsLeft, 2);
+});
+
 test('the sums of a run hold the bets that end after it, and those of which nobody knows', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
@@ -426,8 +437,12 @@ test('the sums of a run hold the bets that end after it, and those of which nobo
     await table.bets[1]!.answer(answer('b', 0));
     await table.bets[2]!.fail();
     assert.equal(table.sums, '3 bets (1 unknown), 1');
+    table.limit = 2;
     start();
     assert.equal(table.sums, '');
+    table.tick();
+    await table.bets[3]!.answer(answer('c', 0));
+    assert.deepEqual([table.sums, table.betsLeft], ['1 bet, -1', 1]);
   }
 });
 
