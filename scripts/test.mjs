@@ -2,7 +2,7 @@
 // Further words pick test files by a piece of their path. What a bare clone lacks is set up first.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { prepareBrowser, prepareBuild, preparePackages } from './prepare.mjs';
 
@@ -12,8 +12,9 @@ const [first, ...rest] = process.argv.slice(2);
 const wanted = parts.includes(first) ? [first] : parts;
 const pieces = parts.includes(first) ? rest : process.argv.slice(2);
 
-const run = (command, ...args) => {
-  const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' });
+/** Without a shell, which would take a path apart at its blanks. */
+const run = (...args) => {
+  const { status } = spawnSync(process.execPath, args, { stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);
 };
 
@@ -21,21 +22,22 @@ const testFiles = (folders) =>
   folders
     .filter((folder) => existsSync(folder))
     .flatMap((folder) => readdirSync(folder, { recursive: true }).map((file) => join(folder, String(file))))
+    .map((file) => file.replaceAll(sep, '/'))
     .filter((file) => file.endsWith('.test.ts') && pieces.every((piece) => file.includes(piece)))
     .sort();
 
 const runTests = (folders, ...flags) => {
   const files = testFiles(folders);
-  if (files.length) run(process.execPath, '--import', 'tsx', '--test', ...flags, ...files);
+  if (files.length) run('--import', 'tsx', '--test', ...flags, ...files);
   else console.log(`No test file in ${folders.join(', ')} matches.`);
 };
 
 preparePackages();
 for (const part of wanted) {
   if (part === 'check') {
-    run('npx', 'tsc');
-    run('npx', 'biome', 'check', '--error-on-warnings', '.');
-    run(process.execPath, 'scripts/arrows.mjs');
+    run('node_modules/typescript/bin/tsc');
+    run('node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.');
+    run('scripts/arrows.mjs');
   } else if (part === 'unit') {
     runTests(['src', 'simulator', 'bench']);
   } else {
