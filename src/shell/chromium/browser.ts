@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants, readlinkSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 
 const NAMES = [
   'google-chrome',
@@ -31,7 +31,7 @@ export function findBrowser(
 
 function usualPlaces(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string[] {
   if (platform === 'darwin') {
-    const folders = ['/Applications', join(env.HOME ?? '', 'Applications')];
+    const folders = ['/Applications', `${env.HOME ?? ''}/Applications`];
     return MAC_PROGRAMS.flatMap((name) =>
       folders.map((folder) => `${folder}/${name}.app/Contents/MacOS/${name}`),
     );
@@ -42,8 +42,8 @@ function usualPlaces(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string[
     );
     return WINDOWS_PROGRAMS.flatMap((path) => folders.map((folder) => `${folder}\\${path}`));
   }
-  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean);
-  return NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
+  const folders = (env.PATH ?? '').split(':').filter(Boolean);
+  return NAMES.flatMap((name) => folders.map((folder) => `${folder}/${name}`));
 }
 
 function isProgram(path: string): boolean {
