@@ -3,23 +3,27 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import { Emitter, next } from '../../common/signal.ts';
 import { AlreadyRunning, takeProfile } from './one-start.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'vorn-start-'));
 after(() => rmSync(folder, { recursive: true }));
 
-test('a second start wakes the first one; a folder that cannot be written is another matter', async () => {
-  let starts = 0;
-  const leave = await takeProfile(folder, () => {
-    starts += 1;
-  });
-  await assert.rejects(
-    takeProfile(folder, () => {}),
-    AlreadyRunning,
-  );
-  assert.equal(starts, 1);
-  leave();
+test('a second start wakes the first one, however the folder is written and however long its name is', async () => {
+  for (const profile of [folder, join(folder, 'long'.repeat(25))]) {
+    const started = new Emitter();
+    const woken = next(started);
+    const leave = await takeProfile(profile, () => started.emit());
+    await assert.rejects(
+      takeProfile(`${profile}/.`, () => {}),
+      AlreadyRunning,
+    );
+    await woken;
+    leave();
+  }
+});
 
+test('a folder that cannot be written is another matter', async () => {
   const file = join(folder, 'file');
   writeFileSync(file, '');
   await assert.rejects(

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync, realpathSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -18,16 +18,17 @@ export class AlreadyRunning extends Error {
  * application that was killed is no obstacle.
  */
 export async function takeProfile(folder: string, onSecondStart: () => void): Promise<() => void> {
-  const address = lockAddress(folder);
-  if (await isAnswered(address)) throw new AlreadyRunning();
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
+    // A folder has many spellings, on Windows in capitals too.
+    const address = lockAddress(realpathSync.native(folder));
+    if (await isAnswered(address)) throw new AlreadyRunning();
     if (process.platform !== 'win32') rmSync(address, { force: true });
     return await lock(address, onSecondStart);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    // Another start was a moment quicker.
-    if (code === 'EADDRINUSE') throw new AlreadyRunning();
+    // An address in use: another start was a moment quicker.
+    if (error instanceof AlreadyRunning || code === 'EADDRINUSE') throw new AlreadyRunning();
     throw new Error(`The profile folder ${folder} cannot be used. ${message}`);
   }
 }
