@@ -1,6 +1,7 @@
 // Bundles the application into dist/: the main process and our pages with their scripts.
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
@@ -64,7 +65,7 @@ export async function buildApplication() {
         recursive: true,
       });
     }
-    replace(`${root}dist`, `${root}${fresh}`);
+    await replace(`${root}dist`, `${root}${fresh}`);
   } finally {
     rmSync(`${root}${fresh}`, { recursive: true, force: true });
   }
@@ -78,11 +79,23 @@ function findEntries(ending, addressOf) {
   return Object.fromEntries(entries.map((file) => [addressOf(basename(file, ending)), join(folder, file)]));
 }
 
-function replace(folder, fresh) {
+async function replace(folder, fresh) {
   const old = `${fresh}-old`;
-  if (existsSync(folder)) renameSync(folder, old);
-  renameSync(fresh, folder);
-  rmSync(old, { recursive: true, force: true });
+  if (existsSync(folder)) await move(folder, old);
+  await move(fresh, folder);
+  rmSync(old, { recursive: true, force: true, maxRetries: 5 });
+}
+
+/** On Windows no folder moves while a virus scanner looks through its new files. */
+async function move(from, to) {
+  for (let tries = 1; ; tries++) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      if (tries === 100 || !['EPERM', 'EACCES', 'EBUSY'].includes(error.code)) throw error;
+    }
+    await pause(100);
+  }
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildApplication();
