@@ -1,6 +1,4 @@
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type Fetch, REDIRECTS } from '../fetch.ts';
@@ -40,12 +38,8 @@ export async function downloadFile(
         pass(null, piece);
       },
     });
-    await mkdir(dirname(path), { recursive: true, mode: 0o700 });
     await pipeline(Readable.fromWeb(response.body as never), count, createWriteStream(path));
     return path;
-  } catch (error) {
-    await rm(path, { force: true }).catch(() => {});
-    throw error;
   } finally {
     clearTimeout(timer);
   }

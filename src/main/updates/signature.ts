@@ -3,18 +3,20 @@ import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
-/** Whether the system vouches that the file is signed by the publisher. Where it cannot tell, the answer is no. */
-export async function isSignedBy(
+export type SignatureCheck = (file: string) => Promise<boolean>;
+
+/** Asks the system whether the publisher has signed a file. Null where it could never tell. */
+export function signatureCheck(
   publisher: string,
-  file: string,
   platform: NodeJS.Platform = process.platform,
-): Promise<boolean> {
+): SignatureCheck | null {
   const signer = { win32: windowsSigner, darwin: macSigner }[platform as string];
-  if (!publisher || !signer) return false;
-  return signer(file).then(
-    (name) => name === publisher,
-    () => false,
-  );
+  if (!publisher || !signer) return null;
+  return (file) =>
+    signer(file).then(
+      (name) => name === publisher,
+      () => false,
+    );
 }
 
 /** The file travels in the environment: so no name of a file can become a command. */

@@ -1,33 +1,36 @@
 import assert from 'node:assert/strict';
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, test } from 'node:test';
+import { basename, dirname, join } from 'node:path';
+import { after, test } from 'node:test';
 import { ManualClock } from '../../common/clock.ts';
-import type { UpdaterStatus } from '../../common/updates.ts';
+import type { UpdateCheckResult, UpdaterStatus } from '../../common/updates.ts';
 import { ShellDouble } from '../../shell/double.ts';
 import type { Fetch } from '../fetch.ts';
 import { Hub } from '../hub.ts';
 import { version } from '../version.ts';
 import { Windows } from '../windows.ts';
 import { compareVersions, normalizeUpdatePayload } from './manifest.ts';
-import { isSignedBy } from './signature.ts';
+import { type SignatureCheck, signatureCheck } from './signature.ts';
 import { installUpdater, safeFileName } from './updater.ts';
 
 const SETTINGS = {
   manifestUrl: 'https://updates.test/manifest.json',
   installerUrl: 'https://updates.test/default.exe',
   installerFile: 'setup.exe',
-  downloadFolder: `vorn-updater-test-${process.pid}`,
+  downloadFolder: 'vorn-updates',
   publisher: 'Vorn',
 };
-const folder = join(tmpdir(), SETTINGS.downloadFolder);
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
+/** Where the system's temporary files lie for this test; somebody else has prepared the downloads' folder. */
+const folder = mkdtempSync(join(tmpdir(), 'vorn-updater-'));
+process.env[process.platform === 'win32' ? 'TEMP' : 'TMPDIR'] = folder;
+mkdirSync(join(folder, SETTINGS.downloadFolder));
+after(() => rmSync(folder, { recursive: true }));
 
 type Answers = Readonly<Record<string, () => Response>>;
 
 /** A home window beside a game window, and an update server that answers as told. */
-function begin(answers: Answers, isSigned = true) {
+function begin(answers: Answers, isSigned: SignatureCheck | null = async () => true) {
   const shell = new ShellDouble();
   const windows = new Windows(shell);
   const hub = new Hub(shell, () => windows.open);
@@ -46,7 +49,7 @@ function begin(answers: Answers, isSigned = true) {
     quit,
     fetch,
     clock,
-    isSignedBy: async () => isSigned,
+    isSigned,
   });
   windows.createOriginalsWindow();
   windows.createOriginalsWindow();
@@ -117,7 +120,11 @@ test('a signed installer is started, then the application makes way', async () =
   });
   assert.deepEqual(await home.request('updater:download-and-install', { url: INSTALLER }), { ok: true });
   const [file] = shell.openedFiles as [string];
-  assert.equal(file, join(folder, '0-new_setup.exe'));
+  assert.equal(basename(file), '0-new_setup.exe');
+  const { mode } = statSync(dirname(file));
+  if (process.platform !== 'win32') assert.equal(mode & 0o777, 0o700);
+  assert.equal(dirname(dirname(file)), folder);
+  assert.deepEqual(readdirSync(join(folder, SETTINGS.downloadFolder)), []);
   assert.equal(readFileSync(file, 'utf8'), body);
   assert.deepEqual(
     statuses().map(({ stage, progress }) => [stage, progress]),
@@ -150,21 +157,25 @@ test('an installer that is incomplete or not signed is deleted and never started
     [() => new Response('', { status: 500 }), true, /status 500/],
   ];
   for (const [answer, isSigned, error] of cases) {
-    const { shell, home, statuses } = begin({ [INSTALLER]: answer }, isSigned);
+    const before = readdirSync(folder);
+    const { shell, home, statuses } = begin({ [INSTALLER]: answer }, async () => isSigned);
     const reply = (await home.request('updater:download-and-install', { url: INSTALLER })) as {
       error: string;
     };
     assert.match(reply.error, error);
     assert.deepEqual(statuses().at(-1), { stage: 'error', progress: null, message: reply.error });
     assert.deepEqual(shell.openedFiles, []);
-    assert.deepEqual(existsSync(folder) ? readdirSync(folder) : [], []);
+    assert.deepEqual(readdirSync(folder), before);
     assert.equal(home.isShown, true);
   }
 });
 
-test('a system that cannot check signatures vouches for nothing', async () => {
-  assert.equal(await isSignedBy('Vorn', process.execPath, 'linux'), false);
-  assert.equal(await isSignedBy('', process.execPath, 'win32'), false);
+test('no update is offered where nobody could check who has signed it', async () => {
+  const manifest = () => new Response(JSON.stringify({ version: '99.0' }));
+  const { home } = begin({ [SETTINGS.manifestUrl]: manifest }, signatureCheck('Vorn', 'linux'));
+  const { ok, updateAvailable } = (await home.request('updater:check')) as UpdateCheckResult;
+  assert.deepEqual([ok, updateAvailable], [true, false]);
+  assert.equal(signatureCheck('', 'win32'), null);
 });
 
 test('the name of the downloaded file means nothing to any system', () => {

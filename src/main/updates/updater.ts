@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Clock, systemClock } from '../../common/clock.ts';
@@ -12,7 +12,7 @@ import { version as currentVersion } from '../version.ts';
 import type { Windows } from '../windows.ts';
 import { downloadFile, fetchUrlBuffer } from './download.ts';
 import { compareVersions, normalizeUpdatePayload } from './manifest.ts';
-import { isSignedBy } from './signature.ts';
+import { type SignatureCheck, signatureCheck } from './signature.ts';
 
 const QUIT_AFTER_MS = 250;
 
@@ -24,13 +24,15 @@ export interface UpdaterOptions {
   readonly quit: () => void;
   readonly fetch?: Fetch;
   readonly clock?: Clock;
-  readonly isSignedBy?: (publisher: string, file: string) => Promise<boolean>;
+  /** Null: nobody can tell. */
+  readonly isSigned?: SignatureCheck | null;
 }
 
 /** Asks the maker's server for a newer version, and installs it when the player wants it. */
 export function installUpdater(options: UpdaterOptions): void {
   const { shell, hub, windows, settings, quit } = options;
-  const { fetch = globalThis.fetch, clock = systemClock, isSignedBy: isSigned = isSignedBy } = options;
+  const { fetch = globalThis.fetch, clock = systemClock } = options;
+  const { isSigned = signatureCheck(settings.publisher) } = options;
 
   const sendUpdaterStatus = (stage: UpdaterStatus['stage'], progress: number | null, message: string) => {
     if (windows.mainWindow) push(windows.mainWindow, 'updater:status', { stage, progress, message });
@@ -43,7 +45,8 @@ export function installUpdater(options: UpdaterOptions): void {
         (await fetchUrlBuffer(fetch, settings.manifestUrl)).toString('utf8'),
       );
       const update = normalizeUpdatePayload(manifest, settings.installerUrl);
-      const updateAvailable = compareVersions(update.version, currentVersion) === 1;
+      // Without a check of its signature no installer is started, so none is offered.
+      const updateAvailable = isSigned !== null && compareVersions(update.version, currentVersion) === 1;
       return { ok: true, currentVersion, updateAvailable, ...update };
     } catch (error) {
       return { ok: false, currentVersion, updateAvailable: false, error: reasonOf(error) };
@@ -53,22 +56,25 @@ export function installUpdater(options: UpdaterOptions): void {
   const install = async (wanted: string): Promise<void> => {
     const address = wanted.trim() || settings.installerUrl;
     sendUpdaterStatus('preparing', 0, 'Preparing the update...');
-    const name = `${clock.now()}-${safeFileName(address) || settings.installerFile}`;
-    const file = join(tmpdir(), settings.downloadFolder, name);
-    await downloadFile(fetch, address, file, (percent) =>
-      sendUpdaterStatus(
-        'downloading',
-        percent,
-        `Downloading update...${percent === null ? '' : ` ${percent}%`}`,
-      ),
-    );
-    if (!(await isSigned(settings.publisher, file))) {
-      await rm(file, { force: true });
-      throw new Error('The installer failed verification.');
+    // Everybody may write where temporary files lie. In a new folder of our own nobody can exchange what was checked.
+    const folder = await mkdtemp(join(tmpdir(), `${settings.downloadFolder}-`));
+    try {
+      const file = join(folder, `${clock.now()}-${safeFileName(address) || settings.installerFile}`);
+      await downloadFile(fetch, address, file, (percent) =>
+        sendUpdaterStatus(
+          'downloading',
+          percent,
+          `Downloading update...${percent === null ? '' : ` ${percent}%`}`,
+        ),
+      );
+      if (!(await isSigned?.(file))) throw new Error('The installer failed verification.');
+      sendUpdaterStatus('launching', 100, 'Starting the installer...');
+      const trouble = await shell.openFile(file);
+      if (trouble) throw new Error(trouble);
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+      throw error;
     }
-    sendUpdaterStatus('launching', 100, 'Starting the installer...');
-    const trouble = await shell.openFile(file);
-    if (trouble) throw new Error(trouble);
   };
 
   const makeWay = () => {
