@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { POWERSHELL } from '../../shell/chromium/system.ts';
 
 const run = promisify(execFile);
 
@@ -21,13 +22,15 @@ export function signatureCheck(
 
 /** The file travels in the environment: so no name of a file can become a command. */
 async function windowsSigner(file: string): Promise<string | undefined> {
+  // Escaped, because the console has codes of its own for all but plain letters.
   const script = `$signature = Get-AuthenticodeSignature -LiteralPath $env:VORN_INSTALLER
-    if ($signature.Status -eq 'Valid') { $signature.SignerCertificate.GetNameInfo('SimpleName', $false) }`;
-  const env = { ...process.env, VORN_INSTALLER: file };
-  const { stdout } = await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], {
-    env,
-  });
-  return stdout.trim();
+    if ($signature.Status -eq 'Valid') {
+      [uri]::EscapeDataString($signature.SignerCertificate.GetNameInfo('SimpleName', $false))
+    }`;
+  // A newer PowerShell that the application was started from would lend this one its own modules, which don't fit.
+  const env = { ...process.env, PSModulePath: undefined, VORN_INSTALLER: file };
+  const { stdout } = await run(POWERSHELL, ['-NoProfile', '-NonInteractive', '-Command', script], { env });
+  return decodeURIComponent(stdout.trim());
 }
 
 /** Fails unless the system would let the file run; then it names the certificate, "Developer ID Installer: NAME (TEAM)". */

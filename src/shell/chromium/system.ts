@@ -2,12 +2,16 @@ import { spawn } from 'node:child_process';
 
 type Command = readonly [program: string, ...args: string[]];
 
+/** Windows looks for a bare name in the present folder first, where anything may lie. */
+const WINDOWS = process.env.SystemRoot ?? 'C:\\Windows';
+export const POWERSHELL = `${WINDOWS}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
+
 /** Each of these keeps the computer awake until its input ends, which it also does when we are killed. */
 const AWAKE: Readonly<Partial<Record<NodeJS.Platform, Command>>> = {
   linux: ['systemd-inhibit', '--what=sleep:idle', '--who=Vorn Vizirivar', '--why=A game is running', 'cat'],
   darwin: ['caffeinate', '-i', 'cat'],
   win32: [
-    'powershell.exe',
+    POWERSHELL,
     '-NoProfile',
     '-Command',
     `$power = Add-Type -PassThru -Name Power -Namespace Vorn -MemberDefinition '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'
@@ -19,7 +23,7 @@ const AWAKE: Readonly<Partial<Record<NodeJS.Platform, Command>>> = {
 const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
   linux: 'xdg-open',
   darwin: 'open',
-  win32: 'explorer.exe',
+  win32: `${WINDOWS}\\explorer.exe`,
 };
 
 /** Where the system offers no such thing, the computer sleeps when it likes. */
