@@ -3,6 +3,8 @@ import { secretsInMemory } from '../secrets-in-memory.ts';
 import type { Secrets } from '../shell.ts';
 
 const SERVICE = 'Vorn Vizirivar';
+/** Windows takes 1280 units under a name, and a letter has two at most. A session at the casino may be longer. */
+const PIECE = /.{1,640}/gsu;
 
 /** The system's keyring; where there is none, secrets stay in memory and end with the application. */
 export async function openSecrets(profileFolder: string): Promise<Secrets> {
@@ -15,9 +17,32 @@ export async function openSecrets(profileFolder: string): Promise<Secrets> {
   } catch {
     return secretsInMemory();
   }
-  return {
+  return inPieces({
     read: async (name) => (await entry(name).getPassword()) ?? null,
     write: (name, secret) => entry(name).setPassword(secret),
     remove: async (name) => void (await entry(name).deletePassword()),
+  });
+}
+
+/** Keeps what is too long for one name under several. */
+export function inPieces(store: Secrets): Secrets {
+  const nameOf = (name: string, place: number) => (place ? `${name} ${place + 1}` : name);
+  const piecesOf = async (name: string) => {
+    const pieces: string[] = [];
+    for (;;) {
+      const piece = await store.read(nameOf(name, pieces.length));
+      if (piece === null) return pieces;
+      pieces.push(piece);
+    }
+  };
+  const write = async (name: string, pieces: readonly string[]) => {
+    const { length } = await piecesOf(name);
+    for (const [place, piece] of pieces.entries()) await store.write(nameOf(name, place), piece);
+    for (let place = pieces.length; place < length; place++) await store.remove(nameOf(name, place));
+  };
+  return {
+    read: async (name) => (await piecesOf(name)).join('') || null,
+    write: (name, secret) => write(name, secret.match(PIECE) ?? []),
+    remove: (name) => write(name, []),
   };
 }
