@@ -37,7 +37,7 @@ export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choi
 export interface IntervalPlay<Choices, Result extends Outcome> extends Play<Choices, Result> {
   /**
    * Plays an answered bet to its end, where that takes further requests, and gives it settled. Other bets may start
-   * meanwhile, but it counts for the bet count from the beginning.
+   * meanwhile unless what it brings decides about them, but it counts for the bet count from the beginning.
    */
   readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
 }
@@ -115,7 +115,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
       const answered = findBet(game.id, answer);
-      if (play.finish) leaveGate();
+      if (play.finish && !flow.needsEachResult()) leaveGate();
       const bet = play.finish ? await play.finish(answered, stake) : answered;
       const result = play.read(
         bet,

@@ -512,6 +512,25 @@ test('a bet that is still played to its end leaves the gate, and counts for the 
   assert.deepEqual([table.rows.length, table.entered, table.state], [2, 0, 'idle']);
 });
 
+test('a bet that is still played to its end holds up the next one where a rule waits for what it brings', async () => {
+  const { table, screen, desk, start } = sit();
+  let end = () => {};
+  const finish = (bet: Fields) =>
+    new Promise<Fields>((resolve) => {
+      end = () => resolve(bet);
+    });
+  runIntervalGame(interval, { ...play, finish }, screen, desk);
+  table.isAdvanced = table.isSequential = true;
+  table.stopOnWin.text = '1';
+  start();
+  table.tick();
+  await table.bets[0]!.answer(settled('a', 2));
+  table.tick();
+  end();
+  await new Promise((resolve) => setImmediate(resolve));
+  assert.deepEqual([table.bets.length, table.entered, table.message], [1, 0, 'Stop on Win reached.']);
+});
+
 test('an answer that repeats an earlier bet is none: it gets no row, and nothing follows it', async () => {
   const { table, start } = atGeneration();
   start();
