@@ -50,7 +50,9 @@ test('a script decides in its own run, and a further step of an open round needs
     isSequential: () => false,
     claimFlowPlan: () => plans-- > 0,
   };
-  const flow = createBetFlow({ page: pageWith('Basic'), isTurbo: () => false, script: () => host });
+  const page = pageWith('Basic', { stopOnLoss: '0.5' });
+  const flow = createBetFlow({ page, isTurbo: () => false, script: () => host });
+  assert.equal(flow.needsEachResult(), false);
   assert.deepEqual(
     [flow.tryEnter(), flow.tryEnter(), flow.tryEnter({ continuation: true })],
     [true, false, true],

@@ -58,8 +58,11 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
     );
   }
 
-  /** The limits hold whatever tab is shown. */
-  const needsEachResult = () => hasLimit() || isAdvancedActive();
+  /** The limits hold whatever tab is shown, but rest while a script plays. */
+  function needsEachResult(): boolean {
+    const host = script();
+    return host?.isActive() ? host.isSequential?.() !== false : hasLimit() || isAdvancedActive();
+  }
 
   return {
     isAdvancedActive,
@@ -68,7 +71,7 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
     tryEnter({ continuation = false } = {}) {
       const host = script();
       const isScripted = host?.isActive() ?? false;
-      const isSequential = isScripted ? host?.isSequential?.() !== false : needsEachResult() || !isTurbo();
+      const isSequential = needsEachResult() || (!isScripted && !isTurbo());
       if (entered >= (isSequential ? 1 : MOST_AT_ONCE)) return false;
       if (!continuation) {
         if (isCasinoAway()) return false;

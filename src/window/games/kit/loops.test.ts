@@ -242,7 +242,7 @@ test('a 0 that is left of an amount whose worth nobody knows is not bet', () => 
   }
 });
 
-test('after the end, the stake that is told is the one that the last answer has left', async () => {
+test('after the end, the stake that is told is the one that the last answer has left, until its rules are left', async () => {
   const { table, start } = atInterval();
   table.isAdvanced = table.isSequential = true;
   table.steps.loss = { action: 'increase', percent: '100' };
@@ -257,6 +257,9 @@ test('after the end, the stake that is told is the one that the last answer has 
   table.tick();
   await lose('b');
   assert.deepEqual([table.amount.text, table.message], ['4', 'Bet count used up. The next amount is 4 BTC.']);
+  table.isAdvanced = false;
+  table.tabChanged.emit();
+  assert.deepEqual([table.amount.text, table.message], ['2', 'Bet count used up.']);
 });
 
 test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops, two of 3 do not', async () => {

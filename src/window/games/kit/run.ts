@@ -48,7 +48,9 @@ export class Run {
     const { screen, stakes } = options;
     // The next bet may leave before any result comes, and several at once.
     screen.tabChanged.listen(() => {
-      if (this.isOn && !screen.advanced.isOpen()) stakes.reset();
+      if (screen.advanced.isOpen() || !stakes.raised?.()) return;
+      stakes.reset();
+      this.tellEnd();
     });
   }
 

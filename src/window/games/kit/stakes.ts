@@ -204,7 +204,10 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   };
 }
 
-/** Stakes that a challenge run or a user script can name instead of the player. His own rules rest meanwhile. */
+/**
+ * Stakes that a challenge run or a user script can name instead of the player. His strategy rests meanwhile, and while a
+ * script plays his limits do too.
+ */
 export interface GuidedStakes extends Stakes {
   /** Undefined: the player's own stakes again. */
   fix(stake: GivenStake | undefined): void;
@@ -227,7 +230,7 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     reset: () => (isGuided() ? undefined : own.reset()),
     step: (result) => (isGuided() ? null : own.step(result)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
-    judge: () => (isGuided() ? () => null : own.judge()),
+    judge: () => (code.isActive() ? () => null : own.judge()),
     raised: () => (isGuided() ? null : (own.raised?.() ?? null)),
   };
 }

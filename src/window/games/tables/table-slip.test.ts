@@ -86,6 +86,21 @@ test('a reset brings back what the player has laid last, and no step touches wha
   assert.equal(total(), 2);
 });
 
+test('chips that nobody has raised are the player’s own, and he can still take them back', () => {
+  const { slip, total } = open();
+  for (const [chip, value] of [
+    [0.1, 'colorRed'],
+    [0.2, 'colorBlack'],
+  ] as const) {
+    slip.choose(chip);
+    slip.lay('colors', value);
+  }
+  assert.equal(slip.stakes.raised?.(), null);
+  slip.stakes.reset();
+  slip.undo();
+  assert.equal(total(), 0.1);
+});
+
 test('without a rate there is no chip to lay, and the player is told why', () => {
   const { table, slip } = open(0);
   slip.lay(...red);

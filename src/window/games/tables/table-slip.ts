@@ -97,7 +97,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   unit.ratesChanged.listen(refresh);
   refresh();
 
-  const isRaised = () => slip.getTotalUsd() !== base.reduce((sum, { usd }) => sum + usd, 0);
+  const isRaised = () => slip.getEntries().some(({ usd }, i) => usd !== base[i]?.usd);
   const refusal = (): Refused | null => {
     const { valid, error } = quoteNow();
     return valid ? null : { why: error };
