@@ -49,6 +49,7 @@ export interface ScriptHost {
 }
 
 const FOUND = 'An answer was lost, so the script was ended. Its last bet has been found and settled.';
+const RESTING = 'Your own stop rules and the bet count rest.';
 const UNFINISHED = 'Stop the script first, and let its last bets finish.';
 const BUSY = 'The game still plays. Stop it, and let its last bets finish.';
 const UNSETTLED = 'The last bets are not settled yet. Start the script when they are.';
@@ -74,6 +75,8 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   /** It holds the game also after its end, until the player leaves the Code tab. */
   let run: ScriptRun | null = null;
   let isPlaying = false;
+  /** The player has stop rules of his own, which don't end a script. */
+  let hasRestingRules = false;
   let isStopped = false;
   /** The script has asked to run again. */
   let mustRestart = false;
@@ -138,6 +141,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     isPlaying = true;
     isStopped = false;
     if (!isAsLeft()) ownSettings = driver.read();
+    hasRestingRules = driver.hasRules();
     const takeUpRules = driver.restRules();
     const isOwnTurbo = turbo.isEnabled();
     turbo.setLocked(true);
@@ -169,10 +173,10 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       const advice = bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
       tell(playing, 'Finishing submitted bets…', advice);
     } else if (isRunning) {
-      const isPaused = holds.has('pause');
-      editor.setStatus(
-        isPaused ? 'Paused. Submitted bets will finish.' : 'Running. Stop finishes the current bet.',
-      );
+      const how = holds.has('pause')
+        ? 'Paused. Submitted bets will finish.'
+        : 'Running. Stop finishes the current bet.';
+      editor.setStatus(hasRestingRules ? `${how} ${RESTING}` : how);
     }
   }
 

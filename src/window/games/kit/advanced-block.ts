@@ -4,6 +4,7 @@ import { amountField } from './amount-field.ts';
 import type { DisplayUnit } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
 import type { AmountStyle } from './game.ts';
+import { readLeading } from './numbers.ts';
 
 /** The rules of the Advanced tab: how a win or a loss moves the amount, and which one ends the run. */
 export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
@@ -40,17 +41,24 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
   const sides = { win: side('On Win', 'win'), loss: side('On Loss', 'loss') };
   const stopOnWin = limit('Stop on Win', 'stopOnWin', 'stop-win');
   const stopOnLoss = limit('Stop on Loss', 'stopOnLoss', 'stop-loss');
+  const limits = [stopOnWin, stopOnLoss];
+  const isSet = ({ amount }: typeof stopOnWin) => readLeading(amount.text) > 0;
+  const block = element(
+    'div',
+    { class: 'dice-advanced-controls' },
+    sides.win.row,
+    sides.loss.row,
+    ...limits.map(({ row }) => row),
+  );
   return {
-    element: element(
-      'div',
-      { class: 'dice-advanced-controls' },
-      sides.win.row,
-      sides.loss.row,
-      stopOnWin.row,
-      stopOnLoss.row,
-    ),
+    element: block,
     step: (name: 'win' | 'loss') => sides[name].read(),
     stopOnWin: stopOnWin.amount,
     stopOnLoss: stopOnLoss.amount,
+    hasLimit: () => limits.some(isSet),
+    /** A limit that is set holds whatever tab is shown, so its field is lent to the one that the player looks at. */
+    lendLimits(borrower: HTMLElement | null) {
+      for (const one of limits) (borrower && isSet(one) ? borrower : block).append(one.row);
+    },
   };
 }

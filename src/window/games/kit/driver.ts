@@ -29,6 +29,8 @@ export interface GameDriver {
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
   apply(wanted: Settings): string | null;
   read(): Settings;
+  /** The player has set something that would end a run of his own. */
+  hasRules: () => boolean;
   /**
    * Takes the ticks off the player's stop rules: one that no bet can meet would keep a script from starting. Gives the
    * function that ticks them again.
@@ -50,7 +52,10 @@ export function createDriver(
   {
     state,
     ...screen
-  }: { readonly state: () => RunState } & Pick<GameDriver, 'betIdRules' | 'restRules' | 'showStake'>,
+  }: { readonly state: () => RunState } & Pick<
+    GameDriver,
+    'betIdRules' | 'hasRules' | 'restRules' | 'showStake'
+  >,
 ): GameDriver {
   const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));
   return {

@@ -133,6 +133,10 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
         {
           state: screen.runState,
           betIdRules: panels.rhPanel.rules,
+          hasRules: () =>
+            panels.betLimit.getLimit() > 0 ||
+            panels.rhPanel.evaluateBetId('').enabledAny ||
+            screen.hasStopRule(),
           restRules: screen.restStopRules,
           showStake,
         },

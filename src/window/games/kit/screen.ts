@@ -36,6 +36,8 @@ export interface Screen extends RunScreen {
   addControl(...rows: readonly HTMLElement[]): void;
   /** Adds a stop rule, below the Start button. Its caption begins with "Stop". */
   addStopRule(...rows: readonly HTMLElement[]): void;
+  /** A stop rule is ticked, or a limit is set. */
+  hasStopRule(): boolean;
   restStopRules(): () => void;
 }
 
@@ -84,8 +86,10 @@ export function createScreen(
 
   // The Advanced tab shows the Basic controls too, above its rules: the same elements, moved.
   const tabs = createTabs(['Basic', 'Advanced', 'Code'], (title) => {
-    if (title === 'Advanced') advancedPanel!.prepend(basic);
+    const isAdvanced = title === 'Advanced';
+    if (isAdvanced) advancedPanel!.prepend(basic);
     else basicPanel!.append(basic);
+    advanced.lendLimits(isAdvanced ? null : basicPanel!);
     showStop();
     tabChanged.emit();
   });
@@ -166,6 +170,9 @@ export function createScreen(
     showSite();
   };
 
+  const tickedRules = () =>
+    stopRules.flatMap((row) => [...row.querySelectorAll<HTMLInputElement>('input[type="checkbox"]:checked')]);
+
   for (const button of [start, stop]) button.addEventListener('click', () => startClicked.emit());
   document.addEventListener('keydown', (event) => {
     if (isStopKey(event) && state === 'running' && layout.isConnected) startClicked.emit();
@@ -194,10 +201,9 @@ export function createScreen(
       stopRules.push(...rows);
       basic.append(...rows);
     },
+    hasStopRule: () => advanced.hasLimit() || tickedRules().length > 0,
     restStopRules() {
-      const ticked = stopRules.flatMap((row) => [
-        ...row.querySelectorAll<HTMLInputElement>('input[type="checkbox"]:checked'),
-      ]);
+      const ticked = tickedRules();
       // Without an event: a game forgets what belongs to a rule that its player unticks.
       for (const box of ticked) box.checked = false;
       return () => {
