@@ -82,6 +82,24 @@ test('while the casino can’t be reached no bet leaves, and the run goes on whe
   assert.equal(booked(), last, 'What Stop has called off never leaves.');
 });
 
+test('no bet leaves after Stop, though the application stood still when it was pressed', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('dice');
+  await typeAmount(page, '1');
+  // Nobody can drive the page meanwhile, so it presses Stop itself, with bets on their way.
+  await page.run(() => {
+    const button = document.querySelector<HTMLElement>('.dice-start-button')!;
+    button.addEventListener('click', () => setTimeout(() => button.click(), 700), { once: true });
+  });
+  const before = simulator.ledger.bets.length;
+  simulator.misbehave({ on: 'dice', standstillMs: 2500 });
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('[data-run="idle"] .originals-results-row'));
+  // This takes the same way, behind them.
+  await page.run(async (url) => void (await stakeFetch(url)), simulator.url);
+  assert.equal(simulator.ledger.bets.length, before + 1);
+});
+
 test('a casino that wants to see a person stops the run, and opens beside it', async () => {
   const { simulator, shell } = play;
   const page = await play.openGame('dice');

@@ -91,6 +91,7 @@ async function announce({ desk: { live }, placed, mood }: Deed): Promise<void> {
     publish();
     await pause(APART_MS);
   }
+  if (mood.standstillMs) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, mood.standstillMs);
   await mood.wait?.();
   if (mood.delayMs) await pause(mood.delayMs);
   if (houseBet === 'after') setTimeout(publish, APART_MS).unref();

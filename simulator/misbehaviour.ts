@@ -5,6 +5,8 @@ export interface Misbehaviour {
   /** How many requests it meets; one unless given. */
   readonly times?: number;
   readonly delayMs?: number;
+  /** So long the casino's whole process stands still, and with it the application that runs in the same one. */
+  readonly standstillMs?: number;
   /** The answer waits for this. */
   readonly wait?: () => Promise<void>;
   /** A status with a page, a page alone, silence, a lost line, its whole connection lost, or a refusal in the casino's form. */

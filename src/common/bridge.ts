@@ -1,17 +1,25 @@
 import { fieldsOf, type Json } from './json.ts';
 import { SEED_HELD, type SeedHold } from './seeds.ts';
 
+interface BridgeRequest {
+  /** Used only from 1 to 30000; otherwise the request has no time limit. */
+  readonly timeoutMs?: number;
+  readonly seed?: SeedHold | undefined;
+  /**
+   * When its window let it go, by the clock. A bet that has not left a second later never does: the player may have
+   * pressed Stop since. The window may let it go anew.
+   */
+  readonly letGoAt?: number;
+}
+
 /** A casino request on its way from a window to the hidden casino page. */
-export interface BridgeFetchRequest {
+export interface BridgeFetchRequest extends BridgeRequest {
   readonly apiUrl: string;
   readonly options?: {
     readonly method?: string;
     readonly headers?: Readonly<Record<string, string>>;
     readonly body?: string;
   };
-  /** Used only from 1 to 30000; otherwise the request has no time limit. */
-  readonly timeoutMs?: number;
-  readonly seed?: SeedHold | undefined;
 }
 
 export interface GraphqlBody {
@@ -20,12 +28,10 @@ export interface GraphqlBody {
   readonly variables?: { readonly [name: string]: Json | undefined };
 }
 
-export interface BridgeGraphqlRequest {
+export interface BridgeGraphqlRequest extends BridgeRequest {
   readonly apiUrl: string;
   readonly accessToken?: string;
   readonly requestBody: GraphqlBody;
-  readonly timeoutMs?: number;
-  readonly seed?: SeedHold | undefined;
 }
 
 export interface BridgeReply {

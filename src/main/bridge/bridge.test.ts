@@ -201,24 +201,28 @@ test('a request has its own time limit from 1 to 30000, and at most a minute', a
   );
 });
 
-test('a bet whose page was busy does not leave late, but a step of an open hand does', async (t) => {
+test('a bet that its window let go long ago does not leave, but a step of an open hand does', async () => {
   const { home } = begin(echo);
   await bindSeeds(home);
-  // The page has a clock of its own, and comes to the request five seconds later.
-  t.mock.timers.enable({ apis: ['Date'], now: Date.now() - 5000 });
-  const bet = (more = {}) => ask(home, `${STAKE}/x`, { seed: { requestId: 'r1', game: 'hilo', ...more } });
-  await assert.rejects(bet(), { code: 'SEED_HELD' });
-  assert.equal((await bet({ goesOn: true })).status, 200);
+  // A clock that was set back on the way makes the bet one of the future.
+  for (const age of [1500, -1500]) {
+    const letGoAt = Date.now() - age;
+    const bet = (more = {}) =>
+      ask(home, `${STAKE}/x`, { letGoAt, seed: { requestId: 'r1', game: 'hilo', ...more } });
+    await assert.rejects(bet(), { code: 'SEED_HELD' });
+    assert.equal((await bet({ goesOn: true })).status, 200);
 
-  const mutate = (operationName: string) =>
-    home.request('stake-graphql-request', {
-      apiUrl: `${STAKE}/_api/v1/graphql`,
-      requestBody: { operationName, query: 'mutation' },
-    }) as Promise<BridgeReply>;
-  assert.equal((await mutate('MultiplayerCrashBet')).requestNotSent, true);
-  assert.equal((await mutate('SlideBets')).requestNotSent, true);
-  await assert.rejects(mutate('VornSportsBet'), { code: 'SEED_HELD' });
-  assert.equal((await mutate('SendMessage')).status, 200);
+    const mutate = (operationName: string) =>
+      home.request('stake-graphql-request', {
+        apiUrl: `${STAKE}/_api/v1/graphql`,
+        requestBody: { operationName, query: 'mutation' },
+        letGoAt,
+      }) as Promise<BridgeReply>;
+    assert.equal((await mutate('MultiplayerCrashBet')).requestNotSent, true);
+    assert.equal((await mutate('SlideBets')).requestNotSent, true);
+    await assert.rejects(mutate('VornSportsBet'), { code: 'SEED_HELD' });
+    assert.equal((await mutate('SendMessage')).status, 200);
+  }
 });
 
 test('after a lost answer no bet leaves until the casino answers a question, which all of them share', async () => {

@@ -40,8 +40,8 @@ export type Terms = {
   /** It does more than ask, so it must never go out twice. */
   readonly changesSomething: boolean;
   readonly limitMs: number;
-  /** By the clock; null: whenever the page has time for it. */
-  readonly leaveBy: number | null;
+  /** It leaves so soon after this time, or not at all; null: whenever the page has time for it. */
+  readonly haste: { readonly since: number; readonly ms: number } | null;
   /** It is held back while the casino may be out of reach. */
   readonly mayWait: boolean;
 };
@@ -49,8 +49,8 @@ export type Terms = {
 /**
  * When a connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
  * twice. It can't do so with a stream. Streams need HTTP/2 and have no length: without the one, or where the casino
- * insists on the other, the body goes as a text. Nothing was sent when the page was busy until `leaveBy` (`late`), or
- * when the casino may be out of reach and the request `mayWait` (`in doubt`).
+ * insists on the other, the body goes as a text. Nothing was sent when its `haste` came to nothing (`late`), or when
+ * the casino may be out of reach and the request `mayWait` (`in doubt`).
  */
 export async function requestInPage(
   target: string,
@@ -59,9 +59,10 @@ export async function requestInPage(
     readonly headers: Readonly<Record<string, string>>;
     readonly body?: string;
   },
-  { changesSomething, limitMs, leaveBy, mayWait }: Terms,
+  { changesSomething, limitMs, haste, mayWait }: Terms,
 ): Promise<BridgeReply | 'late' | 'in doubt'> {
-  if (leaveBy !== null && Date.now() > leaveBy) return 'late';
+  // A clock that was set back meanwhile would make a late bet young.
+  if (haste && Math.abs(Date.now() - haste.since) > haste.ms) return 'late';
   if (!globalThis.__vornTransport) {
     const transport = { protocol: '', needsLength: false, heardAt: 0, doubts: new Set(), setbacks: 0 };
     addEventListener('offline', () => transport.doubts.add('offline'));

@@ -17,7 +17,7 @@ import { reachInPage, requestInPage, runInPage } from './in-page.ts';
 const LONGEST_LIMIT_MS = 30_000;
 /** What has not answered after this time never will, and its place is wanted by the next bet. */
 const PATIENCE_MS = 60_000;
-/** Who stops a run must not see its bets leave when the casino's page has loaded or woken up later. */
+/** Who stops a run must not see its bets leave when we, the browser or the casino's page wake up later. */
 const AT_ONCE_MS = 1000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
@@ -47,7 +47,7 @@ export class CasinoRequests {
   }
 
   async executeGraphQL(request: BridgeGraphqlRequest): Promise<BridgeReply> {
-    const { apiUrl, accessToken, requestBody, timeoutMs, seed } = request;
+    const { apiUrl, accessToken, requestBody, ...more } = request;
     if (!requestBody) throw new NotSentError('The body of the GraphQL request is missing.');
     const options = {
       method: 'POST',
@@ -59,16 +59,15 @@ export class CasinoRequests {
       body: JSON.stringify(requestBody),
     };
     const isQuestion = /^\s*(query\b|\{)/.test(requestBody.query);
-    return this.#run({ apiUrl, timeoutMs, options, seed }, !isQuestion);
+    return this.#run({ apiUrl, options, ...more }, !isQuestion);
   }
 
   async #run(
     request: BridgeFetchRequest,
     changesSomething: boolean,
-    latest: number | null = null,
     mayWait = changesSomething,
   ): Promise<BridgeReply> {
-    const { apiUrl, options, timeoutMs = 0, seed } = request;
+    const { apiUrl, options, timeoutMs = 0, seed, letGoAt = Date.now() } = request;
     if (!URL.canParse(apiUrl)) throw new NotSentError('The address of the casino request is missing.');
     const { href, origin } = new URL(apiUrl);
     const { method = 'GET', headers = {}, body } = options ?? {};
@@ -84,20 +83,20 @@ export class CasinoRequests {
     const isRoundBet = bet === 'Crash' || bet === 'Slide';
     // A step of an open hand has to be played in any case.
     const isHasty = seed ? !seed.goesOn : bet !== undefined;
-    const leaveBy = isHasty ? (latest ?? Date.now() + AT_ONCE_MS) : null;
+    const haste = isHasty ? { since: letGoAt, ms: AT_ONCE_MS } : null;
     try {
       const page = await (await this.#pages.at(origin)).show();
-      const terms = { changesSomething, limitMs, leaveBy, mayWait };
+      const terms = { changesSomething, limitMs, haste, mayWait };
       const reply = await runInPage(page, requestInPage, href, sent, terms);
       if (typeof reply === 'object') return reply;
       if (reply === 'in doubt') {
         if (seed?.goesOn) {
           await this.#isBackIn(STEP_PATIENCE_MS, page);
-          return this.#run(request, changesSomething, leaveBy, false);
+          return this.#run(request, changesSomething, false);
         }
         // A bet with a seed is sent anew by its window, any other request has this one chance.
         const isBack = await this.#isBackIn(seed ? REST_MS : AT_ONCE_MS, page);
-        if (isBack) return this.#run(request, changesSomething, leaveBy);
+        if (isBack) return this.#run({ ...request, letGoAt }, changesSomething);
         throw seed ? new SeedError(AWAY, CASINO_AWAY) : new NotSentError(AWAY);
       }
       if (isRoundBet) throw new NotSentError('The casino’s page was busy');

@@ -108,7 +108,8 @@ test('pages in place of data are counted, and a refused token is told apart from
   await assert.rejects(call(''), /https:\/\/stake\.test is not accessible$/);
 });
 
-test('plain requests travel the same road, with the token of the account', async () => {
+test('plain requests travel the same road, with the token of the account', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'], now: 17 });
   let reply: BridgeReply = replyWith(200, 'ok');
   const { asked } = scriptBridge({ 'stake-request': () => reply });
   const service = new HttpService('token');
@@ -118,6 +119,7 @@ test('plain requests travel the same road, with the token of the account', async
   assert.deepEqual(asked[0]?.payload, {
     apiUrl: CASINO,
     options: { method: 'POST', headers: form, body: 'a%20b=x%26y&c=' },
+    letGoAt: 17,
   });
   reply = replyWith(404);
   await assert.rejects(service.getTextAsync(CASINO), /^Error: Request failed with status code 404$/);

@@ -133,7 +133,8 @@ for (const { name, situation, told, order, message } of [
   });
 }
 
-test('a bet that meets a change of the seed waits, is allowed anew, and leaves under the same name', async () => {
+test('a bet that meets a change of the seed waits, is let go anew, and leaves under the same name', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'] });
   for (const [mayLeaveTimes, fate, told] of [
     [2, 200, ['seed: waits', 'challenge: 200']],
     [1, 'not sent', ['seed: waits', 'seed: given up', ...NOT_SENT]],
@@ -142,6 +143,7 @@ test('a bet that meets a change of the seed waits, is allowed anew, and leaves u
     const reply = () => {
       if (!isHeld) return replyWith(200);
       isHeld = false;
+      t.mock.timers.tick(5000);
       throw Object.assign(new Error('The bet has to wait for a new seed.'), { code: SEED_HELD });
     };
     const { heard, asked } = openPage({ reply, mayLeaveTimes });
@@ -150,18 +152,25 @@ test('a bet that meets a change of the seed waits, is allowed anew, and leaves u
       (error) => (wasNotSent(error) ? 'not sent' : 'uncertain'),
     );
     assert.deepEqual([outcome, heard], [fate, told]);
-    const seeds = asked.map(({ payload }) => (payload as BridgeFetchRequest).seed);
-    assert.deepEqual(seeds, Array(mayLeaveTimes).fill(HOLD));
+    const requests = asked.map(({ payload }) => payload as BridgeFetchRequest);
+    assert.deepEqual(
+      requests.map(({ seed }) => seed),
+      Array(mayLeaveTimes).fill(HOLD),
+    );
+    const [first, second] = requests.map(({ letGoAt }) => letGoAt!);
+    assert.ok(second === undefined || second === first! + 5000);
   }
 });
 
-test('a window without hooks only forwards, and only an explicit false forbids', async () => {
+test('a window without hooks only forwards, and only an explicit false forbids', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'], now: 17 });
   const { asked } = scriptBridge({ 'stake-request': () => replyWith(200, '{"a":1}') });
   const response = await stakeFetch(URL_OF_BETS, { method: 'POST', headers: { a: 'b' }, body: '{}' });
   assert.deepEqual(await response.json(), { a: 1 });
   assert.deepEqual([response.url, response.headers.get('Content-Type')], [URL_OF_BETS, 'application/json']);
   const options = { method: 'POST', headers: { a: 'b' }, body: '{}' };
-  assert.deepEqual(asked, [{ channel: 'stake-request', payload: { apiUrl: URL_OF_BETS, options } }]);
+  const payload = { apiUrl: URL_OF_BETS, options, letGoAt: 17 };
+  assert.deepEqual(asked, [{ channel: 'stake-request', payload }]);
 
   openPage({ verdicts: { seed: null, code: undefined, challenge: 0 } });
   assert.ok((await stakeFetch(URL_OF_BETS)).ok);
@@ -185,7 +194,8 @@ test('status 500 is an answer to stakeFetch and an error to a GraphQL call', asy
   assert.deepEqual(heard.slice(2), ['challenge: 500', 'code: 500']);
 });
 
-test('a script may rewrite what is sent', async () => {
+test('a script may rewrite what is sent', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'], now: 17 });
   const { asked } = openPage({});
   globalThis.VornSeedActivity = undefined;
   const rewrite = (body: string) => async () => ({ options: { method: 'POST', body }, token: null });
@@ -199,8 +209,13 @@ test('a script may rewrite what is sent', async () => {
         apiUrl: 'https://stake.test/_api/graphql',
         accessToken: 'token',
         requestBody: { query: '{ other }' },
+        letGoAt: 17,
       },
-      { apiUrl: URL_OF_BETS, options: { method: 'POST', headers: {}, body: '{"query":"{ other }"}' } },
+      {
+        apiUrl: URL_OF_BETS,
+        options: { method: 'POST', headers: {}, body: '{"query":"{ other }"}' },
+        letGoAt: 17,
+      },
     ],
   );
 });

@@ -4,7 +4,7 @@ import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
 
 /** Sends the request with what it carries along. */
-type Send = (more: { readonly seed?: SeedHold }) => Promise<BridgeReply>;
+type Send = (more: { readonly seed?: SeedHold; readonly letGoAt: number }) => Promise<BridgeReply>;
 
 /** In what the two request functions differ on the same road. */
 export interface Front {
@@ -74,7 +74,9 @@ export async function sendThroughHooks(
 
   const exchange = async () => {
     try {
-      const reply = await (seed && hold ? sendHeld(send, hold, seed, assertAllowed) : send({}));
+      const reply = await (seed && hold
+        ? sendHeld(send, hold, seed, assertAllowed)
+        : send({ letGoAt: Date.now() }));
       const unsent = stakeUnsentResponseError(reply);
       if (unsent) throw unsent;
       challenge?.observe?.(challengeToken, reply.body, { ok: reply.ok, status: reply.status });
@@ -118,7 +120,7 @@ async function sendHeld(
   try {
     for (;;) {
       try {
-        return await send({ seed: hold });
+        return await send({ seed: hold, letGoAt: Date.now() });
       } catch (error) {
         const code = codeOf(error);
         // Only then has nothing left.
