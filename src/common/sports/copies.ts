@@ -36,6 +36,12 @@ export interface OwnOutcome {
  */
 export type CopyState = 'submitting' | 'uncertain' | 'accepted' | 'settled';
 
+/**
+ * The casino's words for a bet whose event has decided it. One that was cancelled, cashed out or rejected is over too,
+ * but its event may go on and take bets.
+ */
+export const DECIDED: readonly string[] = ['settled', 'settledmanual', 'won', 'lost'];
+
 /** One copy of another player's bet. It is on the disk before its request leaves. */
 export interface CopyRecord {
   readonly key: string;
@@ -45,7 +51,7 @@ export interface CopyRecord {
   readonly source: string;
   /** What the bet is on, for the player who has to look for it. */
   readonly event: string;
-  /** Whatever has one of these is never copied again. */
+  /** Whatever has one of these is not copied as long as its event can take bets. */
   readonly keys: readonly string[];
   readonly amount: number;
   readonly currency: string;
@@ -71,6 +77,6 @@ export interface SportsCopyStore {
   readonly saved: SavedSettings | null;
   /** Oldest first. */
   readonly records: readonly CopyRecord[];
-  /** The keys of every copy that was ever placed, or may have been. */
+  /** The keys of every copy whose event may still take bets. */
   readonly reservations: readonly string[];
 }

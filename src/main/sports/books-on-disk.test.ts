@@ -3,13 +3,18 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
+import type { CopyRecord, OwnSportBet, SportsCopyStore } from '../../common/sports/copies.ts';
 import { BooksOnDisk } from './books-on-disk.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'vorn-copies-'));
 test.after(() => rmSync(folder, { recursive: true }));
 let files = 0;
 const newPath = () => join(folder, String(++files), 'player.json');
+function openWith(path: string, books: Partial<SportsCopyStore>): Promise<BooksOnDisk> {
+  mkdirSync(join(path, '..'));
+  writeFileSync(path, JSON.stringify({ version: 1, saved: null, records: [], reservations: [], ...books }));
+  return BooksOnDisk.open(path);
+}
 const onDisk = (path: string): SportsCopyStore => JSON.parse(readFileSync(path, 'utf8'));
 
 function copy(key: string, more: Partial<CopyRecord> = {}): CopyRecord {
@@ -101,21 +106,47 @@ test('books that cannot be read are not written over', async () => {
   }
 });
 
-test('old results go, and the bets behind them stay blocked; a full store takes no more', async () => {
-  const path = newPath();
-  const settled = Array.from({ length: 600 }, (_, place) => copy(`old${place}`, { state: 'settled' }));
-  const store = {
-    version: 1,
-    saved: null,
-    records: [copy('odd', { amount: -1 }), copy('open', { state: 'accepted' }), ...settled],
-    reservations: Array.from({ length: 18_797 }, (_, place) => `iid:${place}`),
-  };
-  mkdirSync(join(path, '..'));
-  writeFileSync(path, JSON.stringify(store));
-  const books = await BooksOnDisk.open(path);
+/** What the casino says of a copy that is over. */
+const over = (status: string): Partial<CopyRecord> => ({
+  state: 'settled',
+  row: { status, active: false, payout: 0 } as OwnSportBet,
+});
+
+test('old results go, and free their bets unless the event may go on', async () => {
+  const books = await openWith(newPath(), {
+    records: [
+      copy('odd', { amount: -1 }),
+      copy('open', { state: 'accepted' }),
+      copy('cashed out', over('cashout')),
+      ...Array.from({ length: 600 }, (_, place) => copy(`old${place}`, over('settled'))),
+    ],
+  });
   await books.keep([]);
   const { records } = await books.begin();
-  assert.deepEqual([records.length, records[0]?.key, records[1]?.key], [501, 'open', 'old100']);
-  assert.equal(await books.reserve(copy('again', { keys: copy('old0').keys })), false);
+  assert.deepEqual(
+    [records.length, ...records.slice(0, 3).map(({ key }) => key)],
+    [502, 'open', 'cashed out', 'old100'],
+  );
+  const isFree = (key: string) => books.reserve(copy(`${key} again`, { keys: copy(key).keys }));
+  assert.deepEqual(await Promise.all(['open', 'cashed out', 'old100', 'old99'].map(isFree)), [
+    false,
+    false,
+    false,
+    true,
+  ]);
+});
+
+test('copying goes on with books that an older version has filled, and what they block stays blocked', async () => {
+  const reservations = Array.from({ length: 20_000 }, (_, place) => `iid:${place}`);
+  const books = await openWith(newPath(), { reservations });
+  assert.equal(await books.reserve(copy('new')), true);
+  assert.equal(await books.reserve(copy('again', { keys: ['iid:0'] })), false);
+});
+
+test('only so many copies wait for their events at once', async () => {
+  const open = Array.from({ length: 10_000 }, (_, place) => copy(`open${place}`, { state: 'accepted' }));
+  const books = await openWith(newPath(), { records: open });
   await assert.rejects(books.reserve(copy('new')), /saved copy limit/);
+  await books.keep(open.slice(0, 501).map((record) => ({ ...record, ...over('lost') })));
+  assert.equal(await books.reserve(copy('new')), true);
 });

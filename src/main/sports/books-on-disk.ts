@@ -1,13 +1,19 @@
 import { readFile } from 'node:fs/promises';
 import { isRecord } from '../../common/json.ts';
-import type { CopyRecord, CopyState, SavedSettings, SportsCopyStore } from '../../common/sports/copies.ts';
+import {
+  type CopyRecord,
+  type CopyState,
+  DECIDED,
+  type SavedSettings,
+  type SportsCopyStore,
+} from '../../common/sports/copies.ts';
 import { writeDurably } from './durable-file.ts';
 
 const EMPTY: SportsCopyStore = { version: 1, saved: null, records: [], reservations: [] };
 
-const MOST_RECORDS = 2000;
-const MOST_SETTLED = 500;
-const MOST_RESERVATIONS = 20_000;
+const MOST_DECIDED = 500;
+/** Of the copies in the books. Older books hold further ones: nobody knows any more whether those events are over. */
+const MOST_KEYS = 20_000;
 const LONGEST_RECORD_KEY = 200;
 const LONGEST_KEY = 4000;
 
@@ -57,33 +63,27 @@ export class BooksOnDisk {
     return this.#change((store) => {
       const taken = new Set(store.reservations);
       if (record.keys.length === 0 || record.keys.some((key) => taken.has(key))) return null;
-      const reservations = [...store.reservations, ...record.keys];
-      if (reservations.length > MOST_RESERVATIONS) {
+      const records = [...store.records, record];
+      if (keysOf(records).length > MOST_KEYS) {
         throw new Error('Sports has reached its saved copy limit for this account. Copying has stopped.');
       }
-      return { ...store, records: [...store.records, record], reservations };
+      return { ...store, records, reservations: [...store.reservations, ...record.keys] };
     });
   }
 
   /** Enters what has become of copies. */
   keep(changed: readonly CopyRecord[]): Promise<boolean> {
     const news = new Map(changed.map((record) => [record.key, record]));
-    return this.#change((store) => ({
-      ...store,
-      records: withoutOldest(store.records.map((record) => news.get(record.key) ?? record)),
-    }));
+    return this.#change((store) => {
+      const records = store.records.map((record) => news.get(record.key) ?? record);
+      const old = oldResults(records);
+      return without({ ...store, records }, (record) => old.has(record));
+    });
   }
 
   /** Takes a copy out again. Only for one that was certainly not placed. */
   release(key: string): Promise<boolean> {
-    return this.#change((store) => {
-      const free = new Set(store.records.find((record) => record.key === key)?.keys);
-      return {
-        ...store,
-        records: store.records.filter((record) => record.key !== key),
-        reservations: store.reservations.filter((reserved) => !free.has(reserved)),
-      };
-    });
+    return this.#change((store) => without(store, (record) => record.key === key));
   }
 
   saveSettings(saved: SavedSettings): Promise<boolean> {
@@ -112,10 +112,23 @@ function withoutSender(record: CopyRecord): CopyRecord {
   return record.state === 'submitting' ? { ...record, state: 'uncertain' } : record;
 }
 
-/** What is settled is history, and the casino has it too. Its keys stay reserved. */
-function withoutOldest(records: readonly CopyRecord[]): readonly CopyRecord[] {
-  let surplus = records.filter(({ state }) => state === 'settled').length - MOST_SETTLED;
-  return surplus > 0 ? records.filter(({ state }) => state !== 'settled' || surplus-- <= 0) : records;
+/** What is decided is history: the casino has it too, and takes no bet on it any more. */
+function oldResults(records: readonly CopyRecord[]): ReadonlySet<CopyRecord> {
+  const isDecided = ({ state, row }: CopyRecord) =>
+    state === 'settled' && DECIDED.includes(row?.status ?? '');
+  return new Set(records.filter(isDecided).slice(0, -MOST_DECIDED));
+}
+
+const keysOf = (records: readonly CopyRecord[]) => records.flatMap(({ keys }) => keys);
+
+/** Takes copies out of the books, and frees what they have blocked. */
+function without(store: SportsCopyStore, isGone: (record: CopyRecord) => boolean): SportsCopyStore {
+  const free = new Set(keysOf(store.records.filter(isGone)));
+  return {
+    ...store,
+    records: store.records.filter((record) => !isGone(record)),
+    reservations: store.reservations.filter((key) => !free.has(key)),
+  };
 }
 
 function readStore(text: string): SportsCopyStore {
@@ -123,9 +136,9 @@ function readStore(text: string): SportsCopyStore {
   if (!isRecord(store) || store.version !== 1 || !Array.isArray(store.records)) {
     throw new Error('These are no books of this version.');
   }
-  const records = store.records.filter(isCopyRecord).slice(-MOST_RECORDS);
+  const records = store.records.filter(isCopyRecord);
   const saved = Array.isArray(store.reservations) ? store.reservations : [];
-  const reservations = [...saved, ...records.flatMap(({ keys }) => keys)].filter(isKey);
+  const reservations = [...saved, ...keysOf(records)].filter(isKey);
   return {
     version: 1,
     saved: isRecord(store.saved) ? (store.saved as unknown as SavedSettings) : null,

@@ -1,7 +1,8 @@
 /*
- * What the casino calls things in its sports requests. Its words for types and states stand here alone: should it
- * use others one day, this is the place.
+ * What the casino calls things in its sports requests. Its words for types and states stand here alone, but for those
+ * that the books need too: should it use others one day, this is the place.
  */
+import { DECIDED } from '../../common/sports/copies.ts';
 
 /** The path of the casino's sports requests. */
 export const SPORTS_PATH = '/_api/v1/graphql';
@@ -20,15 +21,7 @@ export const DEFAULT_HISTORY_STATUS = [
 ] as const;
 
 /** The states after which nothing of a bet's money moves any more, in lower case. Any other one is still open. */
-export const FINAL_STATUSES: readonly string[] = [
-  'settled',
-  'settledmanual',
-  'cancelled',
-  'cashout',
-  'rejected',
-  'won',
-  'lost',
-];
+export const FINAL_STATUSES: readonly string[] = [...DECIDED, 'cancelled', 'cashout', 'rejected'];
 
 const OUTCOMES = `outcomes {
       id
