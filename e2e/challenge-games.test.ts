@@ -85,7 +85,7 @@ for (const [title, rules] of ANNOUNCED) {
     const bet = ledger.bets.find(({ iid }) => iid.replace('house:', 'casino:') === message)!;
     assert.deepEqual([casino.chat.length, bet.game], [said + 1, id]);
     assert.ok(Number(bet.payout) > Number(bet.amount) && (PROOFS[id]?.(bet) ?? true), JSON.stringify(bet));
-    assert.ok(ledger.bets.slice(placed).every(({ amount }) => Number(amount) >= 0.1));
+    assert.ok(ledger.bets.slice(placed).every(({ amount }) => Number(amount) === 0.1));
 
     // The window of the game before stays open beside the next one.
     for (const window of shell.windows.slice(1, -1)) {

@@ -25,5 +25,7 @@ export interface WindowSettings {
     readonly channel: string;
     /** The casino's chat room where a bet's number is posted. */
     readonly chatRoom: string;
+    /** The most that one bet of an automatic run may be worth, in US dollars. */
+    readonly maxBetUsd: number;
   } | null;
 }

@@ -29,6 +29,8 @@ export interface Settings {
     readonly streamUrl: string;
     /** The casino's chat room where a bet's number is posted. */
     readonly chatRoom: string;
+    /** The most that one bet of an automatic run may be worth, in US dollars. */
+    readonly maxBetUsd: number;
   };
   readonly updates: {
     /** The manifest's https address; empty: no update is ever offered. */
@@ -60,6 +62,7 @@ const DEFAULTS: Settings = {
     channelPage: 'https://t.me/s/',
     streamUrl: '',
     chatRoom: '5d43c7fb-e444-4b0d-aa5e-1e78becd86eb',
+    maxBetUsd: 1,
   },
   updates: {
     manifestUrl: '',

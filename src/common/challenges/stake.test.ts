@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { CurrencyConfig, CurrencyEntry } from '../money/currencies.ts';
-import { minimumStake } from './stake.ts';
+import { exceedsLimit, minimumStake } from './stake.ts';
 
 const currency = (name: string, usd: number, more: Partial<CurrencyEntry> = {}): CurrencyEntry => ({
   name,
@@ -34,6 +34,15 @@ test('the stake is the smallest that is worth the announced minimum, never less'
         assert.ok((stake.coinAmount - 10 ** -places) * usd < minUSD, text);
       }
     }
+  }
+});
+
+test('a limit is passed by what is worth more, not by rounding up', () => {
+  const config = { currencies: [currency('eur', 1.0837, { isFiat: true }), currency('btc', 97_123.37)] };
+  for (const name of ['eur', 'btc']) {
+    const exceeds = (usd: number) =>
+      exceedsLimit(minimumStake(usd, wallet(name, config))!, 1, wallet(name, config));
+    assert.deepEqual([exceeds(1), exceeds(1.02)], [false, true], name);
   }
 });
 

@@ -1,5 +1,5 @@
 import { getUsdValue } from '../money/currencies.ts';
-import { cryptoValue, fiatValue, MoneyError, resolveAmount } from '../money/stake.ts';
+import { cryptoValue, fiatValue, MoneyError, type MoneyQuote, resolveAmount } from '../money/stake.ts';
 import { stakeContext, type Wallet } from '../money/wallet.ts';
 
 export interface ChallengeAmount {
@@ -21,18 +21,28 @@ export function reachesMinimum(value: number | null, minimum: number): value is 
  */
 export function minimumStake(minUSD: number, wallet: Wallet): ChallengeAmount | null {
   const { selectedCurrency, currencyConfig } = wallet;
-  const context = stakeContext(wallet);
   try {
-    const worth = resolveAmount(fiatValue(String(minUSD), 'USD'), { ...context, minAmount: 0 });
+    const worth = quoteUsd(minUSD, wallet);
     const least = currencyConfig?.currencies.find(
       ({ name }) => name.toUpperCase() === selectedCurrency.toUpperCase(),
     )?.minAmount;
     const isEnough = worth.amountNumber >= Number(least ?? 0);
-    const { amountNumber, currency } = isEnough ? worth : resolveAmount(cryptoValue(String(least)), context);
+    const { amountNumber, currency } = isEnough
+      ? worth
+      : resolveAmount(cryptoValue(String(least)), stakeContext(wallet));
     const usdValue = getUsdValue(amountNumber, currency, currencyConfig);
     return reachesMinimum(usdValue, minUSD) ? { coinAmount: amountNumber, usdValue, currency } : null;
   } catch (error) {
     if (error instanceof MoneyError) return null;
     throw error;
   }
+}
+
+/** Whether a stake is worth more than the limit, by more than the rounding up that every stake needs. */
+export function exceedsLimit({ coinAmount }: ChallengeAmount, maxUSD: number, wallet: Wallet): boolean {
+  return coinAmount > quoteUsd(maxUSD, wallet).amountNumber;
+}
+
+function quoteUsd(usd: number, wallet: Wallet): MoneyQuote {
+  return resolveAmount(fiatValue(String(usd), 'USD'), { ...stakeContext(wallet), minAmount: 0 });
 }

@@ -18,9 +18,10 @@ function setUp() {
   let hear = (_: ChallengeRunStatus) => {};
   let finish = (_: ChallengeRunStatus) => {};
   let text = 'Hit at least 2x';
+  let minimum = '$1';
 
   const state = (more: Partial<MonitorState> = {}): MonitorState => {
-    const start = `Let the Originals Challenge begin! Min bet $1\nGame 1: Plinko\n${text}`;
+    const start = `Let the Originals Challenge begin! Min bet ${minimum}\nGame 1: Plinko\n${text}`;
     const messages = [{ id: '7', channel: 'news', text: start, publishedAt: iso(0) }];
     return {
       ...derive(messages, 'news', clock.now()),
@@ -48,6 +49,7 @@ function setUp() {
     },
     refusalOf: async () => world.refusal,
     wasPosted: () => world.isPosted,
+    maxBetUsd: 1,
     newRunId: () => `run-${plans.length + 1}`,
     onStatus() {},
   });
@@ -65,6 +67,9 @@ function setUp() {
     posts,
     world,
     update,
+    setMinimum: (price: string) => {
+      minimum = price;
+    },
     changeRules: () => {
       text = 'Hit at least 3x';
     },
@@ -132,6 +137,20 @@ test('a game counts as played when its bet was sent in, and not before', async (
   await end('native-stop');
   assert.equal(await update(), 'waiting already-played');
   assert.equal(plans.length, 2);
+});
+
+test("a game that asks for more than the player's limit waits for him, until it asks for less", async () => {
+  const { clock, automation, plans, stops, update, end, setMinimum } = setUp();
+  automation.setEnabled(true);
+  assert.equal(await update(), 'playing');
+  setMinimum('$1 000');
+  assert.equal(await update(), 'stopping challenge-changed');
+  await end('challenge-changed');
+  await clock.pass(5000);
+  assert.match(await update(), /^review .*\$1,000 a bet.*\$1 /);
+  setMinimum('$0.5');
+  assert.equal(await update(), 'playing');
+  assert.deepEqual([plans.map(({ config }) => config.minUSD), stops], [[1, 0.5], ['challenge-changed']]);
 });
 
 test('a doubt about a bet is the player to settle', async () => {

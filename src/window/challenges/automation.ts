@@ -4,6 +4,7 @@ import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/
 import { getAutomationTarget } from '../../common/challenges/target.ts';
 import { type Clock, since, systemClock } from '../../common/clock.ts';
 import type { MonitorState } from './monitor.ts';
+import { describeTooMuch } from './texts.ts';
 
 /** A run in its game window, as the home window holds it. */
 export interface ChallengeLaunch {
@@ -48,6 +49,8 @@ export interface AutomationOptions {
   /** Whether the player has sent in a bet for this game of the challenge. */
   readonly wasPosted: (sessionId: string, index: number) => boolean;
   readonly newRunId: () => string;
+  /** The most that may be bet without the player, in US dollars. */
+  readonly maxBetUsd: number;
   readonly onStatus: (status: AutomationStatus) => void;
   readonly clock?: Clock;
 }
@@ -78,7 +81,16 @@ const HARMLESS_ENDS = ['paused', 'challenge-changed', 'feed-lost'];
 
 /** Plays the games of a challenge one after another, each until a bet for it was sent in. */
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
-  const { prepare, launch, refusalOf, wasPosted, newRunId, onStatus, clock = systemClock } = options;
+  const {
+    prepare,
+    launch,
+    refusalOf,
+    wasPosted,
+    newRunId,
+    maxBetUsd,
+    onStatus,
+    clock = systemClock,
+  } = options;
   const blocked = new Map<string, string>();
   const pauses = new Map<string, { readonly from: number; readonly reason: string }>();
   let finished: readonly Run[] = [];
@@ -107,6 +119,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
 
     const key = `${state.sessionId}:${target.index}`;
     if (wasPosted(state.sessionId, target.index)) return say('waiting', 'already-played');
+    const minUSD = target.config.minUSD ?? 0;
+    if (minUSD > maxBetUsd) return say('review', describeTooMuch(minUSD, maxBetUsd));
     const obstacle = blocked.get(key);
     if (obstacle) return say('review', obstacle);
     const pause = pauses.get(key);

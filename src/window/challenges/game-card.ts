@@ -1,7 +1,7 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { getGame } from '../../common/games.ts';
 import { element } from '../dom.ts';
-import { describeReasons } from './texts.ts';
+import { describeReasons, inDollars } from './texts.ts';
 
 export type CardState = 'active' | 'review' | 'finished' | 'upcoming' | 'past';
 
@@ -87,5 +87,5 @@ function drawWinners({ winners, capacity }: ChallengeGame): HTMLElement {
 
 function formatMinimum(minUSD: number | null): string {
   if (minUSD === null || !(minUSD >= 0)) return '—';
-  return `$${minUSD.toLocaleString('en-US', { maximumFractionDigits: 8 })}`;
+  return inDollars(minUSD);
 }

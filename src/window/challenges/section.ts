@@ -40,7 +40,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       },
       onPrepare: (game) => openPrepared(game),
     },
-    isPosting,
+    { isPosting, maxBetUsd: settings.maxBetUsd },
   );
   container.replaceChildren(view.element);
   const draw = () => view.render(monitor.getState(), automation.status, Date.now());
@@ -61,6 +61,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       const ledger = readLedger();
       return ledger !== null && wasPosted(ledger, { accountKey, sessionId, ordinal });
     },
+    maxBetUsd: settings.maxBetUsd,
     newRunId: () => `challenge-${crypto.randomUUID()}`,
     onStatus: draw,
   });

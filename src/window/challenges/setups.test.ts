@@ -61,7 +61,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
     },
   ],
   ['Roulette', 'Land on 37', null],
-  ['Blackjack', 'Win the bet', {}],
+  ['Blackjack', 'Win the bet', { mayRaise: false }],
   ['Blackjack', 'Win with Blackjack', null],
   ['Hilo', 'Sequence: A 10 J', { way: 'cards', patternCards: 'A,10,J' }],
   [

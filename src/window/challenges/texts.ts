@@ -38,6 +38,19 @@ export function describeConditions({ eligibility, deadlineAt }: ChallengeState):
   ];
 }
 
+/** A sum in US dollars. */
+export function inDollars(usd: number): string {
+  return `$${usd.toLocaleString('en-US', { maximumFractionDigits: 8 })}`;
+}
+
+/** The player's own limit keeps a game from being played for him. */
+export function describeTooMuch(asked: number, most: number): string {
+  return (
+    `This game asks for ${inDollars(asked)} a bet, and at most ${inDollars(most)} is bet for you. ` +
+    'Press Prepare to play it yourself.'
+  );
+}
+
 const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
   'already-played': 'Your bet for this game was sent in. Waiting for the next game.',
   'launch-retry': 'Trying again in a moment.',

@@ -5,7 +5,7 @@ import type { AutomationStatus } from './automation.ts';
 import { type CardState, drawGameCard } from './game-card.ts';
 import { drawHistory, pastDays } from './history.ts';
 import type { MonitorState } from './monitor.ts';
-import { describeAutomation, describeConditions, describeReasons } from './texts.ts';
+import { describeAutomation, describeConditions, describeReasons, inDollars } from './texts.ts';
 
 export interface ViewActions {
   readonly onAutoChange: (isOn: boolean) => void;
@@ -20,7 +20,10 @@ export interface ChallengesView {
 }
 
 /** What the player sees of the challenge. Drawn anew only where something has changed. */
-export function createChallengesView(actions: ViewActions, isPosting: boolean): ChallengesView {
+export function createChallengesView(
+  actions: ViewActions,
+  { isPosting, maxBetUsd }: { readonly isPosting: boolean; readonly maxBetUsd: number },
+): ChallengesView {
   const feed = element('span', { class: 'link-state', role: 'status' }, 'Connecting...');
   const auto = element('input', { type: 'checkbox', class: 'switch', role: 'switch' });
   const post = element('input', { type: 'checkbox', class: 'switch', role: 'switch', checked: isPosting });
@@ -61,7 +64,12 @@ export function createChallengesView(actions: ViewActions, isPosting: boolean): 
           title: 'Automatically play supported active challenges.',
         },
         auto,
-        'Play challenges for me',
+        element(
+          'span',
+          {},
+          'Play challenges for me',
+          element('small', { class: 'challenges-limit' }, `At most ${inDollars(maxBetUsd)} a bet`),
+        ),
       ),
       doing,
       element(

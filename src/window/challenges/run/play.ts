@@ -1,5 +1,6 @@
 import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
 import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import { exceedsLimit } from '../../../common/challenges/stake.ts';
 import type { Clock } from '../../../common/clock.ts';
 import type { GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
@@ -11,7 +12,7 @@ import { catchStart } from '../../frame/catch-start.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { publicBetLabel } from '../../games/kit/house-bets.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
-import { describeEndHere, TRY_AGAIN } from '../texts.ts';
+import { describeEndHere, describeTooMuch, TRY_AGAIN } from '../texts.ts';
 import { createNotice } from './notice.ts';
 import { postBet } from './post.ts';
 import { PreparationError, prepareGame } from './prepare.ts';
@@ -73,6 +74,10 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
       plan,
       driver,
       ...prepared,
+      refuse: (stake) =>
+        runId && exceedsLimit(stake, settings.maxBetUsd, wallet.view)
+          ? describeTooMuch(stake.usdValue, settings.maxBetUsd)
+          : null,
       post: (internalBetId, label, objection) =>
         postBet(
           {

@@ -28,7 +28,8 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
       stop: () => told.push('game stopped'),
       read: () => settings,
     },
-    quote: () => ({ coinAmount: minimum.value, usdValue: 0.1, currency: 'usdt' }),
+    refuse: ({ usdValue }) => (usdValue > 1 ? 'too much' : null),
+    quote: () => ({ coinAmount: minimum.value, usdValue: minimum.value, currency: 'usdt' }),
     fulfils: (bet) => Number(bet.payout) > 0,
     async post(_betId, label, objection) {
       const refused = objection();
@@ -150,6 +151,16 @@ test('the stake follows the rates, and a bet that is just leaving may be of thos
   assert.deepEqual([mayLeave(0.11), mayLeave(0.1)], [true, false]);
 });
 
+test("a stake beyond the player's limit ends the run before it leaves", () => {
+  const { run, minimum, nextStake, send, told } = setUp();
+  minimum.value = 5;
+  nextStake();
+  const token = send({ amount: 5 });
+  assert.equal(run.hooks.isSubmissionAllowed!(token), false);
+  run.hooks.onFailure!(token, new Error('held back'), { sent: false });
+  assert.equal(told.at(-1), 'drained too much');
+});
+
 test('nothing more is bet when the numbers of the bets stop coming', async () => {
   const { run, clock, told, answer, send } = setUp('Win the bet. Your Bet ID must end with 7');
   const lose = async (seconds: number) => {
@@ -174,6 +185,7 @@ test('nothing more is bet when the numbers of the bets stop coming', async () =>
 test('a bet that the run cannot answer for never leaves', () => {
   const cases: readonly [reason: string, stake: object, change?: (it: ReturnType<typeof setUp>) => void][] = [
     ['minimum-bet-unconfirmed', { amount: 0.09 }],
+    ['bet-mismatch', { amount: 0.2 }],
     ['controls-changed', { currency: 'btc' }],
     ['minimum-bet-unconfirmed', { amount: undefined }],
     ['controls-changed', {}, ({ settings }) => Object.assign(settings, { target: 60 })],

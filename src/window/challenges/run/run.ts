@@ -16,6 +16,8 @@ export interface RunOptions {
   readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read'>;
   /** The smallest bet that the challenge takes now; null: no rate tells it. */
   readonly quote: () => ChallengeAmount | null;
+  /** Why the player doesn't want so much to be bet for him; null: he does, or bets himself. */
+  readonly refuse: (stake: ChallengeAmount) => string | null;
   readonly fulfils: (bet: Fields) => boolean;
   /** Sends in a bet under its public number. */
   readonly post: (
@@ -55,7 +57,7 @@ const REMEMBERED = 512;
  * can't answer for: every bet is looked at before it leaves, and any doubt about one ends the run.
  */
 export function createRun(options: RunOptions): ChallengeRun {
-  const { plan, driver, quote, fulfils, post, tell, clock } = options;
+  const { plan, driver, quote, refuse, fulfils, post, tell, clock } = options;
   const needsNumber = wantsBetId(plan.config);
   const settings = JSON.stringify(driver.read());
   const publicIds = new RecentMap<string, string>(REMEMBERED);
@@ -91,11 +93,14 @@ export function createRun(options: RunOptions): ChallengeRun {
     if (currency !== stakes[0]?.currency) return 'controls-changed';
     if (!stakes.some(({ coinAmount }) => reachesMinimum(amount, coinAmount)))
       return 'minimum-bet-unconfirmed';
+    if (!stakes.some(({ coinAmount }) => reachesMinimum(coinAmount, amount))) return 'bet-mismatch';
     return isStillOn() ? null : state?.error ? 'feed-lost' : 'challenge-changed';
   }
 
   function nextStake(): number {
     const now = quote();
+    const refused = now && refuse(now);
+    if (refused) stop(refused);
     const [last] = stakes;
     if (!last || (now?.currency === last.currency && now.coinAmount !== last.coinAmount)) {
       stakes = [now, last].filter((stake) => stake != null);
@@ -175,8 +180,11 @@ export function createRun(options: RunOptions): ChallengeRun {
     hooks: gate.hooks,
     start() {
       if (stopReason) return;
+      const stake = quote();
+      const refused = stake && refuse(stake);
+      if (refused) return stop(refused);
       tell('starting');
-      if (quote() && driver.start(nextStake)) tell('running');
+      if (stake && driver.start(nextStake)) tell('running');
       else stop('start-unconfirmed');
     },
     stop,

@@ -22,7 +22,7 @@ import { checkOpening, checkTransition } from './transition.ts';
 interface Choices {
   readonly settings: BlackjackSettings;
   readonly stopsAtWin: boolean;
-  /** What the balance did not allow while the round had to be finished: "0:double" for the first hand. */
+  /** What a challenge or the balance does not allow in this round: "0:double" for the first hand. */
   readonly denied: Set<string>;
   /** What it has not allowed so far, in the same words. */
   readonly refused: Set<string>;
@@ -40,7 +40,7 @@ const stepOf = (action: BlackjackAction): Step => ({
 });
 const actionOf = (step: Step) => (step.body as { readonly action: BlackjackAction }).action;
 
-/** Never insurance, and nothing that the balance has denied. */
+/** Never insurance, and nothing that is denied. */
 function offeredActions(round: BlackjackRound, { denied }: Choices): readonly BlackjackAction[] {
   const hand = getActiveHandIndex(round);
   return deriveLegalActions(round).filter(
@@ -86,6 +86,8 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
     /** The round that the casino has told last. */
     let held: BlackjackRound | null = null;
     let isRunning = false;
+    /** A challenge has each round played for the stake that it names. */
+    let mayRaise = true;
     const lock = () => {
       const isLocked = isRunning || held?.active === true;
       controls.lock(isLocked);
@@ -94,7 +96,15 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
     };
 
     return {
-      settings: controls.settings,
+      settings: {
+        ...controls.settings,
+        mayRaise: {
+          read: () => mayRaise,
+          write(value) {
+            mayRaise = value === true;
+          },
+        },
+      },
       stakes: unitStakes({
         own: amountStakes(desk, screen, strictAmounts),
         unit: desk.unit,
@@ -103,7 +113,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       choices: () => ({
         settings: controls.read(),
         stopsAtWin: controls.stopsAtWin(),
-        denied: new Set<string>(),
+        denied: new Set(mayRaise ? [] : ['0:double', '0:split']),
         refused: new Set<string>(),
       }),
       request: (_, { amount, currency, identifier }) => ({ currency, amount, identifier }),
