@@ -12,6 +12,7 @@ declare global {
     pressed: number[];
   };
   var betLimit: BetLimit;
+  var results: { add(count: number): void; mark(place: number): void; begin(): void };
 }
 
 let page: ViewHandle;
@@ -219,4 +220,43 @@ test('the controls are as wide as the player drags them, and a window too narrow
   await game.waitFor(() => document.body.matches('.vorn-sidebar-dragging'));
   await game.resize({ width: 800, height: 900 });
   await game.waitFor(() => !document.body.matches('.vorn-sidebar-dragging'));
+});
+
+test('the row that has stopped a run stays in sight until the next run, however late its number came', async () => {
+  const table = await openPage({
+    html: '<style>#resultsBody { height: 200px }</style><main></main>',
+    styles: ['game.css', 'results.css'],
+    script: `
+      import { createResultTable } from './src/window/games/kit/result-table.ts';
+      const table = createResultTable({ columns: ['BetId', 'Payout'], maxRows: 10 }, (draw) => draw());
+      document.querySelector('main').append(table.element);
+      const rows = [];
+      const add = (count) => {
+        while (count--) rows.push(table.add({ betId: String(rows.length), look: 'loss', cells: ['0'], data: {} }));
+      };
+      globalThis.results = { add, mark: (place) => rows[place].markStop(), begin: table.showLatest };`,
+  });
+  const seen = () =>
+    table.run(() => {
+      const body = document.querySelector('#resultsBody')!;
+      const { top, bottom } = body.getBoundingClientRect();
+      const inSight = [...body.children].filter((row) => {
+        const place = row.getBoundingClientRect();
+        return place.top >= top - 1 && place.bottom <= bottom + 1;
+      });
+      return inSight.map(({ firstChild }) => Number(firstChild!.textContent));
+    });
+  await table.run(() => {
+    results.add(30);
+    results.mark(3);
+  });
+  assert.equal((await seen()).at(-1), 3);
+  await table.run(() => results.add(5));
+  assert.equal((await seen()).at(-1), 3);
+  await table.run(() => {
+    results.begin();
+    results.add(1);
+  });
+  const now = await seen();
+  assert.deepEqual([now[0], now.includes(3)], [35, false]);
 });

@@ -26,6 +26,8 @@ export interface GameDriver {
   showStake(stake: number): void;
   /** No new bet; an open hand is played to its end. */
   stop(): void;
+  /** Marks the row of a bet that whoever drives the game was looking for, also one that is still to come. */
+  markBet(betId: string): void;
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
   apply(wanted: Settings): string | null;
   read(): Settings;
@@ -41,10 +43,7 @@ export interface GameDriver {
 }
 
 /** The part of the driver that a loop plays. */
-export interface Engine {
-  start(stake?: GivenStake): boolean;
-  stop(): void;
-}
+export type Engine = Pick<GameDriver, 'start' | 'stop' | 'markBet'>;
 
 export function createDriver(
   settings: Readonly<Record<string, Setting>>,
@@ -65,6 +64,7 @@ export function createDriver(
     ...screen,
     start: (stake) => engine.start(stake),
     stop: () => engine.stop(),
+    markBet: (betId) => engine.markBet(betId),
     read,
     apply(wanted) {
       const entries = Object.entries(wanted);

@@ -146,5 +146,5 @@ export function runGenerationGame<Choices, Result extends Outcome>(
 
   screen.startClicked.listen(() => (run.isOn ? stop() : start()));
   desk.unloading.listen(stop);
-  return { start, stop };
+  return { start, stop, markBet: results.mark };
 }

@@ -357,5 +357,5 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   desk.unloading.listen(() => run.end(''));
   showState();
   void takeOver();
-  return { start, stop };
+  return { start, stop, markBet: results.mark };
 }

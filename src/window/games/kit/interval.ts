@@ -168,5 +168,5 @@ export function runIntervalGame<Choices, Result extends Outcome>(
 
   screen.startClicked.listen(() => (run.isOn ? run.end('Stopped.') : start()));
   desk.unloading.listen(() => run.end(''));
-  return { start, stop: () => run.end('Stopped.') };
+  return { start, stop: () => run.end('Stopped.'), markBet: results.mark };
 }

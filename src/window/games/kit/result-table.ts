@@ -37,6 +37,15 @@ export function createResultTable(
 
   let newRows: HTMLElement[] = [];
   let amountLetters = 0;
+  /** The row that has stopped the run. It stays in sight until the next one begins. */
+  let stopRow: HTMLElement | null = null;
+  const showStopRow = () => {
+    if (!stopRow) return;
+    // The number that stops a run may come when its row has gone already.
+    if (!stopRow.isConnected) body.append(stopRow);
+    const hidden = stopRow.getBoundingClientRect().bottom - body.getBoundingClientRect().bottom;
+    if (hidden > 0) body.scrollTop += hidden;
+  };
   const listRows = () => {
     const rows = newRows.slice(-maxRows).reverse();
     newRows = [];
@@ -44,18 +53,27 @@ export function createResultTable(
     if (longest > amountLetters) table.style.setProperty('--amount-letters', String(longest));
     amountLetters = Math.max(amountLetters, longest);
     body.prepend(...rows);
-    while (body.childElementCount > maxRows) body.lastElementChild!.remove();
+    while (body.childElementCount > maxRows) {
+      const oldest = body.lastElementChild!;
+      (oldest === stopRow ? oldest.previousElementSibling! : oldest).remove();
+    }
+    showStopRow();
   };
 
   return {
     element: table,
     add(content) {
-      const row = createRow(content, gridClass, drawSoon);
+      const row = createRow(content, gridClass, drawSoon, () => {
+        row.element.classList.add('stop-hit');
+        stopRow = row.element;
+        drawSoon(showStopRow);
+      });
       newRows.push(row.element);
       if (newRows.length === 1) drawSoon(listRows);
       return row;
     },
     showLatest() {
+      stopRow = null;
       body.scrollTop = 0;
     },
   };
@@ -65,6 +83,7 @@ function createRow(
   { betId, look, cells, data }: RowContent,
   gridClass: string,
   drawSoon: DrawSoon,
+  markStop: () => void,
 ): ResultRow {
   let label = betId || '-';
   const number = element('span', { 'data-cell': 'betid' }, label);
@@ -83,7 +102,7 @@ function createRow(
         number.textContent = label;
       });
     },
-    markStop: () => row.classList.add('stop-hit'),
+    markStop,
   };
 }
 

@@ -40,6 +40,8 @@ export interface ResultTracker {
   has(id: string): boolean;
   /** Lists a result. True: it has met the stop rules. */
   add(result: Outcome, row: Row, listing: Listing): boolean;
+  /** Marks a row as if it had met the stop rules, also one that is still to come. */
+  mark(id: string): void;
 }
 
 /** The rows of a game, the public numbers that come before or after them, and the decisions that wait for these. */
@@ -48,6 +50,7 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
   const listed = new RecentMap<string, Listed>(MAX_TRACKED_BETS);
   const early = new RecentMap<string, HouseBet>(MAX_TRACKED_BETS);
   let isLatched = false;
+  let marked = '';
 
   function check(bet: Listed): void {
     const { row } = bet;
@@ -95,11 +98,16 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
       if (id) {
         desk.expectHouseBet(id);
         listed.set(id, bet);
+        if (id === marked) row.markStop();
         const detail = early.take(id);
         if (detail) name(bet, detail);
       }
       check(bet);
       return bet.isStopped;
+    },
+    mark(id) {
+      marked = id;
+      listed.get(id)?.row.markStop();
     },
   };
 }
