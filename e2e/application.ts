@@ -65,7 +65,14 @@ export async function openApplication(
   profileFolder: string,
   options: Pick<PlayOptions, 'settings' | 'headless' | 'hasBlankPages'> = {},
 ): Promise<Pick<Playing, 'application' | 'shell' | 'casinoPages' | 'home'>> {
-  const { settings } = readStart({ ...process.env, VORN_PROFILE: profileFolder });
+  const own = readStart({ ...process.env, VORN_PROFILE: profileFolder }).settings;
+  const settings = {
+    ...own,
+    casinoUrl: casino.url,
+    mirrors: [casino.host],
+    ...options.settings,
+    challenges: { ...own.challenges, ...options.settings?.challenges },
+  };
   const shell = await startChromium({
     profileFolder,
     browser: settings.browser,
@@ -82,16 +89,7 @@ export async function openApplication(
     casinoPages.push(page);
     return page;
   };
-  const application = startApplication(shell, {
-    profileFolder,
-    settings: {
-      ...settings,
-      casinoUrl: casino.url,
-      mirrors: [casino.host],
-      ...options.settings,
-      challenges: { ...settings.challenges, ...options.settings?.challenges },
-    },
-  });
+  const application = startApplication(shell, { profileFolder, settings });
   const home = await takeWheel(shell, application.windows.mainWindow);
   return { application, shell, casinoPages, home };
 }

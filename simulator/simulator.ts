@@ -80,6 +80,8 @@ export interface Simulator {
   fix(game: string, drawn: unknown, times?: number): () => void;
   /** Answers the next bets when so many have come, the last one first. */
   answerInReverse(count: number, on?: string): () => void;
+  /** New connections speak HTTP/1.1 alone, as behind a program that looks into them. */
+  speakOldHttp(): void;
   /** Back to good manners. */
   behave(): void;
   /** Closes the live sockets: as a lost line, or with a code. */
@@ -110,7 +112,13 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     if (requests.length > SEEN_REQUESTS) requests.shift();
   };
 
-  const server = createSecureServer({ key: certificate.key, cert: certificate.cert, allowHTTP1: true });
+  let newest = 'h2';
+  const server = createSecureServer({
+    key: certificate.key,
+    cert: certificate.cert,
+    allowHTTP1: true,
+    ALPNCallback: ({ protocols }) => (protocols.includes(newest) ? newest : 'http/1.1'),
+  });
   server.on('connection', (socket: Socket) => {
     sockets.add(socket);
     socket.on('close', () => sockets.delete(socket));
@@ -164,7 +172,13 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
     misbehave: moods.add,
     fix: (game, drawn, times = 1) => moods.add({ on: game, drawn, times }),
     answerInReverse: (count, on) => moods.add({ on, times: count, wait: reverseOrder(count) }),
-    behave: moods.clear,
+    speakOldHttp() {
+      newest = 'http/1.1';
+    },
+    behave() {
+      newest = 'h2';
+      moods.clear();
+    },
     dropSockets: live.drop,
     stop: () =>
       new Promise((resolve) => {

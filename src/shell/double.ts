@@ -178,6 +178,7 @@ export class HiddenPageDouble implements HiddenPage {
   readonly closed = new Emitter();
   readonly strayed = new Emitter<string>();
   readonly notices = new Emitter<unknown>();
+  hasFreshLines = false;
   /** Every address that the page was sent to. */
   readonly navigations: string[] = [];
   url = '';
@@ -245,6 +246,10 @@ export class HiddenPageDouble implements HiddenPage {
       ...this.#site(url),
     });
     this.navigated.emit(url);
+  }
+
+  async takeFreshLines(): Promise<void> {
+    this.hasFreshLines = true;
   }
 
   crash(): void {

@@ -99,6 +99,9 @@ export interface HiddenPage extends ShellPage {
   /** A redirect or a script has led to this address of another site. The page closes, and has run nothing there. */
   readonly strayed: Signal<string>;
   readonly notices: Signal<unknown>;
+  /** Over HTTP/1.1 each request has a connection of its own. The browser repeats what breaks on a used one. */
+  readonly hasFreshLines: boolean;
+  takeFreshLines(): Promise<void>;
 }
 
 export interface LoadFailure {

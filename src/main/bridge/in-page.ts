@@ -44,13 +44,16 @@ export type Terms = {
   readonly haste: { readonly since: number; readonly ms: number } | null;
   /** It is held back while the casino may be out of reach. */
   readonly mayWait: boolean;
+  /** Over HTTP/1.1 it gets a connection that nothing has gone along before. */
+  readonly hasFreshLine: boolean;
 };
 
 /**
- * When a connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
+ * When a used connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
  * twice. It can't do so with a stream. Streams need HTTP/2 and have no length: without the one, or where the casino
- * insists on the other, the body goes as a text. Nothing was sent when its `haste` came to nothing (`late`), or when
- * the casino may be out of reach and the request `mayWait` (`in doubt`).
+ * insists on the other, the body goes as a text. Nothing was sent when it would leave too late for its `haste`
+ * (`late`), when the casino may be out of reach and the request `mayWait` (`in doubt`), or when it needs a fresh
+ * connection (`used line`).
  */
 export async function requestInPage(
   target: string,
@@ -59,12 +62,18 @@ export async function requestInPage(
     readonly headers: Readonly<Record<string, string>>;
     readonly body?: string;
   },
-  { changesSomething, limitMs, haste, mayWait }: Terms,
-): Promise<BridgeReply | 'late' | 'in doubt'> {
+  { changesSomething, limitMs, haste, mayWait, hasFreshLine }: Terms,
+): Promise<BridgeReply | 'late' | 'in doubt' | 'used line'> {
   // A clock that was set back meanwhile would make a late bet young.
   if (haste && Math.abs(Date.now() - haste.since) > haste.ms) return 'late';
   if (!globalThis.__vornTransport) {
-    const transport = { protocol: '', needsLength: false, heardAt: 0, doubts: new Set(), setbacks: 0 };
+    const transport = {
+      protocol: '',
+      needsLength: false,
+      heardAt: 0,
+      doubts: new Set(),
+      setbacks: 0,
+    };
     addEventListener('offline', () => transport.doubts.add('offline'));
     const learn = (entries: PerformanceEntryList) => {
       for (const { name, nextHopProtocol } of entries as PerformanceResourceTiming[]) {
@@ -77,6 +86,8 @@ export async function requestInPage(
   }
   const transport = globalThis.__vornTransport;
   if (mayWait && transport.doubts.size > 0) return 'in doubt';
+  const isOldHttp = transport.protocol.startsWith('http/1');
+  if (changesSomething && isOldHttp && !hasFreshLine) return 'used line';
 
   const limit = new AbortController();
   const lateness = new Error(`The casino has not answered within ${limitMs / 1000} s.`);
@@ -102,8 +113,8 @@ export async function requestInPage(
     };
     return fetch(target, init);
   };
+  const isStream = changesSomething && !transport.needsLength && !isOldHttp;
   try {
-    const isStream = changesSomething && !transport.needsLength && !transport.protocol.startsWith('http/1');
     let response = await send(isStream && options.body ? new Response(options.body).body : options.body);
     if (isStream && response.status === 411) {
       transport.needsLength = true;

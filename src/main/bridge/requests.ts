@@ -86,9 +86,15 @@ export class CasinoRequests {
     const haste = isHasty ? { since: letGoAt, ms: AT_ONCE_MS } : null;
     try {
       const page = await (await this.#pages.at(origin)).show();
-      const terms = { changesSomething, limitMs, haste, mayWait };
+      const terms = { changesSomething, limitMs, haste, mayWait, hasFreshLine: page.hasFreshLines };
       const reply = await runInPage(page, requestInPage, href, sent, terms);
       if (typeof reply === 'object') return reply;
+      if (reply === 'used line') {
+        await page.takeFreshLines().catch(({ message }: Error) => {
+          throw new NotSentError(message);
+        });
+        return this.#run({ ...request, letGoAt }, changesSomething, mayWait);
+      }
       if (reply === 'in doubt') {
         if (seed?.goesOn) {
           await this.#isBackIn(STEP_PATIENCE_MS, page);

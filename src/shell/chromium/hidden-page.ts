@@ -3,6 +3,7 @@ import { Emitter } from '../../common/signal.ts';
 import type { HiddenPage, HiddenPageOptions } from '../shell.ts';
 import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
+import { FreshLines } from './fresh-lines.ts';
 import { answerUnseen, KEEP_PACE, Page } from './page.ts';
 
 /** Its page may miss so many beats: the computer may have slept in between. */
@@ -13,11 +14,16 @@ const ENOUGH_MS = 3000;
 export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
   readonly notices = new Emitter<unknown>();
   readonly #browser: Session;
+  #lines: FreshLines | undefined;
   #loadLimit: NodeJS.Timeout | undefined;
 
   constructor(options: HiddenPageOptions, browser: Session) {
     const { origin, noticeFunction: name } = options;
-    super(new Page({ origin, binding: { name, script: pageScript(name) } }));
+    const prepare = (session: Session, topFrame: string) => {
+      this.#lines = new FreshLines(session, topFrame);
+      return this.#lines.ready;
+    };
+    super(new Page(prepare, { origin, binding: { name, script: pageScript(name) } }));
     this.#browser = browser;
     this.page.called.listen(({ text, isTopFrame }) => {
       const notice = isTopFrame ? readJson(text) : null;
@@ -35,6 +41,13 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
   }
   get strayed() {
     return this.page.strayed;
+  }
+  get hasFreshLines(): boolean {
+    return this.#lines?.areOn ?? false;
+  }
+
+  async takeFreshLines(): Promise<void> {
+    await this.#lines?.turnOnAgain(this.page);
   }
 
   close(): void {

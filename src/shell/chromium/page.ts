@@ -17,9 +17,10 @@ export interface Home {
   readonly origin: string;
   /** A function of its documents that calls us with one text, and the script that wraps it before all others. */
   readonly binding: { readonly name: string; readonly script: string };
-  /** Further commands that the browser is to have before the first document. */
-  readonly prepare?: (session: Session) => Promise<unknown>;
 }
+
+/** Further commands that the browser is to have before the first document. */
+type Prepare = (session: Session, topFrame: string) => Promise<unknown>;
 
 export interface BindingCall {
   readonly text: string;
@@ -72,6 +73,7 @@ export class Page {
   readonly attached: Promise<{ readonly targetId: string; readonly session: Session }>;
 
   readonly #home: Home | undefined;
+  readonly #prepare: Prepare;
   #resolve: (attached: { targetId: string; session: Session }) => void = () => {};
   #reject: (reason: Error) => void = () => {};
   readonly #contexts = new Map<number, ScriptContext>();
@@ -85,7 +87,8 @@ export class Page {
   #topFrame = '';
   #isLeaving = false;
 
-  constructor(home?: Home) {
+  constructor(prepare: Prepare, home?: Home) {
+    this.#prepare = prepare;
     this.#home = home;
     this.attached = new Promise((resolve, reject) => {
       this.#resolve = resolve;
@@ -100,11 +103,13 @@ export class Page {
     this.#watchScripts(session);
     this.#watchDocuments(session);
     session.ended.listen((reason) => this.end(reason));
-    const commands: Promise<unknown>[] = [session.send('Page.enable'), session.send('Runtime.enable')];
+    const commands = [
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      this.#prepare(session, targetId),
+    ];
     if (this.#home) {
-      const { binding, prepare } = this.#home;
-      const { name, script } = binding;
-      if (prepare) commands.push(prepare(session));
+      const { name, script } = this.#home.binding;
       commands.push(
         session.send('Runtime.addBinding', { name }),
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),

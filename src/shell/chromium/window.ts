@@ -2,6 +2,7 @@ import { next } from '../../common/signal.ts';
 import { PAGES_ORIGIN, type ShellWindow, type WindowOptions } from '../shell.ts';
 import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
+import { FreshLines } from './fresh-lines.ts';
 import { servePages } from './own-pages.ts';
 import { answerUnseen, type Dialog, Page } from './page.ts';
 import { deliver, PAGE_BINDING } from './page-messages.ts';
@@ -33,12 +34,15 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     browser: Session,
     { pagesFolder, headless }: Surroundings,
   ) {
-    const ours = {
-      origin: PAGES_ORIGIN,
-      binding: PAGE_BINDING,
-      prepare: (session: Session) => servePages(session, pagesFolder),
-    };
-    super(new Page(options.kind === 'app' ? ours : undefined));
+    super(
+      options.kind === 'app'
+        ? new Page((session) => servePages(session, pagesFolder), {
+            origin: PAGES_ORIGIN,
+            binding: PAGE_BINDING,
+          })
+        : // The casino's page may get a line that this one has left open.
+          new Page((session, topFrame) => new FreshLines(session, topFrame).ready),
+    );
     this.id = id;
     this.#isSeen = !headless;
     this.options = options;

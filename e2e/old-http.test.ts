@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict';
+import { type TestContext, test } from 'node:test';
+import { GAMES } from '../src/common/games.ts';
+import { type Playing, type PlayOptions, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { typeAmount } from './sample.ts';
+import { SAMPLES } from './samples.ts';
+
+async function play(t: TestContext, options?: PlayOptions): Promise<Playing> {
+  const playing = await startPlaying(options);
+  t.after(() => playing.stop());
+  await playing.signIn();
+  return playing;
+}
+
+const BROKEN = 'The connection to the casino broke.';
+
+/** A bet without an identifier: the casino would book it as often as it comes. */
+const bet = (page: PageHandle, { url, account }: Playing['simulator']) =>
+  page.run(
+    (address, token) =>
+      stakeFetch(address, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', 'x-access-token': token },
+        body: JSON.stringify({ amount: 0.01, currency: 'usdt', numbers: [1, 2, 3], risk: 'low' }),
+      }).then(
+        ({ status }) => String(status),
+        ({ message }: Error) => message,
+      ),
+    `${url}/_api/casino/keno/bet`,
+    account.token,
+  );
+
+test('a casino that speaks HTTP/1.1 from its second connection on books a bet once, too', async (t) => {
+  const { simulator, openGame } = await play(t);
+  const page = await openGame('keno');
+  await page.waitFor(() => VornSeedState?.get().ready);
+  simulator.speakOldHttp();
+  simulator.misbehave({ on: 'keno', answer: 'disconnected' });
+  assert.equal(await bet(page, simulator), BROKEN);
+  // This leaves a line behind that the bet might take.
+  await page.run(async (url) => void (await stakeFetch(url)), simulator.url);
+  assert.equal(simulator.requests.at(-1)?.headers.connection, 'keep-alive');
+  simulator.misbehave({ on: 'keno', answer: 'disconnected', booked: true });
+  assert.equal(await bet(page, simulator), BROKEN);
+  assert.equal(simulator.ledger.bets.length, 1);
+});
+
+test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and its window counts it', async (t) => {
+  const { simulator, openGame } = await play(t, {
+    settings: { browserFlags: ['--disable-http2'] },
+    simulator: { pace: 40 },
+  });
+  const games = GAMES.map(({ id }) => id);
+  const playInTurn = async () => {
+    for (let id = games.shift(); id; id = games.shift()) {
+      const page = await openGame(id);
+      await (SAMPLES.get(id)?.begin ?? typeAmount)(page, '1');
+      await page.type('#betLimitInput', '3');
+      simulator.misbehave({ on: id, answer: 'disconnected', booked: true });
+      await page.click('.dice-start-button');
+      await page.waitFor(() => document.querySelector('[data-run="idle"], [data-run="locked"]'));
+      // A hand stays open when nobody knows how it stands.
+      const open = simulator.account.openBets.map(({ entry }) => entry);
+      const placed = [...simulator.ledger.bets, ...open].filter(({ game }) => game === id);
+      await page.waitFor(
+        (count, _game) =>
+          document.querySelector('.originals-run-sums')?.textContent?.split(' ')[0] === String(count),
+        placed.length,
+        id,
+      );
+      page.window.close();
+    }
+  };
+  await Promise.all(Array.from({ length: 4 }, playInTurn));
+});
