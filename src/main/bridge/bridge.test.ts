@@ -225,6 +225,31 @@ test('a bet that its window let go long ago does not leave, but a step of an ope
   }
 });
 
+test('a bet that the browser would hold back until others are answered is turned back instead', async () => {
+  for (const [nextHopProtocol, most] of [
+    ['http/1.1', 6],
+    ['h2', 100],
+  ] as const) {
+    const answers: ((answer: Response) => void)[] = [];
+    const { home, casino } = begin((url) => ({
+      performance: { now: () => 0, getEntriesByType: () => [{ name: url, nextHopProtocol }] },
+      fetch: (_url: string, { method }: FetchOptions) =>
+        method === 'POST' ? new Response('') : new Promise((answer) => answers.push(answer)),
+    }));
+    await bindSeeds(home);
+    const questions = Array.from({ length: most }, () => ask(home, `${STAKE}/question`));
+    await settle();
+    const bet = () =>
+      ask(home, `${STAKE}/bet`, { options: { method: 'POST' }, seed: { requestId: 'a', game: 'keno' } });
+    await assert.rejects(bet(), { code: 'SEED_HELD' });
+    answers[0]!(new Response(''));
+    await questions[0];
+    assert.equal((await bet()).status, 200);
+    assert.equal(casino().hasFreshLines, nextHopProtocol === 'http/1.1');
+    for (const answer of answers) answer(new Response(''));
+  }
+});
+
 test('after a lost answer no bet leaves until the casino answers a question, which all of them share', async () => {
   const heard: string[] = [];
   let isDead = true;

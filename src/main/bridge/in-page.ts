@@ -15,6 +15,8 @@ declare global {
         /** As "h2"; "" when nobody knows. */
         protocol: string;
         needsLength: boolean;
+        /** Requests without an answer. */
+        open: number;
         heardAt: number;
         /** Why the casino may be out of reach: what was lost, and requests that wait while no answer comes at all. */
         doubts: Set<unknown>;
@@ -70,6 +72,7 @@ export async function requestInPage(
     const transport = {
       protocol: '',
       needsLength: false,
+      open: 0,
       heardAt: 0,
       doubts: new Set(),
       setbacks: 0,
@@ -87,6 +90,8 @@ export async function requestInPage(
   const transport = globalThis.__vornTransport;
   if (mayWait && transport.doubts.size > 0) return 'in doubt';
   const isOldHttp = transport.protocol.startsWith('http/1');
+  // The browser has room for so many at once. It would hold back the next one, and send it whenever another ends.
+  if (haste && transport.open >= (isOldHttp ? 6 : 100)) return 'late';
   if (changesSomething && isOldHttp && !hasFreshLine) return 'used line';
 
   const limit = new AbortController();
@@ -114,6 +119,7 @@ export async function requestInPage(
     return fetch(target, init);
   };
   const isStream = changesSomething && !transport.needsLength && !isOldHttp;
+  transport.open += 1;
   try {
     let response = await send(isStream && options.body ? new Response(options.body).body : options.body);
     if (isStream && response.status === 411) {
@@ -139,6 +145,7 @@ export async function requestInPage(
     const isLine = error instanceof TypeError && /^(failed to fetch|network error)$/i.test(error.message);
     throw isLine ? new Error('The connection to the casino broke.') : error;
   } finally {
+    transport.open -= 1;
     clearTimeout(timer);
     clearTimeout(patience);
     transport.doubts.delete(timer);
