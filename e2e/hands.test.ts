@@ -90,42 +90,6 @@ test('Stop plays the open round to its end, and a balance that is too small leav
   simulator.account.setBalance('usdt', balance);
 });
 
-test('a video poker hand whose window has gone is finished by the next one, with the same hold', async () => {
-  const { simulator } = play;
-  const first = await play.openGame('videopoker', { betIntervalMs: 0 });
-  await typeAmount(first, '1');
-  simulator.misbehave({ on: '/_api/casino/video-poker/bet', drawn: cards('KS KH KD 2C 7H 3S') });
-  simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: 'nothing' });
-  await first.click('.dice-start-button');
-  await first.waitFor(() => document.querySelector('#vpInitialHand [data-held="1"]'));
-
-  const second = await play.openGame('videopoker', { betIntervalMs: 0 });
-  await typeAmount(second, '1');
-  const requests = simulator.requests.length;
-  await second.click('.dice-start-button');
-  await isInState(second, 'idle');
-  assert.equal(await status(second), 'Another window plays Video Poker for this account.');
-  assert.equal(
-    simulator.requests.slice(requests).filter(({ path }) => path.includes('video-poker')).length,
-    0,
-  );
-  second.window.close();
-
-  first.window.close();
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  const third = await play.openGame('videopoker', { betIntervalMs: 0 });
-  await isInState(third, 'paused');
-  assert.equal(await third.text('.dice-start-button'), 'Resume');
-  await third.click('.dice-start-button');
-  await isInState(third, 'idle');
-  const draws = sent('video-poker/next');
-  assert.equal(draws.length, 2);
-  assert.deepEqual(draws[0], draws[1]);
-  assert.deepEqual(draws[0].held, cards('KS KH KD 2C'));
-  assert.equal(simulator.ledger.bets.at(-1)?.game, 'videopoker');
-  await third.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
-});
-
 test('where an answer was lost the player can look at the casino’s site, until the hand is settled there', async () => {
   const { simulator } = play;
   const page = await play.openGame('hilo');

@@ -280,9 +280,10 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
 
   isDead = false;
   heard.length = 0;
-  assert.equal((await step).status, 200);
+  // Its window looks first whose hand is open by now.
+  await assert.rejects(step, { code: 'CASINO_AWAY' });
   assert.equal(((await bet('d')) as BridgeReply).status, 200);
-  assert.deepEqual(heard, ['HEAD /', 'POST /step', 'POST /bet']);
+  assert.deepEqual(heard, ['HEAD /', 'POST /bet']);
 });
 
 test('a step of an open hand leaves in the end, though no question is ever answered', async (t) => {

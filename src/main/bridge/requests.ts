@@ -23,8 +23,8 @@ const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
 const QUESTION_LIMIT_MS = 5000;
 /**
- * An open hand must come to its end, and a step that is lost on a dead line would leave it to the player. Later he may
- * have finished it elsewhere, and the step would belong to his next hand.
+ * An open hand must come to its end, and a step that is lost on a dead line would leave it to the player. But he may
+ * have finished it elsewhere by the time that the casino answers, so its window looks before it sends the step anew.
  */
 const STEP_PATIENCE_MS = 30_000;
 const AWAY = 'The casino can’t be reached.';
@@ -97,7 +97,7 @@ export class CasinoRequests {
       }
       if (reply === 'in doubt') {
         if (seed?.goesOn) {
-          await this.#isBackIn(STEP_PATIENCE_MS, page);
+          if (await this.#isBackIn(STEP_PATIENCE_MS, page)) throw new SeedError(AWAY, CASINO_AWAY);
           return this.#run(request, changesSomething, false);
         }
         // A bet with a seed is sent anew by its window, any other request has this one chance.

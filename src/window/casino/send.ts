@@ -123,8 +123,8 @@ async function sendHeld(
         return await send({ seed: hold, letGoAt: Date.now() });
       } catch (error) {
         const code = codeOf(error);
-        // Only then has nothing left.
-        if (code !== SEED_HELD && code !== CASINO_AWAY) throw error;
+        // Only then has nothing left. The hand that a step goes on with may be over by now: that is for its game to say.
+        if ((code !== SEED_HELD && code !== CASINO_AWAY) || hold.goesOn) throw error;
         if (code === CASINO_AWAY) unreached.add(hold);
       }
       const giveUp = await seeds.waitForSeed(hold).catch((error) => {

@@ -8,7 +8,8 @@ import { isCasinoAway } from '../casino/send.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
-import { hasOpenBet } from './open-bets.ts';
+import { gameClaims } from './game-claims.ts';
+import { openBets } from './open-bets.ts';
 import { betSender } from './send-bet.ts';
 
 /** The public number of a bet comes within a second or two, or was lost. */
@@ -43,7 +44,8 @@ export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Fram
     unit: displayUnit(wallet),
     send: betSender(parts.params, new URL(casinoUrl).origin),
     query,
-    hasOpenBet: (gameId) => hasOpenBet(gameId, query),
+    openBets: (gameId, betId) => openBets(query, gameId, betId),
+    claimGame: gameClaims(parts.params, navigator.locks),
     isCasinoAway,
     isSeedChanging: () => globalThis.VornSeedState?.get().resetPending === true,
     clock: systemClock,

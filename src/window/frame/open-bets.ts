@@ -1,6 +1,6 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { getGame } from '../../common/games.ts';
-import { fieldsOf, isRecord } from '../../common/json.ts';
+import { fieldsOf, recordsOf, textOf } from '../../common/json.ts';
 import { dataOf } from '../../common/replies.ts';
 
 const QUERY = `query ActiveCasinoBets {
@@ -10,15 +10,21 @@ const QUERY = `query ActiveCasinoBets {
   }
 }`;
 
-/** Whether the casino lists an open bet of a game. Fails when its answer does not say. */
-export async function hasOpenBet(
-  gameId: string,
+/**
+ * The ids of a game's open bets, as the casino lists them now. A bet that is asked for by its id is there whatever the
+ * casino calls its game. Fails when its answer does not say.
+ */
+export async function openBets(
   query: (body: GraphqlBody) => Promise<string>,
-): Promise<boolean> {
+  gameId: string,
+  betId?: string,
+): Promise<readonly string[]> {
   const text = await query({ operationName: 'ActiveCasinoBets', query: QUERY, variables: {} });
   const reply: unknown = JSON.parse(text);
   const { activeCasinoBets: bets } = fieldsOf(dataOf(reply).user);
   if (!Array.isArray(bets)) throw new Error('The casino did not list the open bets.');
   const game = getGame(gameId);
-  return bets.some((bet) => isRecord(bet) && getGame(bet.game) === game);
+  return recordsOf(bets)
+    .filter((bet) => bet.id === betId || getGame(bet.game) === game)
+    .map(({ id }) => textOf(id));
 }

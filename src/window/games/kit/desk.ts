@@ -26,8 +26,10 @@ export interface Frame {
   readonly unloading: Signal<void>;
   /** Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. */
   readonly send: (gameId: string, body: object, verb?: BetVerb) => Promise<CasinoAnswer>;
-  /** Whether the casino lists an open bet of this game. */
-  readonly hasOpenBet: (gameId: string) => Promise<boolean>;
+  /** The open bets of a game as the casino lists them now, and the one with this id whatever its game is called. */
+  readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
+  /** Keeps a game whose hands take several steps to this window, until the function is called; or says why it can't. */
+  readonly claimGame: (gameId: string) => Promise<(() => void) | string>;
   /** The casino can't be reached: bets wait in the application until it answers. */
   readonly isCasinoAway: () => boolean;
   /** The account is on its way to a new seed: its bets wait in the application until then. */

@@ -70,8 +70,8 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   ): Promise<Fields>;
   /** The casino refused a step and the hand stands as before: another one can be tried, or why not. */
   refused?(refusal: Refusal<Choices, State>): 'retry' | string;
-  /** A hand that an earlier window has left open, to be played on; or one of which nobody knows how it stands. */
-  leftOpen?(): Promise<Hand<Choices, State> | 'unknown' | null>;
+  /** The hand that a window has noted and not settled, this one or another; or one of which nobody knows how it stands. */
+  leftOpen?(): Hand<Choices, State> | 'unknown' | null;
   /** Nobody knows how the last hand stands; the player may look himself, and say so with `settled`. Null: over. */
   doubt?(settled: (() => void) | null): void;
   /**

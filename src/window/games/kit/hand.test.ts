@@ -53,6 +53,7 @@ function counting(
       state: { count },
       ...(payout === undefined ? {} : over),
     };
+    table.openBets = bet.active ? [bet.id] : [];
     await table.bets.at(-1)!.answer({ ok: true, status: 200, body: { [key]: bet } });
   };
   /** One period passes; gives the request that it brings. */
@@ -174,7 +175,6 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
     [false, 'parallelCasinoBet', 'running', 'next'],
   ] as const) {
     const { table, start, answer, tick } = counting(mayRetry ? { refused: () => 'retry' } : {});
-    table.hasOpenBet = true;
     start();
     await tick();
     await answer('hiloBet', 0);
@@ -191,7 +191,6 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
 
 test('a resumed run places no more bets than it had left', async () => {
   const { table, start, answer, tick } = counting();
-  table.hasOpenBet = true;
   table.limit = 2;
   start();
   for (const isRefused of [false, true]) {
@@ -211,7 +210,6 @@ test('a resumed run places no more bets than it had left', async () => {
 test('whoever asks for the end gets the open hand played to it, over a refusal and after one', async () => {
   for (const isAskedBefore of [true, false]) {
     const { table, answer, tick, engine } = counting();
-    table.hasOpenBet = true;
     engine.start();
     await tick();
     await answer('hiloBet', 0);
@@ -235,7 +233,6 @@ test('after an answer that never came no hand opens until the casino lists none'
   for (const fault of faults) {
     const seat = counting();
     const { table, start, answer, tick } = seat;
-    table.hasOpenBet = true;
     start();
     await tick();
     await answer('hiloBet', 0);
@@ -248,7 +245,7 @@ test('after an answer that never came no hand opens until the casino lists none'
     assert.equal(await tick(), 'nothing');
     await table.clock.pass(20_000);
     assert.equal(table.state, 'locked');
-    table.hasOpenBet = false;
+    table.openBets = [];
     await table.clock.pass(5000);
     assert.equal(table.state, 'idle');
     start();
@@ -257,14 +254,14 @@ test('after an answer that never came no hand opens until the casino lists none'
 });
 
 test('a refused opening looks for a hand that is still open, whatever the words of the refusal', async () => {
-  for (const [hasOpenBet, state] of [
-    [true, 'locked'],
-    [false, 'idle'],
+  for (const [openBets, state] of [
+    [['somebody’s'], 'locked'],
+    [[], 'idle'],
     // As after a login that has expired: it has refused the list too.
     [null, 'idle'],
   ] as const) {
     const { table, start, tick } = counting();
-    table.hasOpenBet = hasOpenBet;
+    table.openBets = openBets;
     start();
     await tick();
     await table.bets.at(-1)!.answer(refusal('somethingElse'));
@@ -291,42 +288,114 @@ test('a public number that comes late lets the next hand be played to its end', 
   assert.deepEqual([table.state, table.message, await tick()], ['idle', 'Stopped on a hit.', 'nothing']);
 });
 
+test('a step names no hand: after each interruption the casino is asked which one it would hit', async () => {
+  const interruptions: Readonly<Record<string, (seat: ReturnType<typeof counting>) => Promise<unknown>>> = {
+    none: async () => {},
+    'a long silence, as of a computer that sleeps': ({ table }) => table.clock.pass(5001),
+    'a step that waited until the casino was there': async ({ table, tick }) => {
+      await tick();
+      await table.bets.at(-1)!.fail(stakeRequestNotSent('The casino can’t be reached.'));
+    },
+    'a refusal, and Resume': async ({ table, start, tick }) => {
+      await tick();
+      await table.bets.at(-1)!.answer(refusal('slowDown'));
+      start();
+    },
+  };
+  for (const [what, interrupt] of Object.entries(interruptions)) {
+    for (const [openBets, then, state] of [
+      [['a'], 'next', 'running'],
+      [['another'], 'nothing', 'locked'],
+      [['a', 'another'], 'nothing', 'locked'],
+      [[], 'nothing', 'idle'],
+    ] as const) {
+      const seat = counting();
+      const { table, start, answer, tick } = seat;
+      start();
+      await tick();
+      await answer('hiloBet', 0);
+      await interrupt(seat);
+      table.openBets = openBets;
+      const isAsked = what !== 'none';
+      table.questions = 0;
+      assert.deepEqual([await tick(), table.state], isAsked ? [then, state] : ['next', 'running'], what);
+      assert.equal(table.questions, isAsked ? 1 : 0, what);
+    }
+  }
+});
+
+test('a game that another window of the player plays is left alone, and given back for it', async () => {
+  const { table, start, answer, tick } = counting();
+  table.isTaken = true;
+  start();
+  assert.equal(await tick(), 'nothing');
+  assert.deepEqual([table.state, table.message], ['idle', 'Another window plays.']);
+  table.isTaken = false;
+  start();
+  assert.equal(await tick(), 'bet');
+  await answer('hiloBet', 0);
+  start();
+  assert.ok(!table.log.includes('given back'));
+  await tick();
+  await answer('hiloCashout', 0, 1);
+  assert.ok(table.log.includes('given back'));
+});
+
 test('a refused step of a hand that the casino no longer has frees the window', async () => {
   const { table, start, answer, tick } = counting();
   start();
   await tick();
   await answer('hiloBet', 0);
   await tick();
+  table.openBets = [];
   await table.bets.at(-1)!.answer(refusal('notFound'));
   assert.equal(table.state, 'idle');
   start();
   assert.equal(await tick(), 'bet');
 });
 
-test('a hand that an earlier window has left open is played to its end, and the run with it', async () => {
+/** What an earlier window has noted, until the hand is known to be over. */
+function noted(left: ReturnType<NonNullable<HandPlay<object, number, Outcome>['leftOpen']>>) {
+  return {
+    leftOpen: () => left,
+    show(hand: number | null) {
+      if (hand === null) left = null;
+    },
+  };
+}
+
+test('a hand that an earlier window has left is offered while it is the one that the casino has open', async () => {
   const stake = { amount: 1, currency: 'btc', identifier: 'x' };
-  const { table, start, answer, tick } = counting({
-    leftOpen: async () => ({ id: 'a', state: 1, stake, choices: {} }),
-  });
-  start();
-  assert.equal(await tick(), 'nothing');
-  assert.equal(table.state, 'paused');
-  start();
-  assert.equal(await tick(), 'cashout');
-  await answer('hiloCashout', 1, 3);
-  assert.deepEqual([table.state, table.rows.length], ['idle', 1]);
-  assert.equal(await tick(), 'nothing');
+  for (const [openBets, state, said, then] of [
+    [['a'], 'paused', /^A hand is still open/, 'cashout'],
+    [[], 'idle', /lists no open bet/, 'bet'],
+    [['another'], 'locked', /^Another hand/, 'nothing'],
+    [null, 'paused', /^A hand may still be open/, 'nothing'],
+  ] as const) {
+    const { table, start, answer, tick } = counting(noted({ id: 'a', state: 1, stake, choices: {} }));
+    table.openBets = openBets;
+    start();
+    assert.equal(await tick(), 'nothing');
+    assert.equal(table.state, state);
+    assert.match(table.message, said);
+    start();
+    assert.equal(await tick(), then);
+    if (then !== 'cashout') continue;
+    await answer('hiloCashout', 1, 3);
+    assert.deepEqual([table.state, table.rows.length], ['idle', 1]);
+    assert.equal(await tick(), 'nothing');
+  }
 });
 
 test('of a hand that nobody can play on, the player may say that it is settled', async () => {
   let settled: (() => void) | null = null;
   const { table, start, tick } = counting({
-    leftOpen: async () => 'unknown',
+    ...noted('unknown'),
     doubt(end) {
       settled = end;
     },
   });
-  table.hasOpenBet = true;
+  table.openBets = ['somebody’s'];
   await tick();
   assert.equal(table.state, 'locked');
   settled!();
@@ -360,7 +429,6 @@ test('a round that closes before the bet has left, or is there, is no failure: t
 
 test('a hand of a run that named its stakes itself is the last of them, when the player resumes it', async () => {
   const { table, start, answer, tick, engine } = counting();
-  table.hasOpenBet = true;
   engine.start(() => 5);
   await tick();
   assert.equal(table.bets.at(-1)?.body.amount, 5);

@@ -11,6 +11,7 @@ import { betPeriod } from './period.ts';
 import { findBet, NoResult, readFailure, strictBasics } from './reply.ts';
 import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
+import { createSeat } from './seat.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
@@ -19,6 +20,7 @@ const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
 const NONE_OPEN =
   'The casino lists no open bet any more, and your bets there tell what became of the last one. You can start again.';
+const ANOTHER_OPEN = 'Another hand of yours is open at the casino, and this window plays only its own.';
 const ADVICE = 'Look at the hand on the casino’s site.';
 
 /**
@@ -38,6 +40,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     code,
     desk.unit,
   );
+  const seat = createSeat(desk, game.id);
   let hand: Hand<Choices, State> | null = null;
   let isBusy = false;
   /** Nobody knows how the last hand stands. */
@@ -80,7 +83,15 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (isInDoubt) screen.showRun('locked');
     else if (run.isOn) screen.showRun(isFinishing ? 'finishing' : 'running');
     else screen.showRun(isBusy ? 'finishing' : hand ? 'paused' : 'idle');
-    desk.announceRunning(run.isOn || isBusy || hand !== null || isInDoubt, run.isOn && !isFinishing);
+    const isPlaying = run.isOn || isBusy || hand !== null || isInDoubt;
+    if (!isPlaying) seat.leave();
+    desk.announceRunning(isPlaying, run.isOn && !isFinishing);
+  }
+
+  /** Says why nothing more is played. */
+  function tell(why: string, tone?: 'error'): void {
+    if (run.isOn) end(why, tone);
+    else screen.say(why, tone);
   }
 
   function end(why: string, tone?: 'error'): void {
@@ -106,6 +117,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (refused) return refuse(refused.why ?? game.advice);
       if (!play.choices()) return refuse(play.whyNot?.() ?? game.advice);
     }
+    seat.interrupt();
     isFinishing = isInherited;
     whyFinishing = 'The open hand is settled. You can start again.';
     refusals = 0;
@@ -152,6 +164,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   async function open(): Promise<void> {
     if (play.isOpen?.() === false || !(await code.waitForNextRound()) || !code.prepareNativeSnapshot())
       return;
+    if (!seat.isTaken) await sitDown();
     // A script takes its time, and a round does not wait for it.
     if (!run.isOn || isFinishing || play.isOpen?.() === false) return;
     const choices = play.choices();
@@ -180,6 +193,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     if (!flow.tryEnter({ continuation: true })) return;
     try {
+      if (!(await isStillOpen(open))) return;
       await exchange(open, step);
       refusals = 0;
     } catch (error) {
@@ -187,6 +201,14 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     } finally {
       flow.leave();
     }
+  }
+
+  /** Gives up a hand that the next step would not play. */
+  async function isStillOpen({ id }: Hand<Choices, State>): Promise<boolean> {
+    const found = await seat.find(id);
+    if (found === 'none') forget(NONE_OPEN);
+    if (found === 'another') beginDoubt(ANOTHER_OPEN);
+    return found === 'ours';
   }
 
   async function choose(open: Hand<Choices, State>): Promise<Step> {
@@ -226,6 +248,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       throw new Error('The answer does not follow from the hand.');
     }
     hand = { ...opened, id, state };
+    seat.hear();
     screen.clearError();
     if (bet.active === false) settle(hand, bet);
     else screen.drawSoon(() => play.show(state));
@@ -264,7 +287,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       return beginDoubt(text, error);
     }
     // A refusal may mean, in whatever words, that a hand is still open.
-    if (fate === 'refused' && (await listsOpenHand())) {
+    if (fate === 'refused' && (await seat.isEmpty()) === false) {
       return beginDoubt(`A bet of this game is still open at the casino. ${text}`);
     }
     if (!isParallelBetRefusal(body)) end(text, 'error');
@@ -278,27 +301,24 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       return beginDoubt(text, error);
     }
     refusals += 1;
+    seat.interrupt();
+    const isForLater = fate === 'not sent' || isParallelBetRefusal(body);
     const refusal = { hand: open, step, body, text, isLast: isFinishing };
-    const mustWait = isParallelBetRefusal(body);
-    const answer = mustWait ? 'retry' : (fate === 'refused' && play.refused?.(refusal)) || text;
-    const mayTryAgain = refusals < MAX_REFUSALS;
-    if (answer === 'retry' && mayTryAgain) return screen.say(text, 'error');
+    const answer = isForLater ? 'retry' : play.refused?.(refusal) || text;
     const why = answer === 'retry' ? text : answer;
-    screen.say(why, 'error');
-    // The player may have finished it on the casino's site.
-    const isGone = fate === 'refused' && (await listsOpenHand()) === false;
     // Whoever has asked for the end of the run gets its last hand played to the end.
-    if (isFinishing && mayTryAgain && !isGone) return;
-    end(why, 'error');
-    if (isGone) forget(NONE_OPEN);
+    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing)) {
+      return screen.say(why, 'error');
+    }
+    // The player may have finished it on the casino's site.
+    const isGone = fate === 'refused' && !(await isStillOpen(open).catch(() => true));
+    if (!isGone) end(why, 'error');
   }
 
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */
   function beginDoubt(why: string, error?: unknown): void {
     isInDoubt = true;
-    const said = error instanceof Unconfirmed ? error.message : `${asSentence(why)} ${ADVICE}`;
-    if (run.isOn) end(said, 'error');
-    else screen.say(said, 'error');
+    tell(error instanceof Unconfirmed ? error.message : `${asSentence(why)} ${ADVICE}`, 'error');
     play.doubt?.(() => endDoubt('You can start again.'));
     showState();
     recheckSoon();
@@ -310,8 +330,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   async function recheck(): Promise<void> {
     if (!isInDoubt) return;
-    if ((await listsOpenHand()) !== false) return recheckSoon();
-    endDoubt(NONE_OPEN);
+    if (await seat.isEmpty()) endDoubt(NONE_OPEN);
+    else recheckSoon();
   }
 
   function endDoubt(why: string): void {
@@ -326,36 +346,43 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     hand = null;
     isInherited = false;
     play.show(null);
-    screen.say(why);
+    tell(why);
     showState();
   }
 
-  async function takeOver(): Promise<void> {
-    if (!play.leftOpen) return;
-    isBusy = true;
-    const left = await play.leftOpen();
-    isBusy = false;
-    if (left === 'unknown') return beginDoubt('A hand was open when its window closed.');
-    if (!left) return showState();
+  /** One window of a player has the game at a time, and the hand that an earlier one may have left. */
+  async function sitDown(): Promise<void> {
+    const refused = await seat.take();
+    if (refused) return end(refused, 'error');
+    const left = play.leftOpen?.();
+    if (!left) return;
+    if (left === 'unknown') {
+      if (await seat.isEmpty()) return forget(NONE_OPEN);
+      return beginDoubt('A hand was open when its window closed.');
+    }
     hand = left;
     isInherited = true;
     play.show(hand.state);
-    screen.say('A hand is still open. Resume plays it to its end.');
+    const isOpen = await isStillOpen(hand).catch(() => null);
+    if (isOpen) tell('A hand is still open. Resume plays it to its end.');
+    if (isOpen === null) tell('A hand may still be open. Resume asks the casino, and plays it to its end.');
+  }
+
+  async function lookAround(): Promise<void> {
+    if (!play.leftOpen?.()) return;
+    isBusy = true;
+    showState();
+    await sitDown();
+    isBusy = false;
     showState();
   }
 
-  /** Null: the casino did not say. */
-  async function listsOpenHand(): Promise<boolean | null> {
-    try {
-      return await desk.hasOpenBet(game.id);
-    } catch {
-      return null;
-    }
-  }
-
   screen.startClicked.listen(() => (run.isOn ? stop() : start()));
-  desk.unloading.listen(() => run.end(''));
+  desk.unloading.listen(() => {
+    run.end('');
+    seat.leave();
+  });
   showState();
-  void takeOver();
+  void lookAround();
   return { start, stop, markBet: results.mark };
 }

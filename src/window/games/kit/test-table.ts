@@ -43,7 +43,10 @@ export function sit() {
     sums: '',
     state: 'idle',
     /** Null: the casino doesn't say. */
-    hasOpenBet: false as boolean | null,
+    openBets: [] as readonly string[] | null,
+    /** How often it was asked. */
+    questions: 0,
+    isTaken: false,
     clock: new ManualClock(),
     rate: 1 as number | null,
     unitChanged: new Emitter<(typed: number) => number | null>(),
@@ -85,10 +88,12 @@ export function sit() {
     code: NO_SCRIPT,
     clock: table.clock,
     query: async () => '',
-    hasOpenBet: async () => {
-      if (table.hasOpenBet === null) throw new Error('No answer.');
-      return table.hasOpenBet;
+    openBets: async () => {
+      table.questions += 1;
+      if (table.openBets === null) throw new Error('No answer.');
+      return table.openBets;
     },
+    claimGame: async () => (table.isTaken ? 'Another window plays.' : () => log.push('given back')),
     isCasinoAway: () => false,
     isSeedChanging: () => false,
     rhPanel: {

@@ -1,7 +1,4 @@
 export const FAILURES = {
-  noLocks: 'This browser cannot keep two windows apart. Video Poker can’t be played safely here.',
-  otherWindow: 'Another window plays Video Poker for this account.',
-  unfinished: 'A hand of this account is not finished. Close this window and open it again to finish it.',
   impossible: 'No hand can meet this target.',
   unconfirmed:
     'The hand could not be confirmed. Check Video Poker on Stake, finish any open hand, then select “Hand finished on Stake”.',

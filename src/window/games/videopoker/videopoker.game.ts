@@ -7,7 +7,6 @@ import { type Hand, type Step, Unconfirmed } from '../kit/hand-game.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { readFailure } from '../kit/reply.ts';
-import { createAccountLock } from './account-lock.ts';
 import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
 import { createHandShelf, readPlaces } from './hand-record.ts';
 import { bestExpectedHold, videoPokerStrategy } from './planner.ts';
@@ -50,9 +49,10 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
 
   build(screen, desk) {
     const { params, unit, clock } = desk;
-    const account = `vornVideoPokerHand:${new URL(params.apiUrl).origin}:${params.userName.toLowerCase() || 'account'}`;
-    const lock = createAccountLock(account, navigator.locks);
-    const shelf = createHandShelf(account, localStorage);
+    const shelf = createHandShelf(
+      `vornVideoPokerHand:${params.userName.toLowerCase() || 'account'}`,
+      localStorage,
+    );
     const planner = createPlanner(() => new Worker('/planner.worker.js', { type: 'module' }), clock);
     desk.unloading.listen(planner.end);
 
@@ -85,12 +85,17 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       const isLocked = isRunning || isOpen;
       for (const control of [held, stopTarget.input, screen.amount.input]) control.disabled = isLocked;
       stage.lock(isLocked);
-      if (!isLocked) lock.release();
     };
 
     const close = () => {
       isOpen = false;
+      heldIndices = null;
       shelf.write(null);
+    };
+    /** What the window that has left the hand wanted to keep. */
+    const noted = ({ id }: VideoPokerHand) => {
+      const record = shelf.read();
+      return record !== null && record !== 'unknown' && record.id === id ? record.heldIndices : null;
     };
     const plan = async (hand: Hand<Choices, VideoPokerHand>) => {
       try {
@@ -120,22 +125,12 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         hasPlanFailed = false;
         return true;
       },
-      isOpen() {
-        if (lock.hold === 'free') void lock.take().then(showLocks);
-        return lock.hold !== 'asking' && !check.now.isPending;
-      },
+      isOpen: () => !check.now.isPending,
       choices() {
-        const isBarred = lock.hold === 'taken' || lock.hold === 'missing' || hasPlanFailed;
-        const isLeft = lock.hold === 'ours' && !isOpen && shelf.read() !== null;
         const target = check.now.target ?? (desk.code.isActive() ? SCRIPT_TARGET : null);
-        return isBarred || isLeft || !target ? null : { target, stopsAtTarget: stopTarget.input.checked };
+        return hasPlanFailed || !target ? null : { target, stopsAtTarget: stopTarget.input.checked };
       },
-      whyNot() {
-        if (lock.hold === 'missing') return FAILURES.noLocks;
-        if (lock.hold === 'taken') return FAILURES.otherWindow;
-        if (hasPlanFailed) return FAILURES.allKept;
-        return check.now.why || FAILURES.unfinished;
-      },
+      whyNot: () => (hasPlanFailed ? FAILURES.allKept : check.now.why),
       request: (_, { amount, currency }) => ({ currency, amount }),
 
       async exchange(_, step, send) {
@@ -156,23 +151,23 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         const hand = before ? readDraw(bet, before, cardsAt(before, heldIndices ?? [])) : readDeal(bet);
         if (!hand) throw new Unconfirmed(FAILURES.unconfirmed);
         if (step) return hand;
-        heldIndices = null;
         const { id, initial } = hand;
-        shelf.write({ phase: 'planning', id, stake, target: choices.target, initial, heldIndices });
+        shelf.write({ phase: 'planning', id, stake, target: choices.target, initial, heldIndices: null });
         return hand;
       },
-      decide: async (hand) => draw(hand, heldIndices ?? (await plan(hand))),
+      decide: async (hand) => draw(hand, heldIndices ?? noted(hand.state) ?? (await plan(hand))),
       // The same cards are kept at every attempt: the casino may have drawn already.
       refused: ({ text }) => `${FAILURES.drawRejected} ${text}`,
       settle(basics, { state, choices }) {
         const { final } = state;
         if (!final) return null;
+        const held = heldIndices ?? [];
         close();
         return {
           ...basics,
           hand: state,
           final,
-          heldIndices: heldIndices ?? [],
+          heldIndices: held,
           evaluation: evaluateHand(final),
           isTargetHit: matchesTarget(final, choices.target),
           // A pair of jacks gives the stake back, and counts as won.
@@ -204,6 +199,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       },
       localRule: ({ isTargetHit }, { stopsAtTarget }) => ({ enabled: stopsAtTarget, matched: isTargetHit }),
       show(hand) {
+        isOpen = hand?.final === null;
         if (!hand) close();
         if (!hand?.final) stage.deal(hand?.initial ?? null, []);
         showLocks();
@@ -214,14 +210,10 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         showLocks();
       },
 
-      async leftOpen() {
-        // Without the lock the hand is that of a window that still lives.
-        if (shelf.read() === null || !(await lock.take())) return null;
+      leftOpen() {
         const left = shelf.read();
         if (left === null || left === 'unknown') return left;
         const { id, stake, target, initial } = left;
-        heldIndices = left.heldIndices;
-        isOpen = true;
         return {
           id,
           stake,

@@ -1,0 +1,153 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, before, test } from 'node:test';
+import { connectClient } from '../simulator/test-client.ts';
+import { next } from '../src/common/signal.ts';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { cards, typeAmount } from './sample.ts';
+
+let play: Playing;
+let site: ReturnType<typeof connectClient>;
+before(async () => {
+  play = await startPlaying({ simulator: { seed: 'whose hand' } });
+  site = connectClient(play.simulator);
+  await play.signIn();
+});
+afterEach(() => play.simulator.behave());
+after(async () => {
+  site.close();
+  await play.stop();
+});
+
+const isInState = (page: PageHandle, state: string) =>
+  page.waitFor((wanted) => document.querySelector(`[data-run="${wanted}"]`), state);
+const status = (page: PageHandle) => page.text('.originals-status');
+const start = (page: PageHandle) => page.click('.dice-start-button');
+
+interface Sample {
+  readonly game: string;
+  /** Below /_api/casino/. */
+  readonly path: string;
+  readonly drawn: unknown;
+  /** What the casino's own site sends beside amount and currency. */
+  readonly more?: object;
+}
+
+const HANDS: readonly Sample[] = [
+  { game: 'blackjack', path: 'blackjack', drawn: cards('5S 6H 2D 10H'), more: { identifier: 'b' } },
+  {
+    game: 'hilo',
+    path: 'hilo',
+    drawn: cards('9H'),
+    more: { identifier: 'h', startCard: { rank: '6', suit: 'S' } },
+  },
+  { game: 'videopoker', path: 'video-poker', drawn: cards('KS KH KD 2C 7H') },
+];
+
+/** What the player does on the casino's own site, in a window that isn't ours. */
+const closeThere = () => {
+  const { account } = play.simulator;
+  for (const { entry } of account.openBets) account.keepOpen(entry.id, null);
+};
+const openThere = async ({ path, drawn, more }: Sample) => {
+  play.simulator.misbehave({ on: `/_api/casino/${path}/bet`, drawn });
+  const { json } = await site.post(`/_api/casino/${path}/bet`, { amount: 100, currency: 'usdt', ...more });
+  assert.equal(play.simulator.account.openBets.length, 1, JSON.stringify(json));
+};
+const steps = ({ path }: Sample) =>
+  play.simulator.requests.filter(
+    (request) => request.path.startsWith(`/_api/casino/${path}/`) && !request.path.endsWith('/bet'),
+  ).length;
+
+for (const sample of HANDS) {
+  test(`Resume plays its own hand of ${sample.game}, and not the one that lies there by now`, async () => {
+    const { simulator } = play;
+    const page = await play.openGame(sample.game, { betIntervalMs: 0 });
+    await typeAmount(page, '1');
+    const behave = simulator.misbehave({
+      on: `/_api/casino/${sample.path}/next`,
+      answer: { errorType: 'trouble', message: 'Not now.' },
+      times: Number.POSITIVE_INFINITY,
+    });
+    simulator.misbehave({ on: `/_api/casino/${sample.path}/bet`, drawn: sample.drawn });
+    await start(page);
+    await isInState(page, 'paused');
+    behave();
+
+    closeThere();
+    await openThere(sample);
+    const before = steps(sample);
+    await start(page);
+    await isInState(page, 'locked');
+    assert.equal(steps(sample), before);
+    assert.match(await status(page), /another/i);
+
+    closeThere();
+    await isInState(page, 'idle');
+    await page.type('#betLimitInput', '1');
+    await start(page);
+    await page.waitFor(() => document.querySelector('.originals-results-row'));
+    page.window.close();
+  });
+}
+
+for (const sample of HANDS.slice(1)) {
+  test(`of two windows of ${sample.game} the running one is left alone, and the other can follow it`, async () => {
+    const { simulator } = play;
+    const first = await play.openGame(sample.game, { betIntervalMs: 0 });
+    await typeAmount(first, '1');
+    // A full house would end the run.
+    await first.run(() => document.querySelector<HTMLElement>('#vpStopTarget')?.click());
+    await start(first);
+    await first.waitFor(() => document.querySelector('.originals-results-row'));
+    // The same player at another address of the casino.
+    const second = await play.openGame(sample.game, { apiUrl: 'https://mirror.practice.test/_api/graphql' });
+    await typeAmount(second, '1');
+    await start(second);
+    await second.waitFor(() => document.querySelector('[data-run="idle"] .originals-status.error'));
+    assert.match(await status(second), /^Another window plays .+ for this account\./);
+    const booked = simulator.ledger.bets.length;
+    while (simulator.ledger.bets.length < booked + 3) await isInState(first, 'running');
+
+    await start(first);
+    await isInState(first, 'idle');
+    await start(second);
+    await second.waitFor(() => document.querySelector('.originals-results-row'));
+    await start(second);
+    await isInState(second, 'idle');
+    for (const page of [first, second]) page.window.close();
+  });
+}
+
+test('a video poker hand whose window has gone is finished by another one, with the same hold', async () => {
+  const { simulator } = play;
+  const draws = () =>
+    simulator.requests
+      .filter(({ path }) => path === '/_api/casino/video-poker/next')
+      .map(({ body }) => JSON.parse(body));
+  const first = await play.openGame('videopoker', { betIntervalMs: 0 });
+  await typeAmount(first, '1');
+  simulator.misbehave({ on: '/_api/casino/video-poker/bet', drawn: cards('KS KH KD 2C 7H 3S') });
+  const arrived = new Promise<void>((resolve) => {
+    const wait = async () => resolve();
+    simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: 'nothing', wait });
+  });
+  await start(first);
+  await arrived;
+  // It is there already when the first one goes.
+  const second = await play.openGame('videopoker', { betIntervalMs: 0 });
+  await typeAmount(second, '1');
+
+  first.window.close();
+  await next(first.window.closed);
+  await start(second);
+  await isInState(second, 'paused');
+  assert.equal(await status(second), 'A hand is still open. Resume plays it to its end.');
+  await start(second);
+  await isInState(second, 'idle');
+  const [lost, drawn] = draws().slice(-2);
+  assert.deepEqual(drawn, lost);
+  assert.deepEqual(drawn.held, cards('KS KH KD 2C'));
+  await second.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
+  second.window.close();
+});

@@ -1,0 +1,15 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { openBets } from './open-bets.ts';
+
+test('a hand is found by its id, also where the casino has another name for its game', async () => {
+  const activeCasinoBets = [
+    { id: 'a', game: 'hilo' },
+    { id: 'b', game: 'high-low' },
+    { id: 'c', game: 'blackjack' },
+  ];
+  const query = async () => JSON.stringify({ data: { user: { activeCasinoBets } } });
+  assert.deepEqual(await openBets(query, 'hilo'), ['a']);
+  assert.deepEqual(await openBets(query, 'hilo', 'b'), ['a', 'b']);
+  await assert.rejects(openBets(async () => '{"data":{"user":null}}', 'hilo'));
+});
