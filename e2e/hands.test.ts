@@ -73,7 +73,10 @@ test('Stop plays the open round to its end, and a balance that is too small leav
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
   await page.click('.dice-start-button');
   await isInState(page, 'paused');
-  assert.equal(await status(page), 'You do not have enough balance to do that.');
+  assert.equal(
+    await status(page),
+    'The casino refused the double, and the hand is still open: You do not have enough balance to do that.',
+  );
   simulator.account.setBalance('usdt', balance);
   await page.type('#betLimitInput', '1');
   await page.click('.dice-start-button');

@@ -38,6 +38,7 @@ test('Stop in the middle of a hand plays it out, and a refused cash-out is follo
   await isIn('finishing');
   await isIn('idle');
   assert.equal(settled(), before + 1);
+  assert.match(String(play.simulator.ledger.bets.at(-1)?.identifier), /^[0-9a-z]{1,13}$/);
   assert.match(await page.text('.originals-results-row'), /6♠ > 9♥ > 9♥ > 9♥/);
   assert.equal(await page.text('.hilo-verdict'), 'Cashed out');
 });

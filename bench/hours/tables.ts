@@ -128,7 +128,7 @@ const blackjack = (screen: RunScreen, desk: Desk): HandPlay<object, BlackjackRou
   decide({ state }) {
     const legal = deriveLegalActions(state);
     const action = (['noInsurance', 'split', 'double', 'stand'] as const).find((one) => legal.includes(one));
-    return { verb: 'next', body: { action, identifier: secureIdentifier() } };
+    return { verb: 'next', name: 'action', body: { action, identifier: secureIdentifier() } };
   },
   refused: () => 'retry',
   settle: outcome,

@@ -193,7 +193,11 @@ export class RunBets {
   /** A request has failed, and the run with it. Whatever may have been placed stays open. */
   #end(token: BetToken, error: unknown): void {
     const { session, onStuck } = this.#options;
-    const { fate, text } = readFailure(error, REFUSED[this.#live?.game ?? 'script']);
+    const { fate, text } = readFailure(
+      error,
+      REFUSED[this.#live?.game ?? 'script'],
+      token.isOpening ? undefined : 'last step',
+    );
     if (fate === 'refused') this.#release(token);
     if (fate !== 'uncertain') return session.fail(new ScriptError('bet-failed', text));
     for (const submission of token.submissions) this.#lost.add(submission);

@@ -36,6 +36,7 @@ interface BlackjackResult extends Outcome {
 /** A step as this game makes it. */
 const stepOf = (action: BlackjackAction): Step => ({
   verb: 'next',
+  name: action === 'noInsurance' ? 'answer about insurance' : action,
   body: { action, identifier: secureIdentifier() },
 });
 const actionOf = (step: Step) => (step.body as { readonly action: BlackjackAction }).action;
@@ -143,14 +144,13 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       },
       decide: ({ state, choices }) => stepOf(chooseAction(state, choices)),
       refused({ hand: { state, choices }, step, body, text, isLast }) {
-        if (!lacksBalance(body)) return text;
         const action = actionOf(step);
-        if (action !== 'double' && action !== 'split') return FAILURES.noBalance;
+        if (!lacksBalance(body) || (action !== 'double' && action !== 'split')) return text;
         const wish = `${getActiveHandIndex(state)}:${action}`;
         // The player may pay in and resume. Who resumes without it plays the hand without this action.
         const isFirst = !choices.refused.has(wish);
         choices.refused.add(wish);
-        if (isFirst && !isLast) return FAILURES.noBalance;
+        if (isFirst && !isLast) return text;
         choices.denied.add(wish);
         return 'retry';
       },

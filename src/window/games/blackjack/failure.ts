@@ -80,8 +80,8 @@ export function keepFailure(record: BlackjackFailureRecord): BlackjackFailureRec
 
 /** Why no bet came back, in words for the player. What only says that he must wait is no failure. */
 export function explainNoBet(action: string, before: unknown, error: unknown): unknown {
-  const { fate, body, needsPlayer } = readFailure(error);
-  if (fate === 'not sent' || isParallelBetRefusal(body)) return error;
+  const { fate, body, needsPlayer, isTooFast } = readFailure(error);
+  if (fate === 'not sent' || isTooFast || isParallelBetRefusal(body)) return error;
   const record = keepFailure(describeNoBet(action, before, error));
   if (fate === 'refused' && lacksBalance(body)) {
     return new NoResult(fate, FAILURES.noBalance, body, record.status);

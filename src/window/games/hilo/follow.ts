@@ -35,8 +35,12 @@ export function followHand(
   return { cards: [...before.cards, card], guesses: [...before.guesses, guess], multiplier };
 }
 
-/** What a hand that a guess has ended came to: the casino may say no more of it than its last round does. */
-export function endedHand(bet: Fields, amount: number): Fields {
+/**
+ * What a hand came to. The casino may leave out its stake, and say no more of one that a guess has ended than its last
+ * round does. What a cash-out pays is for the casino alone to say.
+ */
+export function endedHand(bet: Fields, amount: number, { verb }: Step): Fields {
+  if (verb === 'cashout') return { amount, ...bet };
   return { amount, payout: 0, payoutMultiplier: readHand(fieldsOf(bet.state))?.multiplier, ...bet };
 }
 

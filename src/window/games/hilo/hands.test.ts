@@ -15,7 +15,7 @@ import {
   openedPlan,
   patternPlan,
 } from './plans.ts';
-import { hiloScript, scriptPlan } from './script.ts';
+import { cashOut, guessing, hiloScript, scriptPlan } from './script.ts';
 
 const card = (text: string): PlayingCard => ({
   rank: text.slice(0, -1) as Rank,
@@ -95,7 +95,7 @@ test('at Stop a goal is given up at once, a pattern is played out; nothing is ca
 
 test('an answer must follow from the hand', () => {
   const before = hand('6S');
-  const step = { verb: 'next', body: { guess: 'higher' } } as const;
+  const step = guessing('higher');
   const answer = (text: string, payoutMultiplier: unknown, active: unknown = true) => ({
     active,
     state: { rounds: [{ card: { rank: 'A', suit: 'S' } }, { card: card(text), payoutMultiplier }] },
@@ -115,7 +115,7 @@ test('an answer must follow from the hand', () => {
   const opened = (rank: string) => ({ active: true, state: { startCard: { rank, suit: 'SPADES' } } });
   assert.deepEqual(followHand(opened('6'), six, null, null), before);
   assert.equal(followHand(opened('7'), six, null, null), null);
-  assert.equal(followHand({ active: true }, six, before, { verb: 'cashout', body: {} }), null);
+  assert.equal(followHand({ active: true }, six, before, cashOut('mine')), null);
 });
 
 test('a lost hand is one also where the casino tells no more than its last round', () => {
@@ -125,14 +125,26 @@ test('a lost hand is one also where the casino tells no more than its last round
   };
   const lost = { id: 'one', active: false, state };
   const stake = { amount: 3, currency: 'usdt', identifier: 'mine' };
-  assert.deepEqual(strictBasics(endedHand(lost, 3), stake), {
+  const guess = guessing('higher');
+  assert.deepEqual(strictBasics(endedHand(lost, 3, guess), stake), {
     id: 'one',
     amount: 3,
     payout: 0,
     multiplier: 0,
     currency: 'usdt',
   });
-  assert.equal(strictBasics(endedHand({ ...lost, payout: 4, payoutMultiplier: 2 }, 3), stake)?.payout, 4);
+  assert.equal(
+    strictBasics(endedHand({ ...lost, payout: 4, payoutMultiplier: 2 }, 3, guess), stake)?.payout,
+    4,
+  );
+});
+
+test('a cash-out that leaves out the stake is read all the same, but not one that leaves out what it pays', () => {
+  const stake = { amount: 3, currency: 'usdt', identifier: 'mine' };
+  const read = (bet: object) =>
+    strictBasics(endedHand({ id: 'one', active: false, ...bet }, stake.amount, cashOut('mine')), stake);
+  assert.equal(read({ payout: 6, payoutMultiplier: 2 })?.amount, 3);
+  assert.equal(read({ payoutMultiplier: 2 }), null);
 });
 
 test('a script plays what the casino takes on the card, and nothing else', () => {
@@ -140,8 +152,8 @@ test('a script plays what the casino takes on the card, and nothing else', () =>
   const stake = { amount: 1, currency: 'usdt', identifier: 'mine' };
   const open = (text: string) => ({ id: 'bet', choices, stake, state: hand(text) });
   const played = (text: string, action: string) => hiloScript.step({ action }, open(text));
-  assert.deepEqual(played('6S > KH', 'lower'), { verb: 'next', body: { guess: 'lower' } });
-  assert.deepEqual(played('6S > KH', 'cashout'), { verb: 'cashout', body: { identifier: 'mine' } });
+  assert.deepEqual(played('6S > KH', 'lower'), guessing('lower'));
+  assert.deepEqual(played('6S > KH', 'cashout'), cashOut('mine'));
   assert.equal(played('6S > KH', 'lowerEqual'), null);
   assert.equal(played('6S', 'cashout'), null);
   assert.deepEqual(hiloScript.describe(open('AS')).availableActions, ['higher', 'equal', 'skip']);

@@ -1,5 +1,6 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
+import { pieces } from '../kit/identifier.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createHiloControls } from './controls.ts';
@@ -23,6 +24,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
   gridClass: 'hilo-results-grid',
   amount: { id: 'hiloAmount' },
   paceMs: PACE_MS,
+  makeIdentifier: pieces(1),
   advice: 'Check the amount and the way to play.',
 
   build(screen, desk) {
@@ -62,7 +64,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
       }),
       async exchange({ stake }, step, send) {
         const bet = await send();
-        return step?.verb === 'next' ? endedHand(bet, stake.amount) : bet;
+        return step ? endedHand(bet, stake.amount, step) : bet;
       },
       follow(bet, { choices }, before, step) {
         const hand = followHand(bet, choices.startCard, before, step);

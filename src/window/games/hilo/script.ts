@@ -48,5 +48,9 @@ export const hiloScript = {
   },
 };
 
-export const guessing = (guess: Guess): Step => ({ verb: 'next', body: { guess } });
-export const cashOut = (identifier: string): Step => ({ verb: 'cashout', body: { identifier } });
+export const guessing = (guess: Guess): Step => ({ verb: 'next', name: 'guess', body: { guess } });
+export const cashOut = (identifier: string): Step => ({
+  verb: 'cashout',
+  name: 'cash-out',
+  body: { identifier },
+});

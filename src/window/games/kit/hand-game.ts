@@ -2,6 +2,7 @@ import type { Fields } from '../../../common/json.ts';
 import type { RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
 import type { Desk, HouseBet } from './desk.ts';
 import type { Basics, GameRecord, Outcome, Play, Stake } from './game.ts';
+import type { Failure } from './reply.ts';
 import type { Screen } from './screen.ts';
 import type { StakeRules } from './stakes.ts';
 
@@ -13,6 +14,8 @@ export interface HandGame<Choices, State, Result extends Outcome> extends GameRe
   readonly amounts?: StakeRules;
   /** A run that Stop on Win or Stop on Loss ends is told by the stop sound too: who waits for rounds looks elsewhere meanwhile. */
   readonly limitsAreHeard?: boolean;
+  /** What the casino takes as the identifier of a bet, where 21 letters are none. */
+  readonly makeIdentifier?: () => string;
   /** How a row names a bet by its public number. */
   readonly label?: (bet: HouseBet) => string | null;
   /** What to check when no bet can be made of the controls. */
@@ -22,6 +25,8 @@ export interface HandGame<Choices, State, Result extends Outcome> extends GameRe
 
 export interface Step {
   readonly verb: 'next' | 'cashout';
+  /** For the player, as "cash-out". */
+  readonly name: string;
   readonly body: object;
 }
 
@@ -36,12 +41,9 @@ export interface Hand<Choices, State> extends Opened<Choices> {
   readonly state: State;
 }
 
-export interface Refusal<Choices, State> {
+export interface Refusal<Choices, State> extends Failure {
   readonly hand: Hand<Choices, State>;
   readonly step: Step;
-  /** What the casino sent. */
-  readonly body: unknown;
-  readonly text: string;
   readonly isLast: boolean;
 }
 

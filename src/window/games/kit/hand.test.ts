@@ -24,7 +24,9 @@ function counting(
       return count === (before ?? 0) || count === (before ?? -1) + 1 ? count : null;
     },
     decide: ({ state }, isLast) =>
-      state >= 2 || isLast ? { verb: 'cashout', body: {} } : { verb: 'next', body: { guess: state + 1 } },
+      state >= 2 || isLast
+        ? { verb: 'cashout', name: 'cash-out', body: {} }
+        : { verb: 'next', name: 'guess', body: { guess: state + 1 } },
     settle: (basics) => ({ ...basics, side: basics.multiplier > 0 ? 'win' : 'loss' }),
     row: () => ({ cells: [] }),
     show: () => {},
@@ -180,6 +182,7 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
     await answer('hiloBet', 0);
     await tick();
     await table.bets.at(-1)!.answer(refusal(kind));
+    assert.equal(table.message, 'The casino refused the guess, and the hand is still open: No.');
     assert.deepEqual([table.state, await tick()], [state, then]);
     if (then === 'next') continue;
     start();
@@ -339,6 +342,24 @@ test('a game that another window of the player plays is left alone, and given ba
   await tick();
   await answer('hiloCashout', 0, 1);
   assert.ok(table.log.includes('given back'));
+});
+
+test('a casino that is asked too fast gets a rest, and the run goes on', async () => {
+  const { table, start, answer, tick } = counting();
+  const refuse = () => table.bets.at(-1)!.answer({ ...refusal('rateLimit'), status: 429 });
+  start();
+  for (const [verb, opened] of [
+    ['bet', 'hiloBet'],
+    ['next', 'hiloNext'],
+  ] as const) {
+    assert.equal(await tick(), verb);
+    await refuse();
+    assert.match(table.message, /^The casino refused the /);
+    assert.equal(await tick(), 'nothing');
+    await table.clock.pass(1000);
+    assert.deepEqual([table.state, await tick()], ['running', verb]);
+    await answer(opened, 0);
+  }
 });
 
 test('a refused step of a hand that the casino no longer has frees the window', async () => {

@@ -1,3 +1,4 @@
+import { wait } from '../../../common/clock.ts';
 import { asSentence, messageOf } from '../../../common/errors.ts';
 import { type Fields, textOf } from '../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../common/refusals.ts';
@@ -18,6 +19,8 @@ import { trackResults } from './tracker.ts';
 /** So many refused steps of one hand, one after another, are no accident. */
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
+/** For a casino that is asked too fast. */
+const REST_MS = 1000;
 const NONE_OPEN =
   'The casino lists no open bet any more, and your bets there tell what became of the last one. You can start again.';
 const ANOTHER_OPEN = 'Another hand of yours is open at the casino, and this window plays only its own.';
@@ -172,7 +175,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const amount = stakes.next();
     if (typeof amount !== 'number') return end(amount.why ?? game.advice, 'error');
     if (!flow.tryEnter()) return;
-    const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
+    const identifier = (game.makeIdentifier ?? secureIdentifier)();
+    const stake = { amount, currency: desk.unit.currency, identifier };
     terms = run.terms();
     try {
       await exchange({ choices, stake }, null);
@@ -275,7 +279,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function openingFailed(error: unknown): Promise<void> {
-    const { fate, text, body } = readFailure(error);
+    const { fate, text, body, isTooFast } = readFailure(error);
     // Stop has called it off.
     if (fate === 'not sent' && isFinishing) return;
     // A round has closed before the bet could leave, or before it was there. The next one takes it.
@@ -286,6 +290,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       run.countUnknown();
       return beginDoubt(text, error);
     }
+    if (isTooFast) return rest(text);
     // A refusal may mean, in whatever words, that a hand is still open.
     if (fate === 'refused' && (await seat.isEmpty()) === false) {
       return beginDoubt(`A bet of this game is still open at the casino. ${text}`);
@@ -294,7 +299,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
-    const { fate, text, body } = readFailure(error);
+    const failure = readFailure(error, undefined, step.name);
+    const { fate, text, body, isTooFast } = failure;
     console.error(`${game.id} request failed:`, error);
     if (fate === 'uncertain') {
       run.countUnknown();
@@ -302,17 +308,22 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     refusals += 1;
     seat.interrupt();
-    const isForLater = fate === 'not sent' || isParallelBetRefusal(body);
-    const refusal = { hand: open, step, body, text, isLast: isFinishing };
+    const isForLater = fate === 'not sent' || isTooFast || isParallelBetRefusal(body);
+    const refusal = { ...failure, hand: open, step, isLast: isFinishing };
     const answer = isForLater ? 'retry' : play.refused?.(refusal) || text;
     const why = answer === 'retry' ? text : answer;
     // Whoever has asked for the end of the run gets its last hand played to the end.
     if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing)) {
-      return screen.say(why, 'error');
+      return isTooFast ? rest(why) : screen.say(why, 'error');
     }
     // The player may have finished it on the casino's site.
     const isGone = fate === 'refused' && !(await isStillOpen(open).catch(() => true));
     if (!isGone) end(why, 'error');
+  }
+
+  function rest(why: string): Promise<void> {
+    screen.say(why, 'error');
+    return wait(REST_MS, desk.clock);
   }
 
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */

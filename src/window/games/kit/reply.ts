@@ -1,7 +1,14 @@
 import { asSentence, messageOf } from '../../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../../common/fate.ts';
 import { type Fields, textOf } from '../../../common/json.ts';
-import { isRefused, lacksLogin, REFUSED, type RefusalRule, replyErrors } from '../../../common/refusals.ts';
+import {
+  asksToSlowDown,
+  isRefused,
+  lacksLogin,
+  REFUSED,
+  type RefusalRule,
+  replyErrors,
+} from '../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../../casino/check-page.ts';
 import type { Basics, Stake } from './game.ts';
@@ -48,8 +55,12 @@ export interface Failure {
   readonly fate: Exclude<Fate, 'answered'>;
   /** What the player must know of a bet that brought no result. */
   readonly text: string;
+  /** The reason alone. */
+  readonly why: string;
   /** Only the player can help: the casino wants to see him. */
   readonly needsPlayer: boolean;
+  /** The casino wants a rest, and takes the same request later. */
+  readonly isTooFast: boolean;
   /** What the casino sent in place of a bet. */
   readonly body?: unknown;
 }
@@ -62,29 +73,39 @@ function isSignedOut(error: unknown): boolean {
   return error instanceof NoResult && lacksLogin(error.body, error.status);
 }
 
+function isTooFast(error: unknown): boolean {
+  if (error instanceof HttpError) return error.status === 429;
+  return error instanceof NoResult && (error.status === 429 || asksToSlowDown(error.body));
+}
+
 /** What a failure says, and what the player can do about it. */
 export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
-  const isTooFast = error instanceof HttpError && error.status === 429;
-  const said = isTooFast ? 'Please slow down!' : messageOf(error);
+  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : messageOf(error);
   return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 
-export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script): Failure {
+/** `step`: what was asked for is no bet but goes on with an open one, as "cash-out". */
+export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, step?: string): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error, rule);
-  const message = explain(error);
+  const why = explain(error);
+  const needsPlayer = wantsPerson(error);
   const isPlaced = error instanceof UnreadableBet;
+  const asked = step ?? 'last bet';
+  const aside = step ? ', and the hand is still open' : '';
   const text = {
-    'not sent': `The last bet was not sent: ${message}`,
-    refused: `The casino refused the last bet: ${message}`,
+    'not sent': `The ${asked} was not sent${aside}: ${why}`,
+    refused: `The casino refused the ${asked}${aside}: ${why}`,
     uncertain: isPlaced
-      ? `The last bet was placed, but its answer is not understood: ${message}`
-      : `Nobody knows whether the last bet was placed: ${message}`,
+      ? `The last bet was placed, but its answer is not understood: ${why}`
+      : `Nobody knows whether the ${asked} was ${step ? 'carried out' : 'placed'}: ${why}`,
   }[fate];
   return {
     fate,
     text,
-    needsPlayer: wantsPerson(error),
+    why,
+    needsPlayer,
+    isTooFast: !needsPlayer && isTooFast(error),
     ...(error instanceof NoResult ? { body: error.body } : {}),
   };
 }

@@ -116,7 +116,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       screen.drawSoon(() => stage.deal(initial, places));
       shelf.write({ phase: 'next', id, stake, target: choices.target, initial, heldIndices });
       const { identifier } = stake;
-      return { verb: 'next', body: { held: cardsAt(state, places), identifier } };
+      return { verb: 'next', name: 'draw', body: { held: cardsAt(state, places), identifier } };
     };
 
     return {
@@ -157,7 +157,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       },
       decide: async (hand) => draw(hand, heldIndices ?? noted(hand.state) ?? (await plan(hand))),
       // The same cards are kept at every attempt: the casino may have drawn already.
-      refused: ({ text }) => `${FAILURES.drawRejected} ${text}`,
+      refused: ({ why }) => `${FAILURES.drawRejected} ${why}`,
       settle(basics, { state, choices }) {
         const { final } = state;
         if (!final) return null;
