@@ -201,7 +201,7 @@ test('a request has its own time limit from 1 to 30000, and at most a minute', a
   );
 });
 
-test('a bet that its window let go long ago does not leave, but a step of an open hand does', async () => {
+test('a bet that its window let go long ago does not leave, and a step of an open hand has more time', async () => {
   const { home } = begin(echo);
   await bindSeeds(home);
   // A clock that was set back on the way makes the bet one of the future.
@@ -222,6 +222,8 @@ test('a bet that its window let go long ago does not leave, but a step of an ope
     assert.equal((await mutate('SlideBets')).requestNotSent, true);
     await assert.rejects(mutate('VornSportsBet'), { code: 'SEED_HELD' });
     assert.equal((await mutate('SendMessage')).status, 200);
+    const late = { letGoAt: letGoAt - 5 * age, seed: { requestId: 'r1', game: 'hilo', goesOn: true } };
+    await assert.rejects(ask(home, `${STAKE}/x`, late), { code: 'SEED_HELD' });
   }
 });
 

@@ -19,6 +19,8 @@ const LONGEST_LIMIT_MS = 30_000;
 const PATIENCE_MS = 60_000;
 /** Who stops a run must not see its bets leave when we, the browser or the casino's page wake up later. */
 const AT_ONCE_MS = 1000;
+/** Stop calls off no step of an open hand. But after a sleep of the computer that hand may be over. */
+const STEP_AT_ONCE_MS = 5000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
 const QUESTION_LIMIT_MS = 5000;
@@ -81,9 +83,8 @@ export class CasinoRequests {
     // Only a bet without a seed needs its body read for that.
     const bet = seed ? undefined : hastyBetOf(request);
     const isRoundBet = bet === 'Crash' || bet === 'Slide';
-    // A step of an open hand has to be played in any case.
-    const isHasty = seed ? !seed.goesOn : bet !== undefined;
-    const haste = isHasty ? { since: letGoAt, ms: AT_ONCE_MS } : null;
+    const ms = seed?.goesOn ? STEP_AT_ONCE_MS : AT_ONCE_MS;
+    const haste = seed || bet ? { since: letGoAt, ms } : null;
     try {
       const page = await (await this.#pages.at(origin)).show();
       const terms = { changesSomething, limitMs, haste, mayWait, hasFreshLine: page.hasFreshLines };
