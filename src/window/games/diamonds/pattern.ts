@@ -57,8 +57,8 @@ export function createPatternControls(): PatternControls {
     }
     const labels = pattern.map((gem) => GEMS[gem]).join(', ');
     description.textContent = isOneColour
-      ? 'All five diamonds in one color'
-      : `${mode.value === 'counts' ? 'Colors' : 'Pattern'}: ${labels}`;
+      ? 'All five diamonds in one colour'
+      : `${mode.value === 'counts' ? 'Colours' : 'Pattern'}: ${labels}`;
   };
   for (const control of [box.input, mode]) control.addEventListener('change', show);
   show();
