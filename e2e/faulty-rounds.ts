@@ -11,6 +11,7 @@ export const FAULTS: Readonly<Record<string, Misbehaviour | 'socket'>> = {
   'the answer lost': { answer: 'cut', booked: true },
   'status 500, but placed': { answer: 500, booked: true },
   'status 500, placed, and the feed silent': { answer: 500, booked: true, silent: true },
+  'an error of the casino’s own, but placed': { answer: 'failure', booked: true },
   'status 422': { answer: 422 },
   'status 429': { answer: 429 },
   'errors beside the bet': { answer: { errorType: 'unknown', message: 'Oh.' }, booked: true },

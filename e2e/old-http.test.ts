@@ -3,7 +3,7 @@ import { type TestContext, test } from 'node:test';
 import { GAMES } from '../src/common/games.ts';
 import { type Playing, type PlayOptions, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
-import { typeAmount } from './sample.ts';
+import { sumsUp, typeAmount } from './sample.ts';
 import { SAMPLES } from './samples.ts';
 
 async function play(t: TestContext, options?: PlayOptions): Promise<Playing> {
@@ -63,12 +63,7 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and it
       // A hand stays open when nobody knows how it stands.
       const open = simulator.account.openBets.map(({ entry }) => entry);
       const placed = [...simulator.ledger.bets, ...open].filter(({ game }) => game === id);
-      await page.waitFor(
-        (count, _game) =>
-          document.querySelector('.originals-run-sums')?.textContent?.split(' ')[0] === String(count),
-        placed.length,
-        id,
-      );
+      await sumsUp(page, `${placed.length} bet`);
       page.window.close();
     }
   };

@@ -34,6 +34,13 @@ export const selectOption = (page: PageHandle, selector: string, value: string) 
     value,
   );
 
+/** Waits until the window sums up its run so; the text may go on. */
+export const sumsUp = (page: PageHandle, text: string) =>
+  page.waitFor(
+    (start) => document.querySelector('.originals-run-sums')?.textContent?.startsWith(start),
+    text,
+  );
+
 /** Two ways in which rows write numbers. */
 export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;
 export const usdt = (value: unknown) => `${Number(value).toFixed(8)} USDT`;

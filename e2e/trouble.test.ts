@@ -3,7 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
-import { typeAmount } from './sample.ts';
+import { sumsUp, typeAmount } from './sample.ts';
 import { SAMPLES } from './samples.ts';
 
 let play: Playing;
@@ -47,6 +47,25 @@ test('lost answers use up the bet count, which is there again for the next run',
   );
   assert.equal(simulator.ledger.bets.length, before + 20);
   assert.equal(await page.run(() => document.querySelector<HTMLInputElement>('#betLimitInput')!.value), '20');
+});
+
+test('bets that are booked and answered with an error of the casino’s own use up the bet count', async () => {
+  const { simulator } = play;
+  for (const game of ['pump', 'plinko']) {
+    const page = await play.openGame(game);
+    const end = simulator.misbehave({
+      on: game,
+      answer: 'failure',
+      booked: true,
+      times: Number.POSITIVE_INFINITY,
+    });
+    await run(page, game, 3);
+    await said(page, 'Nobody knows whether the last bet was placed');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    end();
+    assert.equal(simulator.ledger.bets.filter((bet) => bet.game === game).length, 3);
+    await sumsUp(page, '3 bets (3 unknown)');
+  }
 });
 
 test('while the casino can’t be reached no bet leaves, and the run goes on when it answers', async () => {

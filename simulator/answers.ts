@@ -63,9 +63,10 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
   let answer: Answer;
   try {
     if (request.method !== 'POST') throw new Refusal('method', 'Only POST is answered here.');
-    const reply = route ? answerBet(deed, route) : { data: answerGraphql(deed) };
+    const reply: Fields = route ? answerBet(deed, route) : { data: answerGraphql(deed) };
     const { answer: complaint } = deed.mood;
-    answer = json(200, typeof complaint === 'object' ? { errors: [complaint], ...reply } : reply);
+    if (complaint === 'failure') answer = json(200, failAfter(reply));
+    else answer = json(200, typeof complaint === 'object' ? { errors: [complaint], ...reply } : reply);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const errors = [{ errorType: error.errorType, message: error.message }];
@@ -78,6 +79,14 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
     return mood.answer;
   if (mood.answer === 'page') return { ...wallPage, status: 200 };
   return typeof mood.answer === 'number' ? statusPage(mood.answer) : answer;
+}
+
+/** The deed is done, and what should tell of it has failed. */
+function failAfter({ data }: Fields): Fields {
+  const [field] = Object.keys(data ?? {});
+  if (field === undefined) return { errors: [{ message: 'Internal server error' }] };
+  const error = { errorType: 'notFound', message: 'The player cannot be found.', path: [field, 'user'] };
+  return { errors: [error], data: null };
 }
 
 /** Tells the feeds of the bets that were placed, and ends when the answer may leave. */

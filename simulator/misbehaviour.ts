@@ -9,10 +9,14 @@ export interface Misbehaviour {
   readonly standstillMs?: number;
   /** The answer waits for this. */
   readonly wait?: () => Promise<void>;
-  /** A status with a page, a page alone, silence, a lost line, its whole connection lost, or a refusal in the casino's form. */
+  /**
+   * A status with a page, a page alone, an error of the casino's own with a good status, silence, a lost line, its whole
+   * connection lost, or a refusal in the casino's form.
+   */
   readonly answer?:
     | number
     | 'page'
+    | 'failure'
     | 'nothing'
     | 'cut'
     | 'disconnected'

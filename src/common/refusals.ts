@@ -1,19 +1,23 @@
 import { fieldsOf, isRecord, textOf } from './json.ts';
-import { holdsBet, isPresent, replyLevels, wasAnswered } from './replies.ts';
+import { holdsBet, isPresent, replyLevels } from './replies.ts';
 
 export interface CasinoError {
   /** The casino's word for the kind of error, or an empty text. */
   readonly type: string;
   readonly message: string;
+  /** The deed is done, and something about it could not be told. */
+  readonly isAfterwards: boolean;
 }
 
 function readError(error: unknown): CasinoError {
-  if (!isRecord(error)) return { type: '', message: textOf(error) };
-  const extensions = fieldsOf(error.extensions);
-  const type = error.errorType ?? extensions.errorType ?? extensions.code;
+  const { path, message, errorType, extensions } = isRecord(error) ? error : { message: error };
+  const { errorType: inner, code } = fieldsOf(extensions);
+  // What comes from below the field of a mutation comes after it.
+  const steps = Array.isArray(path) ? path.filter((step) => step !== 'casino') : [];
   return {
-    type: textOf(type),
-    message: textOf(error.message),
+    type: textOf(errorType ?? inner ?? code),
+    message: textOf(message),
+    isAfterwards: steps.length > 1,
   };
 }
 
@@ -24,34 +28,43 @@ export function replyErrors(reply: unknown): readonly CasinoError[] {
     .map(readError);
 }
 
-/** What counts as proof that the casino placed nothing. */
-export interface RefusalRule {
-  readonly statuses: readonly number[];
-  /**
-   * Whether any error in an ordinary reply proves it, or only errors of a kind that is known to come before a bet
-   * is placed.
-   */
-  readonly errors: 'any' | 'known';
-}
+/** The statuses that prove that the casino placed nothing. */
+export type RefusalRule = readonly number[];
 
-const CLIENT_ERRORS = [400, 401, 403, 404, 411, 413, 415, 422, 429];
+const BET_ERRORS = [400, 401, 403, 404, 422, 429];
+const CLIENT_ERRORS = [...BET_ERRORS, 411, 413, 415];
 
-/** The rules by who asks. A batch may fail in part, so an unknown error says nothing about all of its bets. */
+/** The rules by who asks. */
 export const REFUSED = {
-  seeds: { statuses: [400, 401, 403, 404, 422, 429], errors: 'any' },
-  script: { statuses: [400, 401, 403, 404, 422, 429], errors: 'any' },
-  crash: { statuses: CLIENT_ERRORS, errors: 'any' },
-  slide: { statuses: CLIENT_ERRORS, errors: 'known' },
-  challenge: { statuses: CLIENT_ERRORS, errors: 'known' },
-  sports: { statuses: CLIENT_ERRORS, errors: 'known' },
+  seeds: BET_ERRORS,
+  script: BET_ERRORS,
+  crash: CLIENT_ERRORS,
+  slide: CLIENT_ERRORS,
+  challenge: CLIENT_ERRORS,
+  sports: CLIENT_ERRORS,
 } as const satisfies Record<string, RefusalRule>;
 
-const KNOWN_KIND =
-  /bettingSuspended|balance|funds|invalid|notAuthenticated|notAuthorized|forbidden|minimum|maximum|limit/i;
-const KNOWN_MESSAGE = /unknown argument|cannot query field|syntax error|\bvariable .* required\b/i;
+/** The kinds of errors by which the casino says no before it places anything. */
+const KINDS = new RegExp(
+  [
+    'balance|funds|minimum|maximum|limit|invalid|bad_?user_?input|validation',
+    'not_?(authenticated|authorized|found|active)|forbidden|session|suspended|parallel|active_?bets',
+  ].join('|'),
+  'i',
+);
+/** The same in sentences, for errors without such a kind. */
+const SENTENCES = new RegExp(
+  [
+    'not (have )?enough|insufficient|too low|minimum|maximum|(?<!time )limit|invalid|amount must',
+    'not (authenticated|authorized|active)|forbidden|suspended|slow down|you (already|can only) have',
+    'unknown argument|cannot query field|syntax error|\\bvariable .* required\\b',
+  ].join('|'),
+  'i',
+);
 
-function isKnown({ type, message }: CasinoError): boolean {
-  return KNOWN_KIND.test(`${type} ${message}`) || KNOWN_MESSAGE.test(message);
+/** A server that fails on its way may use any words, and may have placed the bet before. */
+function comesFirst({ type, message }: CasinoError): boolean {
+  return KINDS.test(type) || (!/internal|server/i.test(type) && SENTENCES.test(message));
 }
 
 /** The casino has this bet already: it came twice, and the first answer was lost. */
@@ -61,15 +74,14 @@ function knowsIdentifier({ type, message }: CasinoError): boolean {
 }
 
 /**
- * Whether the casino definitely refused a bet, so that it can't exist. A server error, a lost reply or a reply
- * that says nothing prove nothing: such a bet may have been placed.
+ * Whether the casino definitely refused a bet, so that it can't exist. A server error, a lost reply, a reply that says
+ * nothing or one with an error of the casino's own prove nothing: such a bet may have been placed.
  */
 export function isRefused(reply: unknown, status: number | null | undefined, rule: RefusalRule): boolean {
   const errors = replyErrors(reply);
-  if (holdsBet(reply) || errors.some(knowsIdentifier)) return false;
-  if (typeof status === 'number' && rule.statuses.includes(status)) return true;
-  if (errors.length === 0) return false;
-  return rule.errors === 'any' ? wasAnswered({ status }) : errors.every(isKnown);
+  if (holdsBet(reply) || errors.some((error) => error.isAfterwards || knowsIdentifier(error))) return false;
+  if (typeof status === 'number' && rule.includes(status)) return true;
+  return errors.length > 0 && errors.every(comesFirst);
 }
 
 /** The casino only asks to wait for the bet before this one. Nothing was placed, and the run may go on. */

@@ -107,7 +107,6 @@ test('only what proves that nothing was placed is a refusal', () => {
       [{ slideBets: [bet] }, 400, 'slide', false],
       [undefined, 500, 'seeds', false],
       [{}, 200, 'seeds', false],
-      [{ errors: [unknown] }, 200, 'seeds', true],
       [{ errors: [unknown], data: { diceRoll: bet } }, 200, 'seeds', false],
       [{ errors: [{ errorType: 'duplicateIdentifier', message: 'Already placed.' }] }, 400, 'script', false],
       [{ errors: [{ errorType: 'invalidIdentifier', message: 'No.' }] }, 400, 'script', true],
@@ -118,6 +117,36 @@ test('only what proves that nothing was placed is a refusal', () => {
     ];
   for (const [reply, status, rule, expected] of cases) {
     assert.equal(isRefused(reply, status, REFUSED[rule]), expected, JSON.stringify([reply, status, rule]));
+  }
+});
+
+test('an answer with a good status is a refusal only where its error comes before a bet', () => {
+  const refusals: object[] = [
+    { errorType: 'parallelCasinoBet' },
+    { errorType: 'insufficientBalance' },
+    { errorType: 'bettingSuspended' },
+    { errorType: 'minimumBet' },
+    { errorType: 'invalidInput' },
+    { errorType: 'notAuthenticated' },
+    { errorType: 'notFound' },
+    { extensions: { code: 'BAD_USER_INPUT' } },
+    { message: 'You do not have enough balance to do that.' },
+    { message: 'Please slow down!' },
+    { errorType: 'other', message: 'The amount must be above 0.' },
+    { errorType: 'insufficientBalance', path: ['casino', 'diceRoll'] },
+  ];
+  const failures: object[] = [
+    { message: 'Internal server error' },
+    { errorType: 'internal', message: 'Invalid time value' },
+    { extensions: { code: 'INTERNAL_SERVER_ERROR' }, message: 'Your balance is below its minimum.' },
+    { message: 'Time limit exceeded' },
+    { errorType: 'notFound', path: ['plinkoBet', 'user'] },
+    { errorType: 'notFound', path: ['slideBets', 0] },
+    {},
+  ];
+  for (const error of [...refusals, ...failures]) {
+    const reply = { errors: [error], data: null };
+    assert.equal(isRefused(reply, 200, REFUSED.script), refusals.includes(error), JSON.stringify(error));
   }
 });
 

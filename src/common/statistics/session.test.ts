@@ -54,12 +54,14 @@ function capture(session: Session, request: object): LiveStatsCaptureToken {
 
 test('a bet whose answer was lost is counted as such, a refused one is not', () => {
   const error = { errors: [{ message: 'oops' }] };
+  const refusal = { errors: [{ errorType: 'insufficientBalance' }] };
   const LOST = { ok: false, status: 0 };
   const cases: [what: string, unknown: number, request: object, body: unknown, reply: object][] = [
     ['no answer', 1, rest('dice/roll'), '', LOST],
     ['a server error', 1, rest('dice/roll'), error, { ok: false, status: 500 }],
     ['a page in place of the bet', 1, rest('dice/roll'), '<html>', OK],
-    ['refused', 0, rest('dice/roll'), error, OK],
+    ['an error of the casino’s own', 1, rest('dice/roll'), error, OK],
+    ['refused', 0, rest('dice/roll'), refusal, OK],
     ['too many requests', 0, rest('dice/roll'), '', { ok: false, status: 429 }],
     ['an open hand', 0, rest('blackjack/bet'), { blackjackBet: { id: 'b1', active: true } }, OK],
     ['a step of a hand', 0, rest('blackjack/next'), '', LOST],

@@ -84,7 +84,10 @@ export class SportsCasino {
 
     const { sportBet } = dataOf(reply);
     const errors = replyErrors(reply);
-    if (errors.length > 0 && !sportBet) throw refusalOf(errors);
+    if (errors.length > 0 && !sportBet) {
+      const afterwards = errors.find(({ isAfterwards }) => isAfterwards);
+      throw afterwards ? placingFailure(new Error(afterwards.message)) : refusalOf(errors);
+    }
     const placed = normalizeOwnBet(sportBet);
     if (errors.length > 0 || !placed || !isAsAsked(placed, stake, outcomeIds)) {
       throw new SportsFailure('uncertain', 'The casino answered with another bet than the one asked for.', {

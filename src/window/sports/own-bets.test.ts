@@ -94,7 +94,7 @@ test('the casino settles copies, and finds those that were uncertain', async () 
 
 test('a casino that tells neither list has said why, and what helps', async () => {
   const refuse = async () => {
-    throw refusalOf([{ type: 'notAuthenticated', message: 'Who are you?' }]);
+    throw refusalOf([{ type: 'notAuthenticated', message: 'Who are you?', isAfterwards: false }]);
   };
   const casino = { getActive: refuse, getHistory: refuse, lookupOwn: refuse };
   const bets = new OwnBets(casino, { records: [], keep: refuse });

@@ -66,7 +66,7 @@ test('a casino that lets nobody in is asked why, and the player hears it until t
 test('a refusal frees the player, but not for the same round', async () => {
   for (const refusal of [
     new HttpError(422, ''),
-    answered({ multiplayerCrashBet: null }, { errors: [{ errorType: 'x', message: 'No.' }] }),
+    answered({ multiplayerCrashBet: null }, { errors: [{ errorType: 'forbidden', message: 'No.' }] }),
   ]) {
     const { goTo, betting, place, casino, clock } = await joinRounds(CRASH);
     await goTo('starting');
