@@ -37,7 +37,7 @@ export function installChallenges({ hub, windows, settings, bridge, openGame }: 
     async isSettled({ apiUrl, accessToken }) {
       const requestBody = { operationName: 'UserSeedPair', query: QUERY, variables: {} };
       const reply = await bridge.executeGraphQL({ apiUrl, accessToken, timeoutMs: 10_000, requestBody });
-      return reply.ok && userData(reply.body, 'UserSeedPair').activeIds.length === 0;
+      return reply.ok && userData(reply.body, 'UserSeedPair').activeBets.size === 0;
     },
   });
 }

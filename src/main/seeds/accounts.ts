@@ -26,8 +26,8 @@ export interface SeedAccount {
   reset: Reset | null;
   /** A seed that was sent to the casino and never confirmed. */
   rotationAttempt: { readonly seed: string } | null;
-  /** The bets that the casino last reported open. */
-  externalActive: Set<string>;
+  /** The bets that the casino last reported open, each with the name of its game. */
+  externalActive: Map<string, string>;
   readonly leases: Map<string, SeedLease>;
   /** A request that asks again gets the lease that it already has. */
   readonly requests: RecentMap<string, SeedLeaseTicket>;
@@ -56,7 +56,7 @@ export function newAccount(key: string): SeedAccount {
     error: null,
     reset: null,
     rotationAttempt: null,
-    externalActive: new Set(),
+    externalActive: new Map(),
     leases: new Map(),
     requests: new RecentMap(1024),
     settled: new RecentMap(512),
@@ -132,7 +132,7 @@ function moveInto(target: SeedAccount, source: SeedAccount): void {
   for (const [id, lease] of source.leases) target.leases.set(id, lease);
   for (const [key, ticket] of source.requests) target.requests.set(key, ticket);
   for (const id of source.settled.keys()) target.settled.set(id, true);
-  for (const id of source.externalActive) target.externalActive.add(id);
+  for (const [id, game] of source.externalActive) target.externalActive.set(id, game);
   target.auth ??= source.auth;
   target.rotationAttempt ??= source.rotationAttempt;
   if (!source.reset) return;
@@ -148,7 +148,7 @@ export function snapshotOf(account: SeedAccount): SeedSnapshot {
     ready: account.auth !== null,
     pending: leases.length - active.length,
     active: new Set([
-      ...account.externalActive,
+      ...account.externalActive.keys(),
       ...active.map((lease) => lease.id ?? `lease:${lease.leaseId}`),
     ]).size,
     resetPending: account.reset !== null,

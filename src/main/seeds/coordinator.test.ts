@@ -26,7 +26,7 @@ class Casino {
       id: this.players[auth.accountKey] ?? auth.accountKey,
       activeClientSeed: { seed: this.clientSeed },
       activeServerSeed: { id: 'server' },
-      activeCasinoBets: this.activeBets.map((id) => ({ id })),
+      activeCasinoBets: this.activeBets.map((id) => ({ id, game: 'slotsSamurai' })),
     };
     await this.after(request);
     return { data: operation === 'RotateSeedPair' ? { rotateSeedPair: { clientSeed: { user } } } : { user } };
@@ -209,7 +209,9 @@ test('a login that the casino rejects is skipped, unless it is the one that want
 test('a reset waits for open bets, but not for one that no window will end', async () => {
   const { casino, clock, seeds, bet } = await setUp();
   casino.activeBets = ['elsewhere'];
-  await assert.rejects(seeds.reset('w1'), /Finish the active hand on Stake before trying seed reset again\./);
+  await assert.rejects(seeds.reset('w1'), {
+    message: 'Finish the active hand on Stake before trying seed reset again. Open: Samurai.',
+  });
 
   casino.activeBets = ['b1'];
   const leaseId = await bet('w1', 'r1', { id: 'b1', active: true });
@@ -222,7 +224,7 @@ test('a reset waits for open bets, but not for one that no window will end', asy
   assert.equal(casino.mutations.length, 1);
 
   await bet('w1', 'r2', { id: 'b2', active: true });
-  const endless = assert.rejects(seeds.reset('w1'), { code: 'SEED_DRAIN_TIMEOUT' });
+  const endless = assert.rejects(seeds.reset('w1'), /Open: Mines\.$/);
   await clock.pass(120_000);
   await endless;
 

@@ -1,4 +1,5 @@
 import type { Fate } from '../../common/fate.ts';
+import { getGame } from '../../common/games.ts';
 import type { SeedBetInfo, SeedLeaseTicket, SeedReservation } from '../../common/seeds.ts';
 import { type Accounts, allAccounts, type SeedAccount } from './accounts.ts';
 import { SeedError } from './error.ts';
@@ -107,7 +108,7 @@ export function completeLease({ account, lease }: HeldLease, info: SeedBetInfo):
     account.settled.set(lease.id, true);
   } else if (info.active) {
     lease.phase = 'active';
-    if (lease.id !== null) account.externalActive.add(lease.id);
+    if (lease.id !== null) account.externalActive.set(lease.id, lease.game);
   }
 }
 
@@ -139,7 +140,7 @@ export function applySeedPair(account: SeedAccount, pair: SeedPair): void {
   account.userId = pair.userId;
   account.clientSeed = pair.clientSeed;
   account.serverSeedId = pair.serverSeedId;
-  account.externalActive = new Set(pair.activeIds.filter((id) => !account.settled.has(id)));
+  account.externalActive = new Map([...pair.activeBets].filter(([id]) => !account.settled.has(id)));
   for (const lease of account.leases.values()) {
     const isOver = lease.phase === 'active' && lease.id !== null && !account.externalActive.has(lease.id);
     if (isOver && !isAttended(lease)) account.leases.delete(lease.leaseId);
@@ -153,7 +154,8 @@ export function hasOpenBets(account: SeedAccount): boolean {
   if (leases.some(({ phase }) => phase === 'pending')) return true;
   const active = leases.filter(({ phase }) => phase === 'active');
   const played = new Set(active.filter(isAttended).map(({ id }) => id));
-  if ([...account.externalActive].some((id) => !played.has(id))) throw handInTheWay(account);
+  const left = [...account.externalActive].flatMap(([id, game]) => (played.has(id) ? [] : [game]));
+  if (left.length > 0) throw handInTheWay(account, left);
   return active.length > 0;
 }
 
@@ -162,11 +164,16 @@ export function uncertainLeases({ leases }: SeedAccount): SeedLease[] {
   return [...leases.values()].filter(({ phase }) => phase === 'uncertain');
 }
 
-function handInTheWay(account: SeedAccount): SeedError {
-  return uncertainLeases(account).length > 0
-    ? new SeedError(
-        'A bet has an unknown result. Check its active hand before resetting seeds.',
-        'SEED_UNCERTAIN',
-      )
-    : new SeedError('Finish the active hand on Stake before trying seed reset again.', 'SEED_FOREIGN_HAND');
+function handInTheWay(account: SeedAccount, games: readonly string[]): SeedError {
+  const [text, code]: [string, string] =
+    uncertainLeases(account).length > 0
+      ? ['A bet has an unknown result. Check its active hand before resetting seeds.', 'SEED_UNCERTAIN']
+      : ['Finish the active hand on Stake before trying seed reset again.', 'SEED_FOREIGN_HAND'];
+  return blockedBy(games, text, code);
+}
+
+/** Why the seed can't change, and in which games the player finds the bets that keep it. */
+export function blockedBy(games: Iterable<string>, text: string, code: string): SeedError {
+  const titles = new Set([...games].map((game) => getGame(game)?.title ?? game).filter(Boolean));
+  return new SeedError(titles.size > 0 ? `${text} Open: ${[...titles].join(', ')}.` : text, code);
 }

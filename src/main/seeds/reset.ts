@@ -12,7 +12,7 @@ import {
 import { randomSeed } from './client-seed.ts';
 import type { Seeds } from './coordinator.ts';
 import { SeedError } from './error.ts';
-import { applySeedPair, hasOpenBets, uncertainLeases } from './leases.ts';
+import { applySeedPair, blockedBy, hasOpenBets, uncertainLeases } from './leases.ts';
 import { LOGIN_REJECTED, REFUSED_BY_CASINO, type SeedPair } from './seed-pair.ts';
 
 /**
@@ -159,11 +159,11 @@ function drainLeases(seeds: Seeds, reset: Reset): Promise<void> {
       }
     };
     const stopListening = seeds.changes.listen(check);
-    const stopTimer = seeds.clock.after(seeds.drainMs, () =>
-      end(() =>
-        reject(new SeedError('A bet is still open. Try the seed reset again.', 'SEED_DRAIN_TIMEOUT')),
-      ),
-    );
+    const stopTimer = seeds.clock.after(seeds.drainMs, () => {
+      const games = [...reset.account.leases.values()].map(({ game }) => game);
+      const text = 'A bet is still open. Try the seed reset again.';
+      end(() => reject(blockedBy(games, text, 'SEED_DRAIN_TIMEOUT')));
+    });
     check();
   });
 }
@@ -174,9 +174,10 @@ async function rotate(seeds: Seeds, reset: Reset): Promise<void> {
   const pair = await seeds.runSeedOperation(account.auth, 'UserSeedPair');
   applySeedPair(account, pair);
   // Whatever became of these bets: they are not open.
-  if (pair.activeIds.length === 0) for (const { leaseId } of doubtful) account.leases.delete(leaseId);
-  if (pair.activeIds.length > 0 || account.leases.size > 0) {
-    throw new SeedError('Finish every active hand before resetting seeds.', 'SEED_ACTIVE_HAND');
+  if (pair.activeBets.size === 0) for (const { leaseId } of doubtful) account.leases.delete(leaseId);
+  if (pair.activeBets.size > 0 || account.leases.size > 0) {
+    const text = 'Finish every active hand before resetting seeds.';
+    throw blockedBy(account.externalActive.values(), text, 'SEED_ACTIVE_HAND');
   }
   const earlier = account.rotationAttempt;
   if (earlier && pair.clientSeed !== earlier.seed) {

@@ -37,7 +37,7 @@ export function exportState(accounts: Accounts): SeedExport {
       serverSeedId: account.serverSeedId,
       error: account.error,
       rotationAttempt: account.rotationAttempt && { ...account.rotationAttempt },
-      externalActive: [...account.externalActive],
+      externalActive: [...account.externalActive.keys()],
       leases: [...account.leases.values()].map((lease) => ({ ...lease })),
     })),
   };
@@ -57,7 +57,11 @@ export function restoreState(state: unknown): Map<string, SeedAccount> {
     }
     const { seed } = fieldsOf(saved.rotationAttempt);
     if (typeof seed === 'string' && /^[A-Za-z0-9]{32}$/.test(seed)) account.rotationAttempt = { seed };
-    account.externalActive = new Set(entries(saved.externalActive).filter(isIdText));
+    account.externalActive = new Map(
+      entries(saved.externalActive)
+        .filter(isIdText)
+        .map((id) => [id, '']),
+    );
     for (const entry of entries(saved.leases)) {
       const lease = readLease(entry);
       if (!lease) continue;

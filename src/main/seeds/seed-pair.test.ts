@@ -25,7 +25,7 @@ const user = (changes = {}) => ({
   id: 'user',
   activeClientSeed: { seed: 'seed' },
   activeServerSeed: { id: 'server' },
-  activeCasinoBets: [{ id: 'a' }, { id: 'b' }],
+  activeCasinoBets: [{ id: 'a', game: 'hilo' }, { id: 'b' }],
   ...changes,
 });
 const bets = (count: number) => Array.from({ length: count }, (_, at) => ({ id: `${at}` }));
@@ -33,13 +33,17 @@ const rotation = (changes = {}) => ({ data: { rotateSeedPair: { clientSeed: { us
 
 test('the answer to a seed operation is read whole or refused', () => {
   const read = (answer: unknown, operation: SeedOperation = 'UserSeedPair') => userData(answer, operation);
-  const pair = { userId: 'user', clientSeed: 'seed', serverSeedId: 'server', activeIds: ['a', 'b'] };
+  const activeBets = new Map([
+    ['a', 'hilo'],
+    ['b', ''],
+  ]);
+  const pair = { userId: 'user', clientSeed: 'seed', serverSeedId: 'server', activeBets };
   assert.deepEqual(read(JSON.stringify({ data: { user: user() }, errors: [] })), pair);
   assert.deepEqual(read(rotation({ activeCasinoBets: undefined }), 'RotateSeedPair'), {
     ...pair,
-    activeIds: [],
+    activeBets: new Map(),
   });
-  assert.equal(read({ data: { user: user({ activeCasinoBets: bets(512) }) } }).activeIds.length, 512);
+  assert.equal(read({ data: { user: user({ activeCasinoBets: bets(512) }) } }).activeBets.size, 512);
   for (const seed of ['', 'x'.repeat(256)]) {
     assert.equal(read({ data: { user: user({ activeClientSeed: { seed } }) } }).clientSeed, seed);
   }

@@ -1,4 +1,4 @@
-import { isRecord } from '../../common/json.ts';
+import { isRecord, textOf } from '../../common/json.ts';
 import { isRefused, lacksLogin, REFUSED } from '../../common/refusals.ts';
 import { SeedError } from './error.ts';
 
@@ -9,7 +9,8 @@ export interface SeedPair {
   readonly userId: string;
   readonly clientSeed: string;
   readonly serverSeedId: string;
-  readonly activeIds: readonly string[];
+  /** What the casino calls their games, by the ids of the bets. */
+  readonly activeBets: ReadonlyMap<string, string>;
 }
 
 export const QUERY = `query UserSeedPair {
@@ -17,7 +18,7 @@ export const QUERY = `query UserSeedPair {
     id
     activeClientSeed { seed }
     activeServerSeed { id }
-    activeCasinoBets { id }
+    activeCasinoBets { id game }
   }
 }`;
 
@@ -67,11 +68,11 @@ export function userData(answer: unknown, operation: SeedOperation): SeedPair {
   ) {
     throw new SeedError('The seed response is invalid.');
   }
-  const activeIds = bets.map((bet) => at(bet, 'id'));
-  if (activeIds.length > MAX_ACTIVE_BETS || !activeIds.every(isIdText)) {
+  const activeBets = new Map(bets.map((bet) => [textOf(at(bet, 'id')), textOf(at(bet, 'game'))]));
+  if (bets.length > MAX_ACTIVE_BETS || ![...activeBets.keys()].every(isIdText)) {
     throw new SeedError('The active bet response is invalid.');
   }
-  return { userId, clientSeed, serverSeedId, activeIds };
+  return { userId, clientSeed, serverSeedId, activeBets };
 }
 
 /** The code of a refusal; undefined when the answer may hide that something was done. */
