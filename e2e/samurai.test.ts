@@ -78,6 +78,18 @@ test('a bet that stays open is asked forty times for its free spins, and gets on
   assert.deepEqual([count(BET, from), count(NEXT, from)], [1, 40]);
   // The casino still owes a spin, and the row says so.
   assert.match(await page.text('.originals-results-row'), /040020\.00x, open/);
+  assert.match(await page.text('.originals-status'), /^Bet count used up\. Not all free spins/);
+
+  // As it is when a window is closed in the middle of them.
+  page.window.close();
+  const next = await play.openGame('samurai');
+  await next.waitFor(() => document.querySelector('.originals-status')!.textContent);
+  assert.match(await next.text('.originals-status'), /^Free spins of this game are left at the casino/);
+  assert.match(
+    await next.run(() => VornSeedState!.reset().then(String, String)),
+    /Finish the active hand on Stake .+ Open: Samurai\.$/,
+  );
+  for (const { entry } of simulator.account.openBets) simulator.account.keepOpen(entry.id, null);
 });
 
 test('Stop lets the open bets have their free spins, and each counts for the bet count from its first spin', async () => {

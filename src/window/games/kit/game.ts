@@ -93,6 +93,8 @@ export interface Outcome extends Basics {
   readonly side: Side;
   /** A batch of bets that counts as one: each of them gets a row. */
   readonly parts?: readonly this[];
+  /** What the player must know of the bet, also when its run has ended. */
+  readonly warning?: string | undefined;
 }
 
 /** `matched`: every rule that is on matched this result. */

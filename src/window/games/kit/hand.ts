@@ -227,7 +227,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       console.error(`${game.id} script decision failed:`, error);
     }
     isFinishing = true;
-    screen.say('Code could not choose a legal action. Finishing the current round.', 'error');
+    whyFinishing = 'Code could not choose a legal action.';
+    screen.say(`${whyFinishing} Finishing the current round.`, 'error');
     return own;
   }
 

@@ -155,6 +155,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       game.localRuleStaysOpen ? (play.localRule?.(result, choices) ?? NO_RULE) : atOnce;
     screen.drawSoon(() => play.draw(result));
     if (run.isOn) screen.clearError();
+    if (result.warning) run.warn(result.warning);
     const isLast = acts && run.count(result);
     const isHit = results.add(result, play.row(result), {
       run: ofRun,

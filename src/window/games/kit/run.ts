@@ -41,6 +41,7 @@ export class Run {
   #unknown = 0;
   #profits = new Map<string, number>();
   #ending: { readonly why: string; readonly tone?: 'error' | undefined } = { why: '' };
+  #warning = '';
   #told: string | null = null;
 
   constructor(options: RunOptions) {
@@ -66,6 +67,7 @@ export class Run {
     else {
       this.#bets = this.#unknown = 0;
       this.#profits.clear();
+      this.#warning = '';
       desk.betLimit.reset();
       screen.showSums('');
     }
@@ -94,9 +96,17 @@ export class Run {
     const { screen, stakes } = this.#options;
     if (this.isOn) return;
     const raised = stakes.raised?.();
-    const text = [this.#ending.why, raised && `The next amount is ${raised}.`].filter(Boolean).join(' ');
-    if (text !== this.#told) screen.say(text, this.#ending.tone);
-    this.#told = text;
+    const { why, tone } = this.#ending;
+    const said = [why, this.#warning, raised && `The next amount is ${raised}.`].filter(Boolean).join(' ');
+    if (said !== this.#told) screen.say(said, this.#warning ? 'error' : tone);
+    this.#told = said;
+  }
+
+  /** Whatever ends the run says this too. */
+  warn(text: string): void {
+    this.#warning = text;
+    if (this.isOn) this.#options.screen.say(text, 'error');
+    else this.tellEnd();
   }
 
   /** A request has come to its end: after the run, the last one makes the window idle. */

@@ -12,7 +12,7 @@ export interface Round {
 export interface SlotBet {
   /** In the first round that had any. */
   readonly scatters: number;
-  /** As the last round tells it. */
+  /** How many free spins the bet had: the last round knows of those that came on top. */
   readonly bonus: number;
   readonly rounds: readonly Round[];
 }
@@ -26,7 +26,7 @@ export function scatterCount(multiplier: number): number {
 export function readSlotBet(state: unknown): SlotBet {
   const given = recordsOf(fieldsOf(state).rounds);
   const scattered = given.map((round) => parseAmount(round.scatterMultiplier)).find((paid) => paid > 0);
-  const bonus = [given.at(-1)?.bonusRemaining, given[0]?.bonusTotal].find(isPresent);
+  const bonus = [given.at(-1), given[0]].map((round) => round?.bonusTotal).find(isPresent);
   return {
     scatters: scatterCount(scattered ?? 0),
     bonus: Math.round(parseAmount(bonus)) || 0,

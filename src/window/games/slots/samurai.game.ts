@@ -22,6 +22,8 @@ interface SamuraiResult extends Outcome {
 type View = readonly (readonly unknown[])[];
 
 const UNFINISHED = 'Not all free spins of a bet could be played. Look at it on the casino’s site.';
+const LEFT_OVER =
+  'Free spins of this game are left at the casino. Play them on its site, unless another window does.';
 
 const SHOWN: Picture = [
   ['fan', 'sword', 'coin'],
@@ -40,7 +42,7 @@ export const game = intervalGame<object, SamuraiResult>({
   missingPayout: 'multiplied',
   lastBetEndsHandling: true,
 
-  build(screen, { unit, send, clock }) {
+  build(screen, { unit, send, clock, openBets }) {
     const stop = createPayoutStop('samuraiStopPayout');
     const cabinet = createCabinet('samurai', SHOWN, 'scatter');
     const nameOf = createNaming(['sword', 'fan', 'lantern', 'helmet', 'mask', 'blossom', 'coin']);
@@ -52,13 +54,19 @@ export const game = intervalGame<object, SamuraiResult>({
       if (!view) return;
       cabinet.spin(view.map((reel) => reel.map((name) => (name === 'scatter' ? name : nameOf(name)))));
     };
-    let openBets = 0;
+    // So a window leaves them that is closed meanwhile. Without an answer there is nothing to tell.
+    void openBets('samurai').then(
+      ({ length }) => length > 0 && screen.runState() === 'idle' && screen.say(LEFT_OVER, 'error'),
+      () => {},
+    );
+
+    let openChains = 0;
     const playChain = createChains({
       next: async (identifier) => findBet('samurai', await send('samurai', { identifier }, 'next')),
       clock,
       changed: (open, bet) =>
         screen.drawSoon(() => {
-          openBets = open.length;
+          openChains = open.length;
           if (bet) spin(lastView(bet));
           cabinet.countFreeSpins(
             open.length > 0 ? `Free spins of open bets: ${open.length}` : 'No open bets',
@@ -77,18 +85,18 @@ export const game = intervalGame<object, SamuraiResult>({
       async finish(bet, { identifier }) {
         const initialScatterCount = countScatters(bet);
         if (!isSamuraiBetOpen(bet)) return { ...bet, initialScatterCount };
-        const last = await playChain(bet, identifier);
-        if (isSamuraiBetOpen(last)) screen.say(UNFINISHED, 'error');
-        return { ...last, initialScatterCount };
+        return { ...(await playChain(bet, identifier)), initialScatterCount };
       },
       read(bet, basics) {
+        const isOpen = isSamuraiBetOpen(bet);
         const count = (type: string) => roundsOf(bet).filter((round) => round.type === type).length;
         return {
           ...basics,
           scatters: Number(bet.initialScatterCount),
           freeSpins: count('special'),
           bonusSpins: count('bonus'),
-          isOpen: isSamuraiBetOpen(bet),
+          isOpen,
+          warning: isOpen ? UNFINISHED : undefined,
           view: lastView(bet),
           side: basics.multiplier > 0 ? 'win' : 'loss',
         };
@@ -110,7 +118,7 @@ export const game = intervalGame<object, SamuraiResult>({
         const spins = freeSpins + bonusSpins;
         // Free spins have been seen one by one.
         if (spins === 0) spin(view);
-        else if (openBets === 0)
+        else if (openChains === 0)
           cabinet.countFreeSpins(`${spins} free spins, in all ${formatTimes(multiplier)}`, []);
       },
     };

@@ -14,14 +14,15 @@ test('the scatters follow from what they pay', () => {
   assert.deepEqual(paid.map(scatterCount), [0, 0, 2, 2, 3, 3, 4, 4, 5, 0]);
 });
 
-test('a bet tells its first scatters and what its last round says of the bonus', () => {
+test('a bet tells its first scatters and how many free spins it had', () => {
   const cases: readonly [rounds: unknown, scatters: number, bonus: number][] = [
     [undefined, 0, 0],
     ['none', 0, 0],
     [[{}, {}, { scatterMultiplier: 6 }], 3, 0],
     [[{ scatterMultiplier: 2 }, { scatterMultiplier: 500 }], 2, 0],
     [[{ scatterMultiplier: 1.99 }, { scatterMultiplier: 500 }], 0, 0],
-    [[{ bonusTotal: 3 }, { bonusRemaining: 0 }], 0, 0],
+    [[{ bonusTotal: 3 }, { bonusTotal: 3, bonusRemaining: 0 }], 0, 3],
+    [[{ bonusTotal: 3 }, { bonusTotal: 6, bonusRemaining: 0 }], 0, 6],
     [[{ bonusTotal: 2.5 }, {}], 0, 3],
     [[{ bonusTotal: 'many' }], 0, 0],
   ];
