@@ -3,7 +3,7 @@ import { Account, type AccountOptions } from './accounts.ts';
 import { multiply, toNumber, toText, type Units } from './amount.ts';
 import { readCurrency, readStake } from './currencies.ts';
 import { type Draw, drawNumbers, secretChain } from './fair.ts';
-import type { Fields, HandGame, Standing, Step } from './game.ts';
+import { type Fields, type HandGame, LOSS, type Standing, type Step } from './game.ts';
 import { findGame } from './games.ts';
 import { Ledger, type LedgerBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
@@ -98,15 +98,19 @@ export function placeBet(
     const bet: OpenBet = { entry, single, stake: 0n, hand, draw, decided };
     return stand(casino, account, bet, game.show(hand));
   }
-  const result = drawn ?? game.draw(choice, draw);
-  const { multiplier, state, more } = game.settle(choice, result, account.album(id));
-  const payout =
-    typeof multiplier === 'number'
-      ? multiply(stake, multiplier)
-      : placements.reduce((sum, one, place) => sum + multiply(one, multiplier[place] ?? 0), 0n);
+  const chance = () => game.draw(choice, draw);
+  const playOut = (result: unknown) => {
+    const { multiplier, ...outcome } = game.settle(choice, result, account.album(id));
+    if (typeof multiplier === 'number')
+      return { ...outcome, payout: multiply(stake, multiplier), payoutMultiplier: multiplier };
+    const payout = placements.reduce((sum, one, place) => sum + multiply(one, multiplier[place] ?? 0), 0n);
+    return { ...outcome, payout, payoutMultiplier: ratio(payout, stake) };
+  };
+  let outcome = playOut(drawn === LOSS ? chance() : (drawn ?? chance()));
+  while (drawn === LOSS && outcome.payout >= stake) outcome = playOut(chance());
+  const { payout } = outcome;
   account.move(currency, payout - stake);
-  const payoutMultiplier = typeof multiplier === 'number' ? multiplier : ratio(payout, stake);
-  const settled = { ...entry, payout: toText(payout), payoutMultiplier, state, more };
+  const settled = { ...entry, ...outcome, payout: toText(payout) };
   casino.ledger.write(settled, stake, payout);
   return { account, entry: settled, active: false, change: payout - stake };
 }

@@ -38,6 +38,9 @@ export interface Game<Choice = unknown, Drawn = unknown> extends Opening<Choice>
   settle(choice: Choice, drawn: Drawn, album?: Set<number>): Settled;
 }
 
+/** What a test decides in the place of a draw, to let chance go on until the player has lost. */
+export const LOSS = Symbol('loss');
+
 export interface Settled {
   /** What is paid for each unit of the stake; one for each placement where there are several. */
   readonly multiplier: number | readonly number[];

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { LOSS } from '../simulator/game.ts';
+import { GAMES as AT_CASINO } from '../simulator/games.ts';
+import { GAMES } from '../src/common/games.ts';
+import { type Playing, startPlaying } from './application.ts';
+import type { PageHandle } from './page-handle.ts';
+import { selectOption, typeAmount } from './sample.ts';
+import { SAMPLES } from './samples.ts';
+
+const AT_ONCE = 4;
+const [BASIC, ADVANCED] = ['.originals-tab:nth-child(1)', '.originals-tab:nth-child(2)'];
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({ simulator: { pace: 40 } });
+  await play.signIn();
+  const { account, rounds } = play.simulator;
+  account.setBalance('usdt', 1e9);
+  for (const table of [rounds.crash, rounds.slide]) table.decide(...Array<number>(5000).fill(1));
+});
+after(() => play.stop());
+
+/** What the game wants before Start. From then on each of its bets is lost. */
+async function sitDown(page: PageHandle, id: string): Promise<void> {
+  const { begin = typeAmount, stopped } = SAMPLES.get(id) ?? {};
+  // One bet a round, where a round takes several.
+  await (id === 'slide' ? typeAmount : begin)(page, '1');
+  const game = AT_CASINO.get(id);
+  if (!game) return;
+  const isHand = 'steps' in game;
+  if (isHand) await stopped!.choose(page);
+  // Some of its strategies raise the stake by themselves.
+  if (id === 'blackjack') await selectOption(page, '#blackjackStrategy', 'perfect');
+  const on = game.path ? `/_api/casino/${game.path}` : id;
+  play.simulator.misbehave({ on, drawn: isHand ? stopped!.miss : LOSS, times: Number.POSITIVE_INFINITY });
+}
+
+test('in every game one bet ends a run at its limit, and a raised stake goes with its tab', {
+  concurrency: AT_ONCE,
+}, async (t) => {
+  await Promise.all(GAMES.map(({ id, title }) => t.test(title, () => tryRules(id))));
+});
+
+async function tryRules(id: string): Promise<void> {
+  const stakes = () =>
+    play.simulator.ledger.bets.filter(({ game }) => game === id).map(({ amount }) => Number(amount));
+  const stakesAre = async (count: number) => {
+    for (let patience = 1200; stakes().length < count; patience--) {
+      assert.ok(patience, `${id} has only bet ${stakes()}.`);
+      await pause(25);
+    }
+  };
+  const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  const page = await play.openGame(id);
+  await sitDown(page, id);
+  await page.click(ADVANCED);
+  await page.type('#stopOnLoss', '0.01');
+  await page.click(BASIC);
+  await page.click('.dice-start-button');
+  await stakesAre(1);
+  await isIdle(page);
+  assert.equal(await page.text('.originals-status'), 'Stop on Loss reached.');
+  assert.deepEqual(stakes(), [1]);
+
+  await page.type('#stopOnLoss', '0');
+  await page.click(ADVANCED);
+  // A game may call a bet won that has brought back a part of its stake.
+  for (const side of ['win', 'loss']) {
+    await selectOption(page, `#${side}Action`, 'increase');
+    await page.type(`#${side}Increase`, '100');
+  }
+  const press = () => page.click('.dice-start-button');
+  await press();
+  await stakesAre(4);
+  // Blackjack holds its tabs until the last round is over.
+  const isHeld = await page.run((tab) => document.querySelector(tab)!.matches(':disabled'), BASIC);
+  if (isHeld) await press();
+  await page.click(BASIC);
+  const left = stakes().length;
+  if (isHeld) await press();
+  await stakesAre(left + 3);
+  await press();
+  await isIdle(page);
+  const doubled = stakes().slice(1, left);
+  assert.deepEqual(
+    doubled,
+    doubled.map((_, i) => 2 ** i),
+  );
+  // One may have been on its way.
+  assert.deepEqual([...new Set(stakes().slice(left + 1))], [1], String(stakes()));
+  assert.deepEqual(page.problems, []);
+}
