@@ -10,6 +10,8 @@ import { selectOption, typeAmount } from './sample.ts';
 import { SAMPLES } from './samples.ts';
 
 const AT_ONCE = 4;
+/** There is nothing to bet on in these before the player has picked something. */
+const PICKED = ['keno', 'moles', 'bars', 'roulette', 'baccarat'];
 const [BASIC, ADVANCED] = ['.originals-tab:nth-child(1)', '.originals-tab:nth-child(2)'];
 
 let play: Playing;
@@ -37,7 +39,7 @@ async function sitDown(page: PageHandle, id: string): Promise<void> {
   play.simulator.misbehave({ on, drawn: isHand ? stopped!.miss : LOSS, times: Number.POSITIVE_INFINITY });
 }
 
-test('in every game one bet ends a run at its limit, and a raised stake goes with its tab', {
+test('in every game a run begins with its picks and ends at its limit, and a raised stake goes with its tab', {
   concurrency: AT_ONCE,
 }, async (t) => {
   await Promise.all(GAMES.map(({ id, title }) => t.test(title, () => tryRules(id))));
@@ -54,11 +56,17 @@ async function tryRules(id: string): Promise<void> {
   };
   const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
   const page = await play.openGame(id);
+  const press = () => page.click('.dice-start-button');
+  if (PICKED.includes(id)) {
+    await press();
+    await isIdle(page);
+    assert.match(await page.text('.originals-status'), /^(?:Pick|Place) /);
+  }
   await sitDown(page, id);
   await page.click(ADVANCED);
   await page.type('#stopOnLoss', '0.01');
   await page.click(BASIC);
-  await page.click('.dice-start-button');
+  await press();
   await stakesAre(1);
   await isIdle(page);
   assert.equal(await page.text('.originals-status'), 'Stop on Loss reached.');
@@ -71,7 +79,6 @@ async function tryRules(id: string): Promise<void> {
     await selectOption(page, `#${side}Action`, 'increase');
     await page.type(`#${side}Increase`, '100');
   }
-  const press = () => page.click('.dice-start-button');
   await press();
   await stakesAre(4);
   // Blackjack holds its tabs until the last round is over.

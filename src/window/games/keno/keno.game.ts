@@ -32,6 +32,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
   identifierPieces: 0,
   missingPayout: 'zero',
   localRuleStaysOpen: true,
+  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const board = createKenoBoard();
@@ -64,7 +65,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
         ...target.settings,
       },
       choices: () => (board.picks().length > 0 ? choices() : null),
-      whyNot: () => `Pick one to ${MAX_PICKS} numbers: betting begins with the first.`,
+      whyNot: () => `Pick one to ${MAX_PICKS} numbers.`,
       request: ({ risk, picks }, { amount, currency }) => ({
         risk,
         numbers: picks.map((number) => number - 1),

@@ -77,8 +77,9 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (play.mayStart?.() === false) return false;
     const refused = stakes.begin();
     if (refused) return refuse(refused.why ?? 'Check the amount.');
-    runChoices = game.choicesHoldForRun ? play.choices() : null;
-    if (game.choicesHoldForRun && !runChoices) return refuse(play.whyNot?.() ?? NOTHING_BET);
+    const choices = play.choices();
+    if (!choices) return refuse(play.whyNot?.() ?? NOTHING_BET);
+    runChoices = game.choicesHoldForRun ? choices : null;
     results.begin(stake !== undefined);
     run.begin(betPeriod(desk.params), () => {
       if (desk.betLimit.isLimitReached()) run.end(USED_UP);

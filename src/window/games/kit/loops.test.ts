@@ -231,6 +231,24 @@ test('a Start that the game refuses leaves nothing there of the last run', () =>
   }
 });
 
+test('nothing is bet without choices: a run doesn’t begin, and ends where its game says so', async () => {
+  for (const wrongChoicesEndRun of [false, true]) {
+    const { table, screen, desk, start } = sit();
+    let choices: object | null = null;
+    const picking = { ...play, choices: () => choices, whyNot: () => 'Pick a number.' };
+    runIntervalGame({ ...interval, wrongChoicesEndRun }, picking, screen, desk);
+    start();
+    assert.deepEqual([table.state, table.message], ['idle', 'Pick a number.']);
+    choices = {};
+    start();
+    choices = null;
+    table.tick();
+    choices = {};
+    table.tick();
+    assert.equal(table.bets.length, wrongChoicesEndRun ? 0 : 1);
+  }
+});
+
 test('a 0 that is left of an amount whose worth nobody knows is not bet', () => {
   for (const { table, start } of [atInterval(), atGeneration()]) {
     table.unitChanged.emit(() => null);

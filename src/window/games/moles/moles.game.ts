@@ -27,6 +27,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   amount: { id: 'molesAmount' },
   identifierPieces: 2,
   missingPayout: 'zero',
+  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const controls = createMolesControls(Math.random);
@@ -65,7 +66,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
         note.textContent = INCOMPLETE;
         return null;
       },
-      whyNot: () => INCOMPLETE,
+      whyNot: () => 'Pick a hole for each round.',
       request: ({ molesCount, picks }, { amount, currency, identifier }) => ({
         amount,
         currency,
