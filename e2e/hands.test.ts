@@ -33,8 +33,10 @@ test('every blackjack strategy plays rounds with splits, doubles and insurance a
     'AS AH KD 9H',
   ];
   const strategies = ['perfect', 'wager', 'easy', 'bjc', 'optimal', 'wizard', '1326', 'oscarsGrind'];
+  const notes: string[] = [];
   for (const strategy of strategies) {
     await selectOption(page, '#blackjackStrategy', strategy);
+    notes.push(await page.text('#blackjackStakeNote'));
     drawInTurn(simulator, '/_api/casino/blackjack/bet', dealt.map(cards));
     const before = simulator.ledger.bets.length;
     const balance = Number(simulator.account.balanceText('usdt'));
@@ -46,6 +48,11 @@ test('every blackjack strategy plays rounds with splits, doubles and insurance a
     const profit = booked.reduce((sum, bet) => sum + Number(bet.payout) - Number(bet.amount), 0);
     assert.ok(Math.abs(Number(simulator.account.balanceText('usdt')) - balance - profit) < 1e-9, strategy);
   }
+  assert.deepEqual(notes.filter(Boolean), [
+    'Bets up to 32 × the amount: 32\u00a0USDT.',
+    'Bets up to 6 × the amount: 6\u00a0USDT.',
+    'Bets more after each win, without a limit.',
+  ]);
   const actions = sent('blackjack/next').map(({ action }) => action);
   for (const action of ['hit', 'stand', 'double', 'split', 'noInsurance'])
     assert.ok(actions.includes(action), action);

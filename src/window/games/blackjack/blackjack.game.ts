@@ -15,6 +15,7 @@ import { cardValue } from './hand.ts';
 import { deriveLegalActions, getActiveHandIndex, insurancePending } from './legal-actions.ts';
 import { type BlackjackAction, type BlackjackRound, readRound } from './round.ts';
 import { createBlackjackStage } from './stage.ts';
+import { createStakeNote } from './stake-note.ts';
 import { unitStakes } from './stakes.ts';
 import { FAILURES, SIDE_TEXTS } from './texts.ts';
 import { checkOpening, checkTransition } from './transition.ts';
@@ -73,9 +74,12 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
 
   build(screen, desk) {
     const stage = createBlackjackStage();
-    const controls = createBlackjackControls((strategy) => {
+    const note = createStakeNote(screen.amount, desk.unit);
+    const controls = createBlackjackControls(note.element, (strategy) => {
+      const progression = progressionOf(strategy);
       screen.layout.dataset.strategy = strategy;
-      screen.layout.toggleAttribute('data-own-stakes', progressionOf(strategy) !== null);
+      screen.layout.toggleAttribute('data-own-stakes', progression !== null);
+      note.follow(progression);
     });
     const scales = addScaleButtons(screen.amount.input, 'base bet');
     screen.stage.classList.add('blackjack-stage');

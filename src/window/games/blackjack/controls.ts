@@ -24,8 +24,11 @@ export interface BlackjackControls {
 
 const CHART_KEY = 'vornBlackjackChart';
 
-/** `strategyChosen` hears of the first choice too. */
-export function createBlackjackControls(strategyChosen: (strategy: StrategyId) => void): BlackjackControls {
+/** `strategyChosen` hears of the first choice too. What it tells of the strategy stands in `note`. */
+export function createBlackjackControls(
+  note: HTMLElement,
+  strategyChosen: (strategy: StrategyId) => void,
+): BlackjackControls {
   const strategy = selectInput('blackjackStrategy', STRATEGIES);
   const variant = selectInput('blackjackBjcVariant', BJC_VARIANTS);
   const doubleMode = selectInput('blackjackDouble', DOUBLE_MODES);
@@ -41,7 +44,7 @@ export function createBlackjackControls(strategyChosen: (strategy: StrategyId) =
   editor.edited.listen((chart) => remember(CHART_KEY, JSON.stringify(chart)));
   editChart.addEventListener('click', editor.open);
 
-  const strategyField = field('Strategy', strategy);
+  const strategyField = field('Strategy', strategy, note);
   strategyField.querySelector('label')!.after(help.element);
   const variantField = field('BJC Variant', variant);
   const doubleField = field('Double On', doubleMode);

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { create, type ProgressionMode, settle } from './progression.ts';
+import { create, mostUnits, type ProgressionMode, settle } from './progression.ts';
 
 /** The stakes after each of these results, in units; 0 is a push. */
 function stakes(mode: ProgressionMode, ...results: readonly number[]): number[] {
@@ -15,6 +15,7 @@ function stakes(mode: ProgressionMode, ...results: readonly number[]): number[] 
 test('each progression stakes its own number of units after each result', () => {
   const losses = (count: number) => Array<number>(count).fill(-1);
   assert.deepEqual(stakes('1326', 1, 3, 0, 2, 6, 1, -3), [3, 2, 2, 6, 1, 3, 1]);
+  assert.deepEqual([mostUnits('1326'), mostUnits('wager')], [6, 32]);
   assert.deepEqual(stakes('wager', ...losses(11), 32), [1, 1, 1, 1, 1, 2, 4, 8, 16, 32, 32, 1]);
   assert.deepEqual(stakes('wager', -32, -1, 1, 1), [1, 32, 1, 1]);
   assert.deepEqual(stakes('oscarsGrind', -1, -1, 1, 2), [1, 1, 2, 1]);

@@ -30,6 +30,11 @@ export function create(mode: ProgressionMode): BlackjackProgressionState {
   return { mode, step: 0, stakeUnits: 1, profitUnits: 0, lossStreak: 0 };
 }
 
+/** The highest stake that a mode ever deals for; null: it has none. */
+export function mostUnits(mode: ProgressionMode): number | null {
+  return { wager: WAGER_CAP, 1326: Math.max(...SEQUENCE), oscarsGrind: null }[mode];
+}
+
 export function settle(state: BlackjackProgressionState, round: Settlement): BlackjackProgressionState {
   return round.side === 'tie' ? state : STEPS[state.mode](state, round, round.side === 'win');
 }

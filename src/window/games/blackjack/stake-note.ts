@@ -1,0 +1,31 @@
+import { formatAmountInput } from '../../../common/money/wallet.ts';
+import { element, setText } from '../../dom.ts';
+import type { AmountField } from '../kit/amount-field.ts';
+import type { DisplayUnit } from '../kit/desk.ts';
+import { readWhole } from '../kit/numbers.ts';
+import { mostUnits, type ProgressionMode } from './progression.ts';
+
+/** One line that tells how far a strategy raises the stake by itself, and what that comes to. */
+export function createStakeNote(
+  amount: Pick<AmountField, 'text' | 'shown'>,
+  unit: Pick<DisplayUnit, 'name'>,
+) {
+  const note = element('div', { id: 'blackjackStakeNote', class: 'dice-advanced-hint' });
+  let mode: ProgressionMode | null = null;
+  const show = () => setText(note, mode ? describeRaise(mode, readWhole(amount.text), unit.name) : '');
+  amount.shown.listen(show);
+  return {
+    element: note,
+    follow(next: ProgressionMode | null) {
+      mode = next;
+      show();
+    },
+  };
+}
+
+function describeRaise(mode: ProgressionMode, typed: number, unitName: string): string {
+  const most = mostUnits(mode);
+  if (most === null) return 'Bets more after each win, without a limit.';
+  const worth = typed > 0 ? `: ${formatAmountInput(most * typed)}\u00a0${unitName}` : '';
+  return `Bets up to ${most} × the amount${worth}.`;
+}
