@@ -91,6 +91,38 @@ test('½ and 2× scale an amount, and arrow keys walk over a board', async () =>
   assert.deepEqual(await page.run(() => controls.pressed), [0, 5]);
 });
 
+test('bars marks a stop that the picked tiles can never bring, and takes a refused start back once tiles are picked', async () => {
+  const game = await openPage({
+    script: `
+      import { game } from './src/window/games/bars/bars.game.ts';
+      import { sit } from './src/window/games/kit/test-table.ts';
+      game.mount(document.body, sit().desk);`,
+  });
+  const marked = () => game.run(() => document.querySelector('.field-refusal')?.textContent);
+  const status = () => game.run(() => document.querySelector('.originals-status')!.textContent);
+  await game.type('.dice-basic-controls input', '1');
+  await game.click('.dice-start-button');
+  assert.equal(await status(), 'Pick one to five tiles.');
+  for (const tile of [4, 2]) await game.click(`#barsTile${tile}`);
+  assert.equal(await status(), '');
+
+  await game.click('.bars-multiplier[data-multiplier="0.75"]');
+  await game.click('#barsStopTarget');
+  assert.equal(await marked(), undefined);
+  await game.click('#barsTile7');
+  assert.equal(await marked(), 'No result can meet this.');
+  // Together the tiles bring nine times the stake at most.
+  await game.click('#barsStopAtLeast');
+  for (const [target, why] of [
+    ['9', undefined],
+    ['9.01', 'No result can meet this.'],
+  ] as const) {
+    await game.type('#barsTarget', target);
+    await game.press('Enter');
+    assert.equal(await marked(), why);
+  }
+});
+
 test('a player whose bets wait for long reads what they wait for', async () => {
   const game = await openPage({
     script: `

@@ -59,7 +59,11 @@ export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): Bar
     const payouts = tilePayouts(level, picks.length);
     if (payouts.join() === offered) return;
     offered = payouts.join();
-    chips.show([...new Set(payouts)].map((multiplier) => ({ multiplier, color: COLORS[level] })));
+    const [most] = tilePayouts(level, 1).slice(-1);
+    chips.show(
+      [...new Set(payouts)].map((multiplier) => ({ multiplier, color: COLORS[level] })),
+      most,
+    );
   };
 
   return {

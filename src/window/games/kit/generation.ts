@@ -68,7 +68,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
   }
 
   function refuse(why: string): false {
-    screen.say(why, 'error');
+    screen.say(why, 'refusal');
     return false;
   }
 

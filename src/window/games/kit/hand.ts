@@ -103,7 +103,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   function refuse(why: string): false {
-    screen.say(why, 'error');
+    screen.say(why, 'refusal');
     return false;
   }
 

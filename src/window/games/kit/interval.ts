@@ -89,7 +89,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
   }
 
   function refuse(why: string): false {
-    screen.say(why, 'error');
+    screen.say(why, 'refusal');
     return false;
   }
 

@@ -3,13 +3,7 @@ import { actionButton, element } from '../../dom.ts';
 import { refuse, tellTyped, typedText } from '../../typing.ts';
 import { checkSetting, numberSetting, type Setting } from './driver.ts';
 import { checkBox, exclusive, field, numberInput } from './fields.ts';
-import {
-  cutMultiplier,
-  formatTimes,
-  isSameMultiplier,
-  isSoundRule,
-  type MultiplierRule,
-} from './multipliers.ts';
+import { cutMultiplier, formatTimes, isSameMultiplier, type MultiplierRule, reaches } from './multipliers.ts';
 import { readWhole } from './numbers.ts';
 
 export interface MultiplierStopOptions {
@@ -24,6 +18,8 @@ export interface MultiplierStop {
   readonly changed: Signal<void>;
   readonly settings: Readonly<Record<string, Setting>>;
   rule(): MultiplierRule;
+  /** Marks a target that none of these results meets, where no run would ever stop. `most`: what they bring together. */
+  offer(results: readonly number[], most?: number): void;
   /** Makes a multiplier the target, as if the player had typed it. Whether the run stops there is his to tick. */
   aim(multiplier: number): void;
 }
@@ -40,8 +36,15 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
     mode: exact.input.checked ? 'exact' : minimum.input.checked ? 'minimum' : '',
     target: readWhole(typedText(target)),
   });
+  let canBeMet = (_rule: MultiplierRule) => true;
+  const mark = () => {
+    const now = rule();
+    if (!typedText(target)) refuse(target, now.mode ? 'Enter the multiplier to stop at.' : '');
+    // The field itself refuses a text that is no multiplier.
+    else if (now.target >= 0) refuse(target, canBeMet(now) ? '' : 'No result can meet this.');
+  };
   const check = () => {
-    if (!typedText(target)) refuse(target, isSoundRule(rule()) ? '' : 'Enter the multiplier to stop at.');
+    mark();
     changed.emit();
   };
   for (const control of [target, exact.input, minimum.input]) control.addEventListener('change', check);
@@ -55,6 +58,13 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
       stopMinimum: checkSetting(minimum.input),
     },
     rule,
+    offer(results, most = Math.max(...results)) {
+      canBeMet = ({ mode, target }) => {
+        if (mode === 'exact') return results.some((one) => isSameMultiplier(one, target));
+        return mode === '' || reaches(most, target);
+      };
+      mark();
+    },
     aim(multiplier) {
       target.value = String(multiplier);
       tellTyped(target);
@@ -80,7 +90,8 @@ export interface Chip {
 
 export interface MultiplierChips {
   readonly element: HTMLElement;
-  show(chips: readonly Chip[]): void;
+  /** `most`: what a bet can pay, where that is more than one of them. */
+  show(chips: readonly Chip[], most?: number): void;
   /** Marks what the last bet has paid. */
   light(multiplier: number): void;
 }
@@ -107,7 +118,9 @@ export function createMultiplierChips(
   stop.changed.listen(mark);
   return {
     element: root,
-    show(chips) {
+    show(chips, most) {
+      const results = chips.map(({ multiplier }) => multiplier);
+      if (results.length > 0) stop.offer(results, most);
       root.replaceChildren(
         ...chips.map(({ multiplier, color, more, picture, data }) => {
           const text = format(multiplier);

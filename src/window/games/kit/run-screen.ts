@@ -14,8 +14,8 @@ export interface RunScreen {
   showRun(state: RunState): void;
   /** What the run has come to so far, beside its state and in the window's title. */
   showSums(text: string): void;
-  /** The status line: what the player must know now. */
-  say(text: string, tone?: 'error' | 'note'): void;
+  /** The status line: what the player must know now. His next change takes back why a start was refused. */
+  say(text: string, tone?: 'error' | 'refusal' | 'note'): void;
   /** Bets go well again: what was said goes too, but an error not before it could be read. */
   clearError(): void;
   addRow(row: RowContent): ResultRow;

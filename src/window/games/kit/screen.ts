@@ -161,14 +161,23 @@ export function createScreen(
   const showSite = () => {
     site.toggleAttribute('hidden', state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE));
   };
+  let isRefusal = false;
   const say: Screen['say'] = (text, tone = 'note') => {
-    const isError = text !== '' && tone === 'error';
+    const isError = text !== '' && tone !== 'note';
+    isRefusal = tone === 'refusal';
     saidAt = clock.now();
     setText(status, text);
     status.classList.toggle('error', isError);
     layout.toggleAttribute('data-trouble', isError);
     showSite();
   };
+
+  const takeBackRefusal = ({ type, target }: Event) => {
+    const isChange = type === 'change' || (target as Element).closest('button:not([role="tab"])');
+    if (isRefusal && isChange) say('');
+  };
+  // Before the Start button hears of a click, and may refuse anew.
+  for (const type of ['change', 'click']) layout.addEventListener(type, takeBackRefusal, true);
 
   const tickedRules = () =>
     stopRules.flatMap((row) => [...row.querySelectorAll<HTMLInputElement>('input[type="checkbox"]:checked')]);
