@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -26,7 +26,10 @@ export async function startTrusting(moduleUrl: string): Promise<void> {
   const env = { ...process.env, NODE_EXTRA_CA_CERTS: join(folder, CERTIFICATE_FILE) };
   const args = ['--import', 'tsx', fileURLToPath(moduleUrl), ...process.argv.slice(2)];
   const again = spawn(process.execPath, args, { env, stdio: 'inherit' });
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => again.kill(signal));
+  // Ctrl+C reaches both. A second one would end the other in the midst of its clearing up, as any does on Windows.
+  process.on('SIGINT', () => {});
+  process.on('SIGTERM', () => again.kill('SIGTERM'));
   const code = await new Promise<number>((resolve) => again.on('exit', (status) => resolve(status ?? 1)));
+  rmSync(folder, { recursive: true });
   process.exit(code);
 }
