@@ -33,6 +33,28 @@ test('crash bets once a round whatever goes wrong, and misses no result', async 
   page.window.close();
 });
 
+test('crash needs no answer to tell a result, and no longer doubts a bet that it has found', async () => {
+  const { rounds, misbehave } = play.simulator;
+  const page = await play.openGame('crash', { betIntervalMs: 10 });
+  await typeAmount(page, '0.01');
+  await page.type('#betLimitInput', '2');
+  await page.waitFor(() => document.querySelector('[data-connected="true"]'));
+  misbehave({ on: 'crash', answer: 'nothing', booked: true });
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
+  // Time to read the status while the bet is in its round.
+  rounds.crash.pace = 4;
+  misbehave({ on: 'crash', answer: 500, booked: true, silent: true });
+  const says = (text: string) =>
+    page.waitFor((said) => document.querySelector('.originals-status')?.textContent?.startsWith(said), text);
+  await says('Crash could not confirm the bet.');
+  await page.waitFor(() => document.querySelector('.round-standing[data-tone="in"]'));
+  assert.equal(await page.text('.originals-status'), '');
+  rounds.crash.pace = 40;
+  await isIdle(page);
+  page.window.close();
+});
+
 test('slide moves its bets together by what the whole round has come to, and counts rounds', async () => {
   const { simulator } = play;
   const page = await play.openGame('slide', { betIntervalMs: 10 });

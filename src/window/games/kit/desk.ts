@@ -24,8 +24,16 @@ export interface Frame {
   readonly missingHouseBets: Signal<string>;
   /** The page goes away, or the game does. */
   readonly unloading: Signal<void>;
-  /** Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. */
-  readonly send: (gameId: string, body: object, verb?: BetVerb) => Promise<CasinoAnswer>;
+  /**
+   * Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. `isKnown`: the casino
+   * has told of the bet in another way, so the player need not hear that its answer is late.
+   */
+  readonly send: (
+    gameId: string,
+    body: object,
+    verb?: BetVerb,
+    isKnown?: () => boolean,
+  ) => Promise<CasinoAnswer>;
   /** The open bets of a game as the casino lists them now, and the one with this id whatever its game is called. */
   readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
   /** Keeps a game whose hands take several steps to this window, until the function is called; or says why it can't. */

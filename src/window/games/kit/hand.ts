@@ -233,7 +233,12 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   /** A round may last for long after the bet is known to be in it. */
-  const tellDoubt = (why: string) => (why ? screen.say(why, 'error') : screen.clearError());
+  let doubted = '';
+  const tellDoubt = (why: string) => {
+    if (why) screen.say(why, 'error');
+    else screen.clearError(doubted);
+    doubted = why;
+  };
 
   /** Sends one request of a hand and takes over what it comes to. */
   async function exchange(opened: Opened<Choices>, step: Step | null): Promise<void> {

@@ -55,25 +55,28 @@ const SEED_CHANGES = 'Bets wait for a new seed. It comes when no hand is open in
 
 /** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
 function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
-  let open = 0;
+  const waits = new Set<() => void>();
   let isSilent = false;
-  return async (gameId, body, verb) => {
-    open += 1;
-    const endWaiting = frame.every(PATIENCE_MS, () => {
+  return async (gameId, body, verb, isKnown) => {
+    const endWait = () => {
+      stopLooking();
+      waits.delete(endWait);
+      if (!isSilent || waits.size > 0) return;
+      isSilent = false;
+      screen.say('No bet waits for an answer any more.');
+    };
+    waits.add(endWait);
+    const stopLooking = frame.every(PATIENCE_MS, () => {
+      if (isKnown?.()) return endWait();
       isSilent = true;
       if (frame.isCasinoAway()) screen.say(AWAY, 'error');
       else if (frame.isSeedChanging()) screen.say(SEED_CHANGES);
-      else screen.say(`The casino is silent. Bets without an answer: ${open}`, 'error');
+      else screen.say(`The casino is silent. Bets without an answer: ${waits.size}`, 'error');
     });
     try {
       return await frame.send(gameId, body, verb);
     } finally {
-      endWaiting();
-      open -= 1;
-      if (isSilent && open === 0) {
-        isSilent = false;
-        screen.say('No bet waits for an answer any more.');
-      }
+      endWait();
     }
   };
 }

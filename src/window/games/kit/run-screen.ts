@@ -16,8 +16,8 @@ export interface RunScreen {
   showSums(text: string): void;
   /** The status line: what the player must know now. His next change takes back why a start was refused. */
   say(text: string, tone?: 'error' | 'refusal' | 'note'): void;
-  /** Bets go well again: what was said goes too, but an error not before it could be read. */
-  clearError(): void;
+  /** Bets go well again: what was said goes too, but an error not before it could be read, unless it was `refuted`. */
+  clearError(refuted?: string): void;
   addRow(row: RowContent): ResultRow;
 }
 

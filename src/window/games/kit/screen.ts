@@ -241,10 +241,10 @@ export function createScreen(
       });
     },
     say,
-    clearError() {
+    clearError(refuted) {
       // Bets go well again, which the colour tells at once; the words stay until they could be read.
       layout.removeAttribute('data-trouble');
-      const isRead = since(saidAt, clock) > READING_MS;
+      const isRead = since(saidAt, clock) > READING_MS || status.textContent === refuted;
       if (isRead || !status.classList.contains('error')) say('');
     },
     addRow: results.add,

@@ -169,6 +169,53 @@ test('equal bets are interchangeable, also when the answer was lost', async () =
   assert.deepEqual(outcome.slots?.map((slot) => slot.bet?.id).sort(), ['a', 'b']);
 });
 
+test('the feed tells how a bet has ended whose request is not answered, and the next round is open', async () => {
+  const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  await tell(bet('a'));
+  assert.deepEqual([betting.standing, said], ['in the round', ['']]);
+  await tell(bet('a', OVER));
+  assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
+  const lateAnswer = casino.answer;
+  await goTo('starting');
+  const next = place();
+  lateAnswer(new Error('lost'));
+  await clock.pass(1000);
+  assert.deepEqual([betting.standing, said, next], ['sending', [''], {}]);
+});
+
+test('of a batch whose request is not answered, the feed tells a part, and the rest is asked for', async () => {
+  const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(SLIDE);
+  await goTo('starting');
+  const outcome = place({ amount: 1, cashoutAt: 2 }, { amount: 2, cashoutAt: 2 });
+  await tell(bet('a'));
+  await clock.pass(10_000);
+  assert.deepEqual(
+    [betting.standing, casino.askedAt, said],
+    ['sending', [], []],
+    'the answer may still come',
+  );
+  await tell(bet('a', LOST));
+  casino.bets = [bet('b', { ...OVER, amount: 2 })];
+  await goTo('result');
+  await clock.pass(250);
+  assert.deepEqual(
+    outcome.slots?.map((slot) => slot.bet?.id),
+    ['a', 'b'],
+  );
+});
+
+test('what looked like the bet is another one once the answer names it', async () => {
+  const { goTo, betting, place, casino, clock, bet, tell } = await joinRounds(SLIDE);
+  await goTo('starting');
+  place();
+  await tell(bet('theirs'));
+  casino.answer(answered({ slideBets: [bet('ours')] }));
+  await clock.pass(0);
+  assert.equal(betting.slots[0]?.bet?.id, 'ours');
+});
+
 test('a result in unknown words is told, and nothing more is bet', async () => {
   const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(CRASH);
   await goTo('starting');

@@ -75,11 +75,11 @@ export function createBetting(
     // What has ended stays so, in whatever order the news come.
     if (bets.get(bet.id)?.active === false) return;
     note(bet);
-    if (flight) review(flight);
+    review();
     changed.emit();
   });
   feed.changed.listen(() => {
-    if (flight) review(flight);
+    review();
     askIfNeeded(feed.round?.status === phases.at(-1) ? SOON_MS : LATER_MS);
     changed.emit();
   });
@@ -99,19 +99,34 @@ export function createBetting(
   async function place({ currency, wagers, body }: Batch, doubt: Flight['doubt']): Promise<readonly Slot[]> {
     if (!isOpen()) throw stakeRequestNotSent(`Wait for the next ${title} betting window.`);
     const roundId = feed.round!.id;
-    const own = wagers.map((wager) => ({ ...wager, betId: '' }));
+    let land = () => {};
+    const landed = new Promise<void>((resolve) => {
+      land = resolve;
+    });
     const mine: Flight = {
       roundId,
       currency,
-      slots: own,
+      slots: wagers.map((wager) => ({ ...wager, betId: '' })),
       isAnswered: false,
-      land() {},
+      land,
       doubt,
       doubted: null,
     };
     flight = mine;
     usedRounds.set(roundId, true);
     showSlots(mine);
+    try {
+      // The feed may tell how all has ended before an answer comes, and one may never come.
+      await Promise.race([landed, followRequest(mine, body).then(() => landed)]);
+    } finally {
+      flight = null;
+      showSlots(mine);
+    }
+    return slots;
+  }
+
+  /** Fails when nothing was placed. */
+  async function followRequest(mine: Flight, body: object): Promise<void> {
     try {
       await sendBatch(mine, body);
     } catch (error) {
@@ -121,29 +136,19 @@ export function createBetting(
       }
       const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED[id]);
       if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
-      if (mine.slots.length === 0) {
-        leave(mine);
-        throw error;
-      }
+      if (mine.slots.length === 0) throw error;
     }
     mine.isAnswered = true;
-    await new Promise<void>((land) => {
-      mine.land = land;
-      review(mine);
-      askIfNeeded(SOON_MS);
-    });
-    leave(mine);
-    return slots;
-  }
-
-  function leave(mine: Flight): void {
-    flight = null;
-    showSlots(mine);
+    review();
+    askIfNeeded(SOON_MS);
   }
 
   /** Takes the bets that the answer names, whatever else it says. Fails when it names none. */
   async function sendBatch(mine: Flight, request: object): Promise<void> {
-    const { body, status } = await send(id, request);
+    const isKnown = () => mine !== flight || !isOnTheWay();
+    const { body, status } = await send(id, request, 'bet', isKnown);
+    // The feed can only tell of bets that look like these.
+    for (const slot of mine.slots) slot.betId = '';
     const data = dataOf(body);
     const answered = [data[getGame(id)!.bet.resultKey]].flat();
     const placed = answered.flatMap((one) => readLiveBet(one, game) ?? []);
@@ -166,15 +171,20 @@ export function createBetting(
     return Number.isFinite(sinceBet) ? since - sinceBet === 1 : active && since === 0;
   }
 
-  function review(mine: Flight): void {
-    if (!mine.isAnswered) return;
-    claimBets(mine, bets.values(), isNear);
-    showSlots(mine);
+  function review(): void {
+    if (!flight) return;
+    claimBets(flight, bets.values(), isNear);
+    showSlots(flight);
     const why = doubtOf(game, slots);
-    if (why !== mine.doubted) mine.doubt(why);
-    mine.doubted = why;
-    if (slots.every(({ bet }) => bet?.active === false)) mine.land();
+    if (!isOnTheWay() && why !== flight.doubted) {
+      flight.doubt(why);
+      flight.doubted = why;
+    }
+    if (slots.every(({ bet }) => bet?.active === false)) flight.land();
   }
+
+  /** The answer may still name what the feed has not told of. */
+  const isOnTheWay = () => flight?.isAnswered === false && slots.some(({ bet }) => !bet);
 
   function showSlots(mine: Flight): void {
     slots = mine.slots.map(({ betId, ...wager }) => ({ ...wager, bet: bets.get(betId) ?? null }));
@@ -183,10 +193,11 @@ export function createBetting(
 
   /** What the feed will not tell any more, or can't, has to be asked for. */
   function isAskingNeeded(): boolean {
-    if (flight?.isAnswered && slots.some(({ bet }) => !bet || isUnclear(bet))) return true;
-    const isOver = ({ gameId }: LiveBet) =>
-      feed.round?.id === gameId ? feed.round.status === phases.at(-1) : feed.roundsSince(gameId) > 0;
-    return openBets().some((bet) => !feed.isLive || isOver(bet));
+    const isOver = (roundId: string) =>
+      feed.round?.id === roundId ? feed.round.status === phases.at(-1) : feed.roundsSince(roundId) > 0;
+    const isDue = flight !== null && (flight.isAnswered || isOver(flight.roundId));
+    if (isDue && slots.some(({ bet }) => !bet || isUnclear(bet))) return true;
+    return openBets().some(({ gameId }) => !feed.isLive || isOver(gameId));
   }
 
   /** In so many ms, unless that is planned sooner. */
@@ -234,7 +245,7 @@ export function createBetting(
     },
     get standing() {
       if (!flight) return openBets().length > 0 ? 'elsewhere' : 'out';
-      if (!flight.isAnswered) return 'sending';
+      if (isOnTheWay()) return 'sending';
       if (slots.some(({ bet }) => !bet || isUnclear(bet))) return 'in doubt';
       const isHere = slots.some(({ bet }) => bet?.gameId === feed.round?.id);
       return isHere ? 'in the round' : 'in the next round';

@@ -17,7 +17,7 @@ export interface Flight {
   readonly roundId: string;
   readonly currency: string;
   slots: (Wager & { betId: string })[];
-  /** Before the answer nobody can say which of the player's bets are those of this request. */
+  /** Before the answer, the bets of this request are those that look like them. */
   isAnswered: boolean;
   land(): void;
   doubt(why: string): void;
