@@ -47,6 +47,12 @@ const LATE = { errorType: 'bettingSuspended', message: 'Betting is suspended.', 
 const ROUND_FAULTS: readonly [what: string, fault: Misbehaviour, status: string, button: string][] = [
   ['a bet that comes too late is taken by the next round', { answer: LATE }, 'Stopped.', 'Start'],
   ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
+  [
+    'an answer that is lost after the result',
+    { delayMs: 2500, answer: 500, booked: true },
+    'Stopped.',
+    'Start',
+  ],
   ['a lost answer', { answer: 'cut', booked: true }, 'has been found and settled', 'Start'],
 ];
 
@@ -54,7 +60,7 @@ test('slide: what goes wrong with a round is told as it is', async () => {
   const { simulator } = play;
   const page = await play.openGame('slide', { betIntervalMs: 20 });
   const source = `gameName = 'slide'; bets = [{ amount: 0.1, multiplier: 2 }, { amount: 0.2, multiplier: 3 }];
-    bot.onBet(() => { if (betNumber === 2) bot.stop(); });`;
+    bot.onBet(() => { if (betNumber === 6) bot.stop(); });`;
   await writeScript(page, source);
   for (const [what, fault, status, caption] of ROUND_FAULTS) {
     simulator.misbehave({ on: 'slide', ...fault });

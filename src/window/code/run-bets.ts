@@ -124,8 +124,14 @@ export class RunBets {
     return { options: init, token: { bets: this, isOpening: false, submissions, isAnswered: false } };
   }
 
+  /** The live feed was faster than the answer, which has nothing more to tell. */
+  #isSettled({ submissions }: BetToken): boolean {
+    return this.#live !== null && !submissions.some((submission) => this.#open.has(submission));
+  }
+
   /** No answer came. */
   failed(token: BetToken, error: unknown, info?: RequestFailureInfo): void {
+    if (this.#isSettled(token)) return;
     const neverLeft = info?.sent === false;
     // A stop calls off the bets that haven't left yet.
     const isCalledOff = neverLeft && !this.#options.session.isRunning();
@@ -134,7 +140,7 @@ export class RunBets {
   }
 
   async answered(token: BetToken, text: string, observation: ReplyObservation): Promise<void> {
-    if (token.isAnswered) return;
+    if (token.isAnswered || this.#isSettled(token)) return;
     token.isAnswered = true;
     const { session, planNext, game } = this.#options;
     const reply = readBody(text) ?? {};
