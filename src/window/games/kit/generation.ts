@@ -139,7 +139,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     }
     const localRule = play.localRule?.(result, choices) ?? NO_RULE;
     results.add(result, play.row(result), { run: flight.run, acts, localRule: () => localRule });
-    if (!acts) return run.addUp(result, flight.run);
+    if (!acts) return void run.addUp(result, flight.run);
     run.count(result);
     if (run.isOn) run.follow(result, flight.terms);
   }

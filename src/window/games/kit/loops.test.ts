@@ -446,18 +446,19 @@ test('a lost bet of an earlier run takes nothing from the count of the next one'
   assert.equal(table.betsLeft, 2);
 });
 
-test('the sums of a run hold the bets that end after it, and those of which nobody knows', async () => {
+test('the sums and the bet count of a run hold the bets that end after it, and those of which nobody knows', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
     [atGeneration(), spun],
   ] as const) {
+    table.limit = 5;
     start();
     for (let i = 0; i < 3; i++) table.tick();
     await table.bets[0]!.answer(answer('a', 3));
     start();
     await table.bets[1]!.answer(answer('b', 0));
     await table.bets[2]!.fail();
-    assert.equal(table.sums, '3 bets (1 unknown), 1');
+    assert.deepEqual([table.sums, table.betsLeft], ['3 bets (1 unknown), 1', 2]);
     table.limit = 2;
     start();
     assert.equal(table.sums, '');

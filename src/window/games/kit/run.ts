@@ -147,19 +147,20 @@ export class Run {
   /** Counts a settled bet. True: it has used up the bet count and ended the run. */
   count(result: Outcome): boolean {
     this.#options.stakes.settled?.(result);
-    this.addUp(result);
-    return this.#useUp();
+    return this.addUp(result) && this.#useUp();
   }
 
   /** Nobody knows whether this bet was placed, so it counts as one. The end of the run must not hide `why`. */
   countUnknown(why = ''): void {
-    this.addUp(null);
-    this.#useUp(why);
+    if (this.addUp(null)) this.#useUp(why);
   }
 
-  /** Adds a bet to the sums of its run, also when that has ended. Null: nobody knows what became of the bet. */
-  addUp(result: Outcome | null, ofRun = this.#summed): void {
-    if (ofRun !== this.#summed) return;
+  /**
+   * Adds a bet to the sums of its run and takes it off the bet count, also when that run has ended. Null: nobody knows
+   * what became of the bet. True: none is left.
+   */
+  addUp(result: Outcome | null, ofRun = this.#summed): boolean {
+    if (ofRun !== this.#summed) return false;
     this.#bets += result?.parts?.length ?? 1;
     if (!result) this.#unknown += 1;
     else {
@@ -167,12 +168,12 @@ export class Run {
       this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
     }
     this.#options.screen.showSums(this.#sums());
+    return this.#options.desk.betLimit.consume();
   }
 
   #useUp(why = ''): boolean {
-    const { betLimit, stopManager } = this.#options.desk;
-    if (!betLimit.consume() || !this.isOn) return false;
-    stopManager.playSound();
+    if (!this.isOn) return false;
+    this.#options.desk.stopManager.playSound();
     this.end(`${why} ${USED_UP}`.trim(), why ? 'error' : undefined);
     return true;
   }
