@@ -24,6 +24,8 @@ export async function startChallenged(): Promise<Challenged> {
   const { home, shell, simulator } = play;
   await play.signIn();
   await home.click('[aria-controls="challengesSection"]');
+  // Without its styles the section stands elsewhere, and a click would miss the switch.
+  await home.waitFor(() => document.querySelector<HTMLLinkElement>('link[href="/challenges.css"]')?.sheet);
 
   async function windowsAre(count: number): Promise<void> {
     for (let patience = 400; shell.windows.length !== count; patience--) {

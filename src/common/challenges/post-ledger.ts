@@ -17,6 +17,10 @@ export interface ChallengeLedgerEntry {
   readonly key: string;
   /** When the post was reserved, before anything was sent. */
   readonly at: number;
+  /** What was to be sent; older entries don't tell it. */
+  readonly publicBetId?: string;
+  /** Whether the chat has it; missing: nobody knows. */
+  readonly isTaken?: boolean;
 }
 
 /** Every post that was ever about to be sent. What stands here is never sent again. */
@@ -57,19 +61,36 @@ const MOST_ENTRIES = 4096;
 export type Reservation =
   { readonly ledger: ChallengePostLedger } | { readonly refused: 'already-posted' | 'post-ledger-full' };
 
-/** Writes a post down before it is sent: whatever happens then, it is never sent again. */
-export function reservePost(ledger: ChallengePostLedger, bet: PostedBet, now: number): Reservation {
-  if (wasPosted(ledger, bet)) return { refused: 'already-posted' };
+/** Writes a post down before it is sent: whatever happens then, this bet is never sent again. */
+export function reservePost(
+  ledger: ChallengePostLedger,
+  bet: PostedBet,
+  publicBetId: string,
+  now: number,
+): Reservation {
+  const key = ledgerKey(bet);
+  const isKnown = ledger.entries.some((entry) => entry.key === key);
+  if (isKnown || findClaim(ledger, bet)) return { refused: 'already-posted' };
   const recent = ledger.entries.filter(({ at }) => at >= now - KEPT_MS);
   if (recent.length >= MOST_ENTRIES) return { refused: 'post-ledger-full' };
-  return { ledger: { version: 1, entries: [...recent, { key: ledgerKey(bet), at: now }] } };
+  return { ledger: { version: 1, entries: [...recent, { key, at: now, publicBetId }] } };
 }
 
-/** Whether the player has already sent in a bet for this game of the challenge. */
-export function wasPosted(
+/** Writes down what the chat has said to a post. */
+export function settlePost(
+  { version, entries }: ChallengePostLedger,
+  bet: PostedBet,
+  isTaken: boolean,
+): ChallengePostLedger {
+  const key = ledgerKey(bet);
+  return { version, entries: entries.map((entry) => (entry.key === key ? { ...entry, isTaken } : entry)) };
+}
+
+/** The bet that stands for the player in this game of the challenge, or may. One that the chat has refused doesn't. */
+export function findClaim(
   ledger: ChallengePostLedger,
   { accountKey, sessionId, ordinal }: Pick<PostedBet, 'accountKey' | 'sessionId' | 'ordinal'>,
-): boolean {
+): ChallengeLedgerEntry | undefined {
   const start = JSON.stringify([accountKey, sessionId, ordinal]).slice(0, -1);
-  return ledger.entries.some(({ key }) => key.startsWith(`${start},`));
+  return ledger.entries.find(({ key, isTaken }) => isTaken !== false && key.startsWith(`${start},`));
 }

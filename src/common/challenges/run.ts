@@ -26,14 +26,18 @@ export interface ChallengePlan {
 export type ChallengeRunPhase =
   'starting' | 'running' | 'stopping' | 'review' | 'post' | 'drained' | 'closed';
 
+/** The bet that fulfils the rules, whether its number was sent in or not. */
+export interface ChallengeHit {
+  readonly publicBetId?: string;
+  /** Why the chat has not taken it. */
+  readonly error?: string;
+}
+
 /** What a run tells of itself, to the main process and from there to the home page. */
-export interface ChallengeRunStatus {
+export interface ChallengeRunStatus extends ChallengeHit {
   readonly runId: string;
   readonly status: ChallengeRunPhase;
   readonly reason?: string;
-  readonly error?: string;
-  /** With `post`: the number that stands in the chat now. */
-  readonly publicBetId?: string;
 }
 
 /** With `notStarted` nothing has happened, and the same game may be tried again. */

@@ -1,30 +1,45 @@
-import { type Fate, fateOf, stakeRequestNotSent } from '../../common/fate.ts';
-import { isRecord } from '../../common/json.ts';
-import { REFUSED } from '../../common/refusals.ts';
+import { type Fate, stakeRequestNotSent } from '../../common/fate.ts';
+import { fieldsOf } from '../../common/json.ts';
+import { replyErrors } from '../../common/refusals.ts';
+import { dataOf } from '../../common/replies.ts';
 import type { CasinoAuth } from '../../common/session.ts';
+import { explain, NoResult, readFailure } from '../games/kit/reply.ts';
+import { readReply } from './check-page.ts';
 import { HttpService } from './http-service.ts';
 import { windowSettings } from './window-settings.ts';
 
+/** What became of a chat message. */
+export interface ChatAnswer {
+  readonly fate: Fate;
+  /** Why it is not in the chat, or not for sure; mostly in the casino's own words. */
+  readonly why: string;
+}
+
 /**
- * Says something in a chat room of the casino, once, and tells what became of it. Only the casino's own hosts ever
- * get it.
+ * Says something in a chat room of the casino, once. Only the casino's own hosts ever get it. `isPatient`: what the
+ * casino has turned away unread is said again.
  */
 export async function postToChat(
   { accessToken, cookieHeader, userAgent, apiUrl }: Partial<CasinoAuth>,
   chatId: string,
   message: string,
-): Promise<Fate> {
+  { isPatient = false } = {},
+): Promise<ChatAnswer> {
   try {
     if (!accessToken || !apiUrl || !(await isCasino(apiUrl))) {
       throw stakeRequestNotSent('There is no login for the casino’s chat.');
     }
     const service = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
-    const reply = await service.sendChatMessageAsync(chatId, message);
+    const reply = await (isPatient
+      ? service.sendChatMessageAsync(chatId, message)
+      : service.sayOnceAsync(chatId, message));
     if (reply === null) throw stakeRequestNotSent('This chat room is not known.');
-    return wasSaid(reply) ? 'answered' : 'refused';
+    assertTaken(readReply(reply));
+    return { fate: 'answered', why: '' };
   } catch (error) {
     console.error('A chat message was not posted:', error);
-    return fateOf(error, REFUSED.script);
+    const { fate } = readFailure(error);
+    return { fate, why: fate === 'uncertain' ? 'Nobody knows whether it was posted.' : explain(error) };
   }
 }
 
@@ -35,10 +50,11 @@ async function isCasino(apiUrl: string): Promise<boolean> {
   return protocol === 'https:' && [new URL(casinoUrl).host, ...mirrors].includes(host);
 }
 
-/** The casino names every message that it has taken. */
-function wasSaid(text: string): boolean {
-  const reply: unknown = JSON.parse(text);
-  if (!isRecord(reply) || (Array.isArray(reply.errors) && reply.errors.length > 0)) return false;
-  const data = isRecord(reply.data) ? reply.data : reply;
-  return isRecord(data.sendMessage) && Boolean(data.sendMessage.id);
+/** The casino names every message that it has taken. An answer that says neither that nor an error proves nothing. */
+function assertTaken(reply: unknown): void {
+  const message = fieldsOf(dataOf(reply).sendMessage ?? fieldsOf(reply).sendMessage);
+  const [error] = replyErrors(reply);
+  if (message.id && !error) return;
+  const fate = error && !message.id ? 'refused' : 'uncertain';
+  throw new NoResult(fate, error?.message || 'The casino’s chat gave no reason.', reply);
 }

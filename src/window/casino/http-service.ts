@@ -80,16 +80,21 @@ export class HttpService {
     body: GraphqlBody,
     accessToken = this.accessToken,
   ): Promise<string> {
-    const target = isGraphqlAddress(apiUrl) ? apiUrl : `${this.origin || originOf(apiUrl)}/_api/graphql`;
+    const target = this.#graphqlAddress(apiUrl);
     const request = { ...body, query: body.query.replaceAll('\\n', '\n') };
     return this.#persist(() => stakeGraphqlRequest(target, accessToken, request), mayRepeat(request.query));
   }
 
   /** Gives null when there is nothing to send or nowhere to send it. */
   async sendChatMessageAsync(chatId: string, message: string, apiUrl = this.apiUrl): Promise<string | null> {
+    return this.#persist(() => this.sayOnceAsync(chatId, message, apiUrl), mayRepeat(SEND_MESSAGE));
+  }
+
+  /** The same without another attempt, whatever the casino says. */
+  async sayOnceAsync(chatId: string, message: string, apiUrl = this.apiUrl): Promise<string | null> {
     const target = apiUrl || (this.origin && `${this.origin}/_api/graphql`);
     if (!chatId || !message || !target) return null;
-    return this.sendGraphQLRequestAsync(target, {
+    return stakeGraphqlRequest(this.#graphqlAddress(target), this.accessToken, {
       operationName: 'SendMessage',
       query: SEND_MESSAGE,
       variables: { chatId, message },
@@ -173,14 +178,15 @@ export class HttpService {
     return (await this.sendGetRequestAsync(url, headers)).text();
   }
 
+  #graphqlAddress(apiUrl: string): string {
+    return isGraphqlAddress(apiUrl) ? apiUrl : `${this.origin || originOf(apiUrl)}/_api/graphql`;
+  }
+
   #send(method: string, url: string, headers: Readonly<Record<string, string>>, body?: string) {
     return stakeFetch(url, { method, headers: { 'x-access-token': this.accessToken, ...headers }, body });
   }
 
-  async #persist(
-    attempt: () => Promise<string>,
-    isWorthAnother: (error: unknown) => boolean,
-  ): Promise<string> {
+  async #persist<T>(attempt: () => Promise<T>, isWorthAnother: (error: unknown) => boolean): Promise<T> {
     let last: unknown;
     for (let count = 0; count < ATTEMPTS; count++) {
       try {

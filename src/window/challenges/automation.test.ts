@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { derive } from '../../common/challenges/derive.ts';
+import type { ChallengeLedgerEntry } from '../../common/challenges/post-ledger.ts';
 import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getConfig } from '../../common/challenges/target.ts';
 import { ManualClock } from '../../common/clock.ts';
@@ -14,7 +15,11 @@ function setUp() {
   const plans: ChallengePlan[] = [];
   const stops: string[] = [];
   const posts: boolean[] = [];
-  const world = { refusal: null as string | null, isPosted: false, launchError: null as Error | null };
+  const world = {
+    refusal: null as string | null,
+    claim: undefined as ChallengeLedgerEntry | undefined,
+    launchError: null as Error | null,
+  };
   let hear = (_: ChallengeRunStatus) => {};
   let finish = (_: ChallengeRunStatus) => {};
   let text = 'Hit at least 2x';
@@ -48,7 +53,7 @@ function setUp() {
       };
     },
     refusalOf: async () => world.refusal,
-    wasPosted: () => world.isPosted,
+    claimOf: () => world.claim,
     maxBetUsd: 1,
     newRunId: () => `run-${plans.length + 1}`,
     onStatus() {},
@@ -123,7 +128,7 @@ test('a short loss of the feed stops no run, a long one and new rules do', async
   assert.deepEqual(stops, ['feed-lost', 'challenge-changed']);
 });
 
-test('a game counts as played when its bet was sent in, and not before', async () => {
+test('a game counts as played when the chat has its bet, and not before', async () => {
   const { automation, plans, world, update, end } = setUp();
   automation.setEnabled(true);
   await update();
@@ -133,9 +138,12 @@ test('a game counts as played when its bet was sent in, and not before', async (
   assert.equal(await update(), 'paused');
   automation.setEnabled(true);
   assert.equal(await update(), 'playing');
-  world.isPosted = true;
-  await end('native-stop');
+  world.claim = { key: 'bet', at: 0, publicBetId: 'casino:7' };
+  await end('post-unconfirmed');
+  assert.equal(await update(), 'review post-unconfirmed');
+  world.claim = { ...world.claim, isTaken: true };
   assert.equal(await update(), 'waiting already-played');
+  assert.equal(automation.status.hit?.publicBetId, 'casino:7');
   assert.equal(plans.length, 2);
 });
 

@@ -1,6 +1,7 @@
 import type { ChallengeTarget, VerifiedChallengeState } from '../../common/challenges/challenge.ts';
+import type { ChallengeLedgerEntry } from '../../common/challenges/post-ledger.ts';
 import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
-import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import type { ChallengeHit, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getAutomationTarget } from '../../common/challenges/target.ts';
 import { type Clock, since, systemClock } from '../../common/clock.ts';
 import type { MonitorState } from './monitor.ts';
@@ -35,6 +36,7 @@ export interface AutomationStatus {
   readonly reason?: string;
   /** The run that is under way. */
   readonly runId?: string;
+  readonly hit?: ChallengeHit;
 }
 
 export interface AutomationOptions {
@@ -46,8 +48,8 @@ export interface AutomationOptions {
   ) => Promise<ChallengeLaunch>;
   /** Why the game can't be set to these rules, or null. */
   readonly refusalOf: (rules: ChallengeRuleConfig) => Promise<string | null>;
-  /** Whether the player has sent in a bet for this game of the challenge. */
-  readonly wasPosted: (sessionId: string, index: number) => boolean;
+  /** The bet that the player has sent in for this game of the challenge. */
+  readonly claimOf: (sessionId: string, index: number) => ChallengeLedgerEntry | undefined;
   readonly newRunId: () => string;
   /** The most that may be bet without the player, in US dollars. */
   readonly maxBetUsd: number;
@@ -81,17 +83,8 @@ const HARMLESS_ENDS = ['paused', 'challenge-changed', 'feed-lost'];
 
 /** Plays the games of a challenge one after another, each until a bet for it was sent in. */
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
-  const {
-    prepare,
-    launch,
-    refusalOf,
-    wasPosted,
-    newRunId,
-    maxBetUsd,
-    onStatus,
-    clock = systemClock,
-  } = options;
-  const blocked = new Map<string, string>();
+  const { prepare, launch, refusalOf, claimOf, newRunId, maxBetUsd, onStatus, clock = systemClock } = options;
+  const blocked = new Map<string, Pick<AutomationStatus, 'reason' | 'hit'>>();
   const pauses = new Map<string, { readonly from: number; readonly reason: string }>();
   let finished: readonly Run[] = [];
   let state: MonitorState | null = null;
@@ -102,8 +95,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   let isLooking = false;
   let status: AutomationStatus = { status: 'paused' };
 
-  function say(phase: AutomationPhase, reason?: string): void {
-    status = { status: phase, ...(reason && { reason }), ...(run && { runId: run.id }) };
+  function say(phase: AutomationPhase, reason?: string, hit?: ChallengeHit): void {
+    status = { status: phase, ...(reason && { reason }), ...(run && { runId: run.id }), ...(hit && { hit }) };
     if (!isClosed) onStatus(status);
   }
 
@@ -118,11 +111,13 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     if (!target || !state.sessionId) return say(state.phase === 'review' ? 'review' : 'watching');
 
     const key = `${state.sessionId}:${target.index}`;
-    if (wasPosted(state.sessionId, target.index)) return say('waiting', 'already-played');
+    const claim = claimOf(state.sessionId, target.index);
+    if (claim?.isTaken) return say('waiting', 'already-played', claim);
+    if (claim) return say('review', 'post-unconfirmed', claim);
     const minUSD = target.config.minUSD ?? 0;
     if (minUSD > maxBetUsd) return say('review', describeTooMuch(minUSD, maxBetUsd));
     const obstacle = blocked.get(key);
-    if (obstacle) return say('review', obstacle);
+    if (obstacle) return say('review', obstacle.reason, obstacle.hit);
     const pause = pauses.get(key);
     if (pause && since(pause.from, clock) < RETRY_MS) return say('waiting', pause.reason);
     if (!isLooking) void start(key, target, state.sessionId);
@@ -159,7 +154,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     say('launching');
     const refusal = await refusalOf(target.config).catch(() => 'plan-unconfirmed');
     isLooking = false;
-    if (refusal) blocked.set(key, refusal);
+    if (refusal) blocked.set(key, { reason: refusal });
     // Meanwhile the player may have turned it off, and the challenge may have gone on.
     const isSame = state?.sessionId === sessionId && state.activeGameIndex === target.index;
     if (refusal || !isEnabled || isClosed || !isSame) return act();
@@ -186,10 +181,10 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     } catch (error) {
       run = null;
       if (error instanceof NotStartedError) hold(key, error.message);
-      else blocked.set(key, 'launch-unconfirmed');
+      else blocked.set(key, { reason: 'launch-unconfirmed' });
       return act();
     }
-    void own.launch.done.then(({ reason = '' }) => end(own, reason));
+    void own.launch.done.then((told) => end(own, told));
     say('playing');
     void tellPosting(own);
     act();
@@ -199,17 +194,21 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     pauses.set(key, { from: clock.now(), reason });
   }
 
-  function hear(own: Run, { status: phase, reason }: ChallengeRunStatus): void {
-    if (run !== own || (phase !== 'review' && phase !== 'closed')) return;
+  function hear(own: Run, told: ChallengeRunStatus): void {
+    const { status: phase, reason } = told;
+    if (run !== own) return;
+    if (phase === 'stopping' && !own.isInDoubt) say(phase, reason, told);
+    if (phase !== 'review' && phase !== 'closed') return;
     own.isInDoubt = true;
     say('review', reason ?? 'outcome-unconfirmed');
   }
 
-  function end(own: Run, reason: string): void {
+  function end(own: Run, hit: ChallengeRunStatus): void {
+    const { reason = 'stopped' } = hit;
     finished = [...finished, own];
     if (run === own) run = null;
     if (HARMLESS_ENDS.includes(reason)) hold(own.key, 'launch-retry');
-    else blocked.set(own.key, reason || 'stopped');
+    else blocked.set(own.key, { reason, hit });
     act();
   }
 

@@ -1,5 +1,5 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
-import { accountKeyOf, LEDGER_KEY, readPostLedger, wasPosted } from '../../common/challenges/post-ledger.ts';
+import { accountKeyOf, findClaim, LEDGER_KEY, readPostLedger } from '../../common/challenges/post-ledger.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
@@ -53,13 +53,13 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
     },
     async refusalOf(rules) {
       // Nothing is bet for a number that could not be sent in.
-      if (isPosting && !readLedger()) return 'invalid-post-ledger';
+      if (isPosting && !readLedger()) return 'The list of sent bets cannot be read, so nothing is bet.';
       const setup = await prepareChallenge(rules);
       return 'refused' in setup ? setup.refused : null;
     },
-    wasPosted(sessionId, ordinal) {
+    claimOf(sessionId, ordinal) {
       const ledger = readLedger();
-      return ledger !== null && wasPosted(ledger, { accountKey, sessionId, ordinal });
+      return ledger ? findClaim(ledger, { accountKey, sessionId, ordinal }) : undefined;
     },
     maxBetUsd: settings.maxBetUsd,
     newRunId: () => `challenge-${crypto.randomUUID()}`,

@@ -1,4 +1,6 @@
 import type { ChallengeState } from '../../common/challenges/challenge.ts';
+import type { ChallengeHit } from '../../common/challenges/run.ts';
+import { asSentence } from '../../common/errors.ts';
 import type { AutomationStatus } from './automation.ts';
 import type { PostResult } from './run/post.ts';
 
@@ -51,8 +53,9 @@ export function describeTooMuch(asked: number, most: number): string {
   );
 }
 
+/** `{bet}` stands for the bet that fulfils the rules, `{why}` for what the chat has said to its number. */
 const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
-  'already-played': 'Your bet for this game was sent in. Waiting for the next game.',
+  'already-played': 'Your bet for this game was sent in. {bet} stands in the Challenges chat.',
   'launch-retry': 'Trying again in a moment.',
   'challenge-changed': 'The challenge has changed. Open bets are settled first.',
   'feed-lost': 'The channel cannot be reached. Open bets are settled first.',
@@ -68,19 +71,22 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'plan-unconfirmed': 'The rules have just changed. Trying again in a moment.',
   'stop-unconfirmed': 'The game did not confirm its stop. Look at its window.',
   'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
-  'goal-reached': 'A bet fulfils the rules. Its number is being sent in.',
-  'posting-disabled': 'A bet fulfils the rules. Its number was not sent in, as you wished.',
+  'goal-reached': '{bet} fulfils the rules. Its number is being sent in.',
+  'posting-disabled': '{bet} fulfils the rules. Its number was not sent in, as you wished.',
   'challenge-unconfirmed':
-    'A bet fulfils the rules, but the challenge was over by then or could not be confirmed. Its number was not sent in.',
-  'public-id-unconfirmed': 'A bet fulfils the rules, but its public number has not come. Look at its window.',
+    '{bet} fulfils the rules, but the challenge was over by then or could not be confirmed. Its number was not sent in.',
+  'public-id-unconfirmed': '{bet} fulfils the rules, but its public number has not come. Look at its window.',
   'numbers-lost': 'The public numbers of the bets do not come, so the game was stopped.',
-  'unqualified-bet': 'A bet fulfils the rules without a win. Look at its window before you send it in.',
-  'post-unconfirmed': 'The Bet ID delivery could not be confirmed. Check Challenges chat.',
-  'storage-unavailable': 'Posting could not be prepared. Restart and check the connection.',
-  'invalid-post-ledger': 'The list of sent bets cannot be read, so nothing was posted.',
-  'already-posted': 'A bet fulfils the rules, but another one for this game was sent in before.',
-  'post-ledger-full': 'The list of sent bets is full, so nothing was posted.',
-  'post-rejected': 'Bet ID was not posted. Check the challenge rules and connection.',
+  'unqualified-bet': '{bet} fulfils the rules without a win. Look at its window before you send it in.',
+  'post-unconfirmed':
+    '{bet} fulfils the rules. The Bet ID delivery could not be confirmed. Check Challenges chat.',
+  'storage-unavailable':
+    '{bet} fulfils the rules. Posting could not be prepared. Restart and check the connection.',
+  'invalid-post-ledger':
+    '{bet} fulfils the rules. The list of sent bets cannot be read, so nothing was posted.',
+  'already-posted': '{bet} fulfils the rules, but another one for this game was sent in before.',
+  'post-ledger-full': '{bet} fulfils the rules. The list of sent bets is full, so nothing was posted.',
+  'post-rejected': '{bet} fulfils the rules. Bet ID was not posted. {why}',
   'controls-changed': 'The settings were changed, so the game was stopped.',
   'minimum-bet-unconfirmed': 'A bet would have been below the minimum, so it was held back.',
   'bet-mismatch': 'The casino has placed another bet than the one asked for. Check the game on Stake.',
@@ -96,24 +102,28 @@ export const TRY_AGAIN: readonly string[] = [
   'launch-unconfirmed',
   'numbers-lost',
   'controls-changed',
+  'post-rejected',
 ];
 
 /** Why a run waits, or has come to its end. A reason that is no code is a sentence already. */
-export function describeEnd(reason: string): string {
-  return ENDS[reason] ?? (/^\S*$/.test(reason) ? 'The game has stopped. Look at its window.' : reason);
+export function describeEnd(reason: string, { publicBetId, error }: ChallengeHit = {}): string {
+  const text = ENDS[reason] ?? (/^\S*$/.test(reason) ? 'The game has stopped. Look at its window.' : reason);
+  return text
+    .replace('{bet}', publicBetId ? `Bet ${publicBetId}` : 'A bet')
+    .replace('{why}', () => asSentence(error ?? 'Check the challenge rules and connection.'));
 }
 
 /** The same for who looks at that window already. */
-export function describeEndHere(reason: string): string {
-  return describeEnd(reason).replace(/ Look at its window\.$/, '');
+export function describeEndHere(reason: string, hit?: ChallengeHit): string {
+  return describeEnd(reason, hit).replace(/ Look at its window\.$/, '');
 }
 
 /** What the application is doing about the challenge, in a word and a sentence. */
 export function describeAutomation(
-  { status, reason = '' }: AutomationStatus,
+  { status, reason = '', hit }: AutomationStatus,
   title: string,
 ): readonly [word: string, sentence: string] {
-  const why = describeEnd(reason);
+  const why = describeEnd(reason, hit);
   switch (status) {
     case 'paused':
       return ['Off', 'Nothing is bet until you turn it on.'];

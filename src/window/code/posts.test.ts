@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ManualClock } from '../../common/clock.ts';
-import type { Fate } from '../../common/fate.ts';
 import { getGame } from '../../common/games.ts';
 import { Emitter } from '../../common/signal.ts';
+import type { ChatAnswer } from '../casino/chat.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
 import { BetIdPosts } from './posts.ts';
 import { PublicIds } from './public-ids.ts';
@@ -39,13 +39,13 @@ test('the public number of a bet is known before, after or never', async () => {
 test('a bet is posted once a room, and only one of the script itself', async () => {
   const said: string[] = [];
   const told: unknown[] = [];
-  let fate: Fate = 'answered';
+  let answer: ChatAnswer = { fate: 'answered', why: '' };
   const posts = new BetIdPosts({
     labelOf: async (betId) => `casino:${betId}`,
     isCompleted: (betId) => betId !== 'strange',
     async say(_, message) {
       said.push(message);
-      return fate;
+      return answer;
     },
     log: ({ args }) => told.push(args?.[0]),
   });
@@ -61,10 +61,10 @@ test('a bet is posted once a room, and only one of the script itself', async () 
     'Posted casino:1 to English.',
   ]);
 
-  fate = 'uncertain';
+  answer = { fate: 'refused', why: 'You are muted.' };
   for (let bet = 2; bet < 35; bet++) posts.post(String(bet), 'English');
   assert.equal(told.at(-1), 'Too many Bet IDs are waiting to be posted.');
   await done();
   assert.equal(said.length, 34);
-  assert.match(String(told.at(-1)), /^Bet ID post failed: nobody knows/);
+  assert.equal(told.at(-1), 'Bet ID post failed: You are muted.');
 });

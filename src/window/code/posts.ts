@@ -1,5 +1,5 @@
-import type { Fate } from '../../common/fate.ts';
 import type { ScriptLog } from '../../common/scripts/records.ts';
+import type { ChatAnswer } from '../casino/chat.ts';
 import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
 
 const MAX_WAITING = 32;
@@ -8,15 +8,9 @@ export interface PostsOptions {
   /** The public number of a completed bet; fails when it doesn't come. */
   readonly labelOf: (betId: string) => Promise<string>;
   readonly isCompleted: (betId: string) => boolean;
-  readonly say: (room: string, message: string) => Promise<Fate>;
+  readonly say: (room: string, message: string) => Promise<ChatAnswer>;
   readonly log: (entry: ScriptLog) => void;
 }
-
-const FATES: Readonly<Record<Exclude<Fate, 'answered'>, string>> = {
-  'not sent': 'the casino’s chat could not be reached.',
-  refused: 'the casino refused the message.',
-  uncertain: 'nobody knows whether it was posted.',
-};
 
 /** Posts the public numbers of bets to the casino's chat: each bet once a room, one message after another. */
 export class BetIdPosts {
@@ -52,8 +46,8 @@ export class BetIdPosts {
   async #say(betId: string, room: { readonly id: string; readonly label: string }): Promise<void> {
     const { labelOf, say, log } = this.#options;
     const label = await labelOf(betId);
-    const fate = await say(room.id, label);
-    if (fate !== 'answered') throw new Error(FATES[fate]);
+    const { fate, why } = await say(room.id, label);
+    if (fate !== 'answered') throw new Error(why);
     log({ level: 'info', args: [`Posted ${label} to ${room.label}.`] });
   }
 }

@@ -1,4 +1,4 @@
-import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import type { ChallengeHit, ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import { element } from '../../dom.ts';
 import { describeEndHere } from '../texts.ts';
 
@@ -7,7 +7,7 @@ type Tone = 'info' | 'playing' | 'good' | 'warning';
 export interface ChallengeNotice {
   readonly element: HTMLElement;
   say(text: string, tone?: Tone): void;
-  follow(status: ChallengeRunPhase, reason?: string, publicBetId?: string): void;
+  follow(status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit): void;
 }
 
 /** Tells in the game window which challenge is played here, and how it goes. */
@@ -28,12 +28,12 @@ export function createNotice({ game }: ChallengePlan): ChallengeNotice {
   return {
     element: notice,
     say,
-    follow(status, reason = '', publicBetId) {
-      if (publicBetId) return say(`${publicBetId} was posted to the Challenges chat.`, 'good');
+    follow(status, reason = '', hit) {
+      if (reason === 'posted') return say(`${hit?.publicBetId} was posted to the Challenges chat.`, 'good');
       // Good news and doubts stay in sight.
       if (notice.dataset.tone === 'good') return;
       if (status === 'stopping' || status === 'review' || status === 'drained') {
-        say(describeEndHere(reason), 'warning');
+        say(describeEndHere(reason, hit), 'warning');
       }
     },
   };

@@ -1,5 +1,5 @@
 import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
-import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import type { ChallengeHit, ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import { exceedsLimit } from '../../../common/challenges/stake.ts';
 import type { Clock } from '../../../common/clock.ts';
 import type { GameParams } from '../../../common/session.ts';
@@ -50,12 +50,12 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
   catchStart(content, takeStart, ended.signal);
 
   let isSentIn = false;
-  let offerAnother = (_reason: string) => {};
-  const tell = (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => {
-    notice.follow(status, reason, publicBetId);
-    isSentIn ||= status === 'post';
-    if (status === 'drained' && !isSentIn) offerAnother(reason ?? '');
-    const told = { status, ...(reason && { reason }), ...(publicBetId && { publicBetId }) };
+  let offerAnother = (_reason: string, _hit?: ChallengeHit) => {};
+  const tell = (status: ChallengeRunPhase, reason = '', hit?: ChallengeHit) => {
+    notice.follow(status, reason, hit);
+    isSentIn ||= status === 'post' && !TRY_AGAIN.includes(reason);
+    if (status === 'drained' && !isSentIn) offerAnother(reason, hit);
+    const told = { status, ...(reason && { reason }), ...hit };
     if (runId) vornMessages.notify('originals-challenge-status', { runId, ...told });
   };
 
@@ -128,10 +128,10 @@ export async function playChallenge(options: ChallengeWindow): Promise<void> {
       begin();
     };
     start = beginAnew;
-    offerAnother = (reason) => {
+    offerAnother = (reason, hit) => {
       start = beginAnew;
       if (TRY_AGAIN.includes(reason))
-        notice.say(`${describeEndHere(reason)} Press Start to try again.`, 'warning');
+        notice.say(`${describeEndHere(reason, hit)} Press Start to try again.`, 'warning');
     };
     return notice.say('The game is set to these rules. Press Start: each bet is the smallest that counts.');
   }

@@ -1,14 +1,16 @@
 import {
+  type ChallengePostLedger,
   LEDGER_KEY,
   type PostedBet,
   readPostLedger,
   reservePost,
+  settlePost,
 } from '../../../common/challenges/post-ledger.ts';
-import type { Fate } from '../../../common/fate.ts';
+import type { ChatAnswer } from '../../casino/chat.ts';
 
 export interface PosterOptions {
   /** Sends a message to the room of the challenges, once. */
-  readonly say: (message: string) => Promise<Fate>;
+  readonly say: (message: string) => Promise<ChatAnswer>;
   /** Asked before and after every wait: the player may change his mind, and the challenge may end. */
   readonly objection: () => PostObjection | null;
   readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
@@ -20,50 +22,49 @@ export interface PosterOptions {
 /** Why the number of a bet that fulfils the rules is not sent in. */
 export type PostObjection = 'posting-disabled' | 'challenge-unconfirmed';
 
-export type PostResult =
-  | 'posted'
-  | PostObjection
-  | 'storage-unavailable'
-  | 'invalid-post-ledger'
-  | 'already-posted'
-  | 'post-ledger-full'
-  | 'post-rejected'
-  | 'post-unconfirmed';
+type LedgerTrouble = 'storage-unavailable' | 'invalid-post-ledger' | 'already-posted' | 'post-ledger-full';
 
-/** Sends in the public number of a bet. The ledger that all windows share lets no game be claimed twice. */
-export async function postBet(
-  bet: PostedBet,
-  publicBetId: string,
-  options: PosterOptions,
-): Promise<PostResult> {
-  const { say, objection, locks } = options;
-  const reserved = await locks
-    .request(LEDGER_KEY, () => reserve(bet, options))
-    .catch(() => 'storage-unavailable' as const);
-  if (reserved !== 'reserved') return reserved;
-  const refused = objection();
-  if (refused) return refused;
-  switch (await say(publicBetId)) {
-    case 'answered':
-      return 'posted';
-    case 'uncertain':
-      return 'post-unconfirmed';
-    default:
-      return 'post-rejected';
-  }
+export type PostResult =
+  'posted' | PostObjection | LedgerTrouble | 'unqualified-bet' | 'post-rejected' | 'post-unconfirmed';
+
+export interface Posted {
+  readonly result: PostResult;
+  /** Why the chat has not taken it. */
+  readonly why?: string;
 }
 
-function reserve(
-  bet: PostedBet,
-  { objection, storage, now }: PosterOptions,
-): 'reserved' | Exclude<PostResult, 'posted'> {
+/** Sends in the public number of a bet. The ledger that all windows share lets no game be claimed twice. */
+export async function postBet(bet: PostedBet, publicBetId: string, options: PosterOptions): Promise<Posted> {
+  const { say, objection, now } = options;
+  const trouble = await changeLedger(options, (ledger) => {
+    const refused = objection();
+    return refused ? { refused } : reservePost(ledger, bet, publicBetId, now());
+  });
+  if (trouble) return { result: trouble };
   const refused = objection();
-  if (refused) return refused;
-  const ledger = readPostLedger(storage.getItem(LEDGER_KEY));
-  if (!ledger) return 'invalid-post-ledger';
-  const reservation = reservePost(ledger, bet, now());
-  if ('refused' in reservation) return reservation.refused;
-  const text = JSON.stringify(reservation.ledger);
-  storage.setItem(LEDGER_KEY, text);
-  return storage.getItem(LEDGER_KEY) === text ? 'reserved' : 'storage-unavailable';
+  const { fate, why } = refused ? { fate: 'not sent', why: '' } : await say(publicBetId);
+  // While nobody knows, the game stays claimed.
+  if (fate === 'uncertain') return { result: 'post-unconfirmed' };
+  const isTaken = fate === 'answered';
+  await changeLedger(options, (ledger) => ({ ledger: settlePost(ledger, bet, isTaken) }));
+  return isTaken ? { result: 'posted' } : { result: refused ?? 'post-rejected', why };
+}
+
+type Change<Refusal> = { readonly ledger: ChallengePostLedger } | { readonly refused: Refusal };
+
+/** Gives what has kept the ledger from being changed; null: it was. */
+function changeLedger<Refusal extends PostResult>(
+  { storage, locks }: PosterOptions,
+  change: (ledger: ChallengePostLedger) => Change<Refusal>,
+): Promise<Refusal | LedgerTrouble | null> {
+  const write = () => {
+    const ledger = readPostLedger(storage.getItem(LEDGER_KEY));
+    if (!ledger) return 'invalid-post-ledger';
+    const changed = change(ledger);
+    if ('refused' in changed) return changed.refused;
+    const text = JSON.stringify(changed.ledger);
+    storage.setItem(LEDGER_KEY, text);
+    return storage.getItem(LEDGER_KEY) === text ? null : 'storage-unavailable';
+  };
+  return locks.request(LEDGER_KEY, write).catch(() => 'storage-unavailable' as const);
 }

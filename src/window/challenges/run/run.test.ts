@@ -5,7 +5,7 @@ import { parseGameRules } from '../../../common/challenges/rules/parse.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { ManualClock } from '../../../common/clock.ts';
 import type { Json } from '../../../common/json.ts';
-import type { PostResult } from './post.ts';
+import type { Posted } from './post.ts';
 import { createRun } from './run.ts';
 
 function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
@@ -16,7 +16,9 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   const settings: Record<string, Json> = { target: 50 };
   const minimum = { value: 0.1 };
   let nextStake: (() => number) | undefined;
-  let postResult: PostResult = 'posted';
+  let postAnswer: Posted = { result: 'posted' };
+  const hits: string[] = [];
+  const marked: string[] = [];
   const run = createRun({
     plan: { sessionId: 'news:7', gameId: game, game: { index: 1 }, config, minUSD: 0.1 } as ChallengePlan,
     driver: {
@@ -27,17 +29,21 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
       },
       stop: () => told.push('game stopped'),
       read: () => settings,
+      markBet: (id) => marked.push(id),
     },
     refuse: ({ usdValue }) => (usdValue > 1 ? 'too much' : null),
     quote: () => ({ coinAmount: minimum.value, usdValue: minimum.value, currency: 'usdt' }),
     fulfils: (bet) => Number(bet.payout) > 0,
     async post(_betId, label, objection) {
       const refused = objection();
-      if (refused) return refused;
+      if (refused) return { result: refused };
       posted.push(label);
-      return postResult;
+      return postAnswer;
     },
-    tell: (status, reason) => told.push(reason ? `${status} ${reason}` : status),
+    tell(status, reason, hit) {
+      told.push(reason ? `${status} ${reason}` : status);
+      hits.push(Object.values(hit ?? {}).join(': '));
+    },
     clock,
     state: null,
     isPosting: true,
@@ -74,8 +80,10 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
     send,
     answer,
     win: (id: string, token = send()) => answer(token, { id, payout: 0.2, payoutMultiplier: 2 }),
-    refusePosts: (result: PostResult) => {
-      postResult = result;
+    hits,
+    marked,
+    refusePosts: (refusal: Posted) => {
+      postAnswer = refusal;
     },
   };
 }
@@ -108,6 +116,7 @@ test('the first bet that fulfils the rules ends the run and is sent in, whenever
   lost.win('bet:1');
   await lost.clock.pass(15_000);
   assert.deepEqual([lost.posted, lost.told.at(-1)], [[], 'drained public-id-unconfirmed']);
+  assert.deepEqual([early.marked, late.marked, lost.marked], [['bet:1'], ['bet:2'], ['bet:1']]);
 });
 
 test('where the number matters, betting goes on until one fits', async () => {
@@ -243,11 +252,20 @@ test('a run waits for a hand that is still open', () => {
 
 test('a post that fails is told, and the player has the last word on it', async () => {
   const failing = setUp();
-  failing.refusePosts('post-unconfirmed');
-  failing.run.hearPublicId('bet:1', 'casino:10');
+  failing.refusePosts({ result: 'post-rejected', why: 'You are muted.' });
   failing.win('bet:1');
+  failing.run.hearPublicId('bet:1', 'casino:10');
   await failing.clock.pass(0);
-  assert.equal(failing.told.at(-1), 'drained post-unconfirmed');
+  assert.deepEqual(failing.told.slice(2), [
+    'stopping goal-reached',
+    'post post-rejected',
+    'drained post-rejected',
+  ]);
+  assert.deepEqual(failing.hits.slice(-3), [
+    'casino:10',
+    'casino:10: You are muted.',
+    'casino:10: You are muted.',
+  ]);
 
   const unwanted = setUp();
   unwanted.win('bet:1');
@@ -255,6 +273,7 @@ test('a post that fails is told, and the player has the last word on it', async 
   unwanted.run.hearPublicId('bet:1', 'casino:10');
   await unwanted.clock.pass(0);
   assert.deepEqual([unwanted.posted, unwanted.told.at(-1)], [[], 'drained posting-disabled']);
+  assert.deepEqual([unwanted.marked, unwanted.hits.at(-1)], [['bet:1'], 'casino:10']);
 
   const late = setUp();
   late.win('bet:1');

@@ -1,7 +1,7 @@
 import { matchesPublicBetId, wantsBetId } from '../../../common/challenges/bet-id.ts';
 import type { VerifiedChallengeState } from '../../../common/challenges/challenge.ts';
 import { hasWon } from '../../../common/challenges/judge.ts';
-import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import type { ChallengeHit, ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import { type ChallengeAmount, reachesMinimum } from '../../../common/challenges/stake.ts';
 import { getAutomationTarget } from '../../../common/challenges/target.ts';
 import type { Clock } from '../../../common/clock.ts';
@@ -9,11 +9,11 @@ import type { Fields } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { createGate, type Gate, type RequestedStake } from './gate.ts';
-import type { PostObjection, PostResult } from './post.ts';
+import type { Posted, PostObjection } from './post.ts';
 
 export interface RunOptions {
   readonly plan: ChallengePlan;
-  readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read'>;
+  readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read' | 'markBet'>;
   /** The smallest bet that the challenge takes now; null: no rate tells it. */
   readonly quote: () => ChallengeAmount | null;
   /** Why the player doesn't want so much to be bet for him; null: he does, or bets himself. */
@@ -24,8 +24,8 @@ export interface RunOptions {
     betId: string,
     publicBetId: string,
     objection: () => PostObjection | null,
-  ) => Promise<PostResult>;
-  readonly tell: (status: ChallengeRunPhase, reason?: string, publicBetId?: string) => void;
+  ) => Promise<Posted>;
+  readonly tell: (status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit) => void;
   readonly clock: Clock;
   /** How the challenge stands; null: the player watches it himself. */
   readonly state: VerifiedChallengeState | null;
@@ -72,7 +72,7 @@ export function createRun(options: RunOptions): ChallengeRun {
   let isSendingIn = false;
   /** The bets that have ended since the last number came, and when the first of them did. */
   let unnamed = { bets: 0, since: 0 };
-  let hasHit = false;
+  let hit: ChallengeHit | undefined;
 
   const gate = createGate({
     game: plan.gameId,
@@ -123,12 +123,15 @@ export function createRun(options: RunOptions): ChallengeRun {
     const now = clock.now();
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };
     if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) stop('numbers-lost');
-    if (hasHit || !mayStillHit() || !fulfils(bet)) return;
+    if (hit || !mayStillHit() || !fulfils(bet)) return;
     const label = publicIds.get(id);
     if (label) return void consider(bet, label);
     const endWait = clock.after(NUMBER_PATIENCE_MS, () => {
       waiting.delete(id);
-      if (!needsNumber) stopReason = 'public-id-unconfirmed';
+      if (!needsNumber) {
+        stopReason = 'public-id-unconfirmed';
+        driver.markBet(id);
+      }
       finishIfQuiet();
     });
     waiting.set(id, { bet, endWait });
@@ -139,17 +142,24 @@ export function createRun(options: RunOptions): ChallengeRun {
   const mayStillHit = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
 
   async function consider(bet: Fields, label: string): Promise<void> {
-    if (hasHit || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
-    hasHit = isSendingIn = true;
-    stop(GOAL_REACHED);
+    if (hit || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
+    hit = { publicBetId: label };
+    isSendingIn = true;
+    driver.markBet(String(bet.id));
+    // Where any number will do, the run has stopped before it knew this one.
+    if (stopReason === GOAL_REACHED) tell('stopping', stopReason, hit);
+    else stop(GOAL_REACHED);
     forgetWaiting();
     const objection = () => {
       if (!isPosting) return 'posting-disabled';
       return isStillOn() ? null : 'challenge-unconfirmed';
     };
-    const result = hasWon(bet) ? await post(String(bet.id), label, objection) : 'unqualified-bet';
+    const { result, why }: Posted = hasWon(bet)
+      ? await post(String(bet.id), label, objection)
+      : { result: 'unqualified-bet' };
     isSendingIn = false;
-    tell('post', result, result === 'posted' ? label : undefined);
+    if (why) hit = { ...hit, error: why };
+    tell('post', result, hit);
     stopReason = result === 'posted' ? GOAL_REACHED : result;
     finishIfQuiet();
   }
@@ -163,7 +173,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     if (stopReason && (stopReason !== NATIVE_STOP || reason === NATIVE_STOP)) return;
     stopReason = reason || 'stopped';
     if (!mayStillHit()) forgetWaiting();
-    tell('stopping', stopReason);
+    tell('stopping', stopReason, hit);
     driver.stop();
     finishIfQuiet();
   }
@@ -173,7 +183,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     const isQuiet = gate.unsettled === 0 && waiting.size === 0 && !isSendingIn;
     if (isOver || !stopReason || isInDoubt || !isQuiet) return;
     isOver = true;
-    tell('drained', stopReason);
+    tell('drained', stopReason, hit);
   }
 
   return {

@@ -1,0 +1,99 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { startTrusting } from '../simulator/trust.ts';
+import { startChallenged } from './challenged.ts';
+import type { PageHandle } from './page-handle.ts';
+
+await startTrusting(import.meta.url);
+
+const play = await startChallenged();
+const { simulator, home, announce, letPlay, doing } = play;
+after(() => play.stop());
+afterEach(() => play.tidyUp());
+
+const RULES = 'Hit at least 1,000,000x';
+const flick = () => home.click('.challenges-auto-option input');
+
+/** A run is under way, and the channel tells of the first winner. */
+async function playOn(): Promise<PageHandle> {
+  const id = announce('Limbo', RULES);
+  const game = await letPlay();
+  await game.waitFor(() => document.querySelectorAll('#resultsBody > *').length > 2);
+  simulator.channel.edit(id, `Let the Vizirivar Challenge begin!\nGame 1: Limbo\n${RULES}\nWinners (1/5)`);
+  await home.waitFor(() => document.querySelector('.challenge-progress')?.textContent?.includes('1 / 5'));
+  return game;
+}
+
+/** The next bet fulfils the rules. Gives its public number. */
+async function hit(): Promise<string> {
+  const before = simulator.ledger.bets.length;
+  simulator.fix('limbo', 1_000_000);
+  for (;;) {
+    const bet = simulator.ledger.bets.slice(before).find(({ payoutMultiplier }) => payoutMultiplier > 0);
+    if (bet) return bet.iid.replace('house:', 'casino:');
+    await pause(20);
+  }
+}
+
+/** The row of the bet stands out, under its public number. */
+const isMarked = (game: PageHandle, number: string) =>
+  game.waitFor(
+    (text) => document.querySelector('.stop-hit [data-cell="betid"]')?.textContent === text,
+    number,
+  );
+const sent = () =>
+  simulator.requests
+    .filter(({ body }) => body.includes('SendMessage'))
+    .map(({ body }) => JSON.parse(body).variables.message);
+
+test('a number that the chat refuses is told with its reason, and another bet may be sent in', async () => {
+  const game = await playOn();
+  simulator.misbehave({ on: 'SendMessage', answer: { errorType: 'chatMuted', message: 'You are muted.' } });
+  const refused = await hit();
+  await doing(`Bet ${refused} fulfils the rules. Bet ID was not posted. You are muted.`);
+  assert.match(await game.text('#challengeRunNotice'), new RegExp(`${refused} .* You are muted\\.$`));
+  await isMarked(game, refused);
+  assert.deepEqual(simulator.casino.chat, []);
+
+  await flick();
+  await flick();
+  await doing('Playing');
+  const taken = await hit();
+  await doing(`Your bet for this game was sent in. Bet ${taken}`);
+  assert.deepEqual(sent(), [refused, taken]);
+  assert.deepEqual(
+    simulator.casino.chat.map(({ message }) => message),
+    [taken],
+  );
+});
+
+test('a number whose answer was lost stays unconfirmed, and nothing more is bet or sent for this game', async () => {
+  const before = sent().length;
+  const game = await playOn();
+  simulator.misbehave({ on: 'SendMessage', answer: 502, booked: true, delayMs: 1500 });
+  const number = await hit();
+  await doing(`Bet ${number} fulfils the rules. Its number is being sent in.`);
+  const unconfirmed = `Bet ${number} fulfils the rules. The Bet ID delivery could not be confirmed.`;
+  await doing(unconfirmed);
+  const bets = simulator.ledger.bets.length;
+  await flick();
+  await doing('Off');
+  await flick();
+  await doing(unconfirmed);
+  await pause(1500);
+  assert.deepEqual([simulator.ledger.bets.length, sent().slice(before)], [bets, [number]]);
+  await isMarked(game, number);
+});
+
+test('who posts by hand reads the number of his bet, and sees its row', async () => {
+  const before = sent().length;
+  await home.click('.challenges-post-option input');
+  const game = await playOn();
+  const number = await hit();
+  await doing(`Bet ${number} fulfils the rules. Its number was not sent in, as you wished.`);
+  assert.match(await game.text('#challengeRunNotice'), new RegExp(number));
+  await isMarked(game, number);
+  assert.equal(sent().length, before);
+  await home.click('.challenges-post-option input');
+});
