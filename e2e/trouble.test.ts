@@ -68,6 +68,23 @@ test('bets that are booked and answered with an error of the casino’s own use 
   }
 });
 
+test('a casino that calls a game otherwise is understood, in the window and in its statistics', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('dice');
+  const countBets = () =>
+    page.run(async () => {
+      const { totals } = await vornMessages.request('vorn-stats-command', { action: 'snapshot' });
+      return [totals.bets, totals.unknown] as const;
+    });
+  const [counted, unknown] = await countBets();
+  simulator.misbehave({ on: 'dice', label: 'novelty', times: 3 });
+  await run(page, 'dice', 3);
+  await page.waitFor(
+    () => document.querySelectorAll('[data-run="idle"] .originals-results-row').length === 3,
+  );
+  assert.deepEqual(await countBets(), [counted + 3, unknown]);
+});
+
 test('while the casino can’t be reached no bet leaves, and the run goes on when it answers', async () => {
   const { simulator } = play;
   const breakLine = () => {

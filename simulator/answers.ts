@@ -161,9 +161,10 @@ function answerGraphql(deed: Deed): Fields {
   });
 }
 
-function tell({ placed }: Deed, bet: PlacedBet): Fields {
+function tell({ placed, mood }: Deed, bet: PlacedBet): Fields {
   placed.push(bet);
-  return describeBet(bet);
+  const told = describeBet(bet);
+  return { ...told, game: mood.label ?? told.game };
 }
 
 /** An answer that the casino withholds leaves no trace in its books unless the test says so. */

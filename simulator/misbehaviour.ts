@@ -25,6 +25,8 @@ export interface Misbehaviour {
   readonly booked?: boolean;
   /** When the feed shows the bet: before the reply, after it (the rule), so many milliseconds later, or never. */
   readonly houseBet?: 'before' | 'after' | 'never' | number;
+  /** What the answer calls the game of the bet. */
+  readonly label?: string;
   /** What takes the place of chance. */
   readonly drawn?: unknown;
   /** Crash and slide: the feed of the rounds never tells of the bet, and its player has to ask. */

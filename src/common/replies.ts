@@ -106,7 +106,10 @@ export function wasAnswered({ ok, status }: ReplyInfo): boolean {
   return !isPresent(status) || (typeof status === 'number' && status >= 200 && status < 300);
 }
 
-/** The one bet of a reply. A reply with an error, with two bets or with a bet of another game has none. */
+/**
+ * The one bet of a reply. A reply with an error, with two bets or with a bet of another game has none. Who knows which
+ * game he has asked knows the bet by its own field, whatever the casino calls the game inside it.
+ */
 export function findResponse(reply: unknown, info: ReplyInfo = {}): ReplyMatch | null {
   if (!isRecord(reply) || !wasAnswered(info) || replyLevels(reply).some(hasErrors)) return null;
   const expected = getGame(info.game);
@@ -117,7 +120,8 @@ export function findResponse(reply: unknown, info: ReplyInfo = {}): ReplyMatch |
   const named = getGame(bet.game);
   const game = fields[0]?.game ?? named ?? expected;
   if (!game || (expected && expected !== game)) return null;
-  if (isPresent(bet.game) && named !== game) return null;
+  const isAskedFor = fields[0] && expected;
+  if (!isAskedFor && isPresent(bet.game) && named !== game) return null;
   return { bet: game.course === 'live' ? liveBet(bet, game) : bet, game: game.id };
 }
 
