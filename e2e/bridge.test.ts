@@ -154,3 +154,24 @@ test('ten requests end in failures when the process of the casino page dies; the
     wasClean: false,
   });
 });
+
+test('a cookie that the casino renews after a login takes the place of the old one', async () => {
+  const { simulator, home } = play;
+  const renew = async (value: string) => {
+    const cookie = `wall=${value}; Path=/; Secure; HttpOnly; SameSite=None; Partitioned`;
+    simulator.misbehave({ on: 'UserBalances', cookie });
+    await ask(home);
+  };
+  await renew('1');
+  for (const known of ['1', '0']) {
+    await home.run(
+      (apiUrl, cookieHeader) => vornMessages.request('set-casino-auth-context', { apiUrl, cookieHeader }),
+      `${simulator.url}/_api/graphql`,
+      `wall=${known}`,
+    );
+    await renew('2');
+    await ask(home);
+    const { cookie = '' } = simulator.requests.at(-1)!.headers;
+    assert.deepEqual(cookie.match(/wall=./g), ['wall=2']);
+  }
+});

@@ -78,7 +78,8 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
   if (mood.answer === 'nothing' || mood.answer === 'cut' || mood.answer === 'disconnected')
     return mood.answer;
   if (mood.answer === 'page') return { ...wallPage, status: 200 };
-  return typeof mood.answer === 'number' ? statusPage(mood.answer) : answer;
+  if (typeof mood.answer === 'number') return statusPage(mood.answer);
+  return mood.cookie ? { ...answer, headers: { ...answer.headers, 'set-cookie': mood.cookie } } : answer;
 }
 
 /** The deed is done, and what should tell of it has failed. */

@@ -25,6 +25,8 @@ export interface Misbehaviour {
   readonly booked?: boolean;
   /** When the feed shows the bet: before the reply, after it (the rule), so many milliseconds later, or never. */
   readonly houseBet?: 'before' | 'after' | 'never' | number;
+  /** The answer sets this cookie, in the words of its header. */
+  readonly cookie?: string;
   /** What the answer calls the game of the bet. */
   readonly label?: string;
   /** What takes the place of chance. */
