@@ -16,7 +16,7 @@ export const scarab: Sample = {
     cells: ({ amount, payout, payoutMultiplier }) => [
       7,
       Number(payout) > 0 ? 3 : 0,
-      0,
+      Number(payout) > 0 ? 2 : 0,
       times(payoutMultiplier),
       usdt(amount),
       usdt(payout),
