@@ -81,3 +81,17 @@ test('an amount keeps the digits that its field has no room for', async () => {
   await page.press('Enter');
   assert.deepEqual(await stake(), { why: 'Enter an amount.' });
 });
+
+test('an amount that names another currency is refused in words, in limits too', async () => {
+  const paste = async (field: string, text: string) => {
+    await page.type(field, text);
+    await page.press('Enter');
+    return page.run(() => document.querySelector('.field-refusal')?.textContent);
+  };
+  assert.equal(await paste('#amount', '0.5 BTC'), 'Enter an amount in USD.');
+  assert.deepEqual(await stake(), { why: 'The amount is not a number.' });
+  assert.equal(await paste('#amount', '$5'), undefined);
+  assert.equal(await shown(), '5');
+  await paste('#stopOnLoss', '2 USD');
+  assert.equal(await paste('#stopOnLoss', '0.5 BTC'), 'Enter an amount in USD. 2 stays.');
+});

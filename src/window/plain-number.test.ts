@@ -16,10 +16,8 @@ test('a pasted number is read as it is meant, or not at all', () => {
     ['0。5', '0.5'],
     ['٣٬٠٠٠٫٢٥', '3000.25'],
     ['۱۲', '12'],
-    ['$1,234.50', '1234.50'],
-    ['0.00001234 BTC', '0.00001234'],
-    ['5 EUR', '5'],
     ['2.00x', '2.00'],
+    ['49.5 %', '49.5'],
     // One for some players, a thousand for others
     ['1,000', null, '1000'],
     ['1.000', '1.000', '1000'],
@@ -31,6 +29,23 @@ test('a pasted number is read as it is meant, or not at all', () => {
     ['1.5 million', null],
     ['', null],
   ] as const) {
-    assert.deepEqual([plainNumber(text), plainNumber(text, true)], [plain, count], text);
+    assert.deepEqual([plainNumber(text), plainNumber(text, { isWhole: true })], [plain, count], text);
+  }
+});
+
+test('an amount is pasted with the sign of its own currency, and with no other', () => {
+  const currencies = ['BTC', 'USDT', 'USD', 'EUR', 'MXN'];
+  for (const [text, ...taken] of [
+    ['0.5', ...currencies],
+    ['0.50000000 USDT', 'USDT'],
+    ['0.00001234 BTC', 'BTC'],
+    ['$1,234.50', 'USD', 'MXN'],
+    ['1.234,50 €', 'EUR'],
+    ['USD 5', 'USD'],
+    ['2x'],
+    ['10 %'],
+  ]) {
+    const takers = currencies.filter((currency) => plainNumber(text!, { currency }) !== null);
+    assert.deepEqual(takers, taken, text);
   }
 });

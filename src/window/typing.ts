@@ -42,20 +42,23 @@ export function followTyping(input: HTMLInputElement): void {
   });
 }
 
-/** The same for a field that holds a number: "0,5" becomes "0.5" as he types it, on whatever keyboard. */
-export function followNumber(input: HTMLInputElement): void {
+/**
+ * The same for a field that holds a number: "0,5" becomes "0.5" as he types it, on whatever keyboard. `currency`: that of
+ * an amount.
+ */
+export function followNumber(input: HTMLInputElement, currency?: () => string): void {
   followTyping(input);
   // Who scrolls the page does not mean the number below the pointer.
   input.addEventListener('wheel', (event) => input.matches(':focus') && event.preventDefault());
   input.addEventListener('beforeinput', (event) => {
     if (!event.data || event.isComposing || /^[-+\de]$/i.test(event.data)) return;
     event.preventDefault();
-    insertNumber(input, event.data);
+    insertNumber(input, event.data, currency?.());
   });
   // What was composed stands there already, without the signs that a number field drops.
   input.addEventListener('compositionend', ({ data }) => {
     const kept = data.normalize('NFKC').replace(/[^\d.]/g, '');
-    if (!kept) insertNumber(input, data);
+    if (!kept) insertNumber(input, data, currency?.());
     else if (kept !== plainCharacters(data)) insert(NO_NUMBER);
   });
 }
@@ -63,9 +66,9 @@ export function followNumber(input: HTMLInputElement): void {
 /** In the midst of a field it makes a text that is refused, where the rest alone would be another number. */
 const NO_NUMBER = '-';
 
-function insertNumber(input: HTMLInputElement, text: string): void {
+function insertNumber(input: HTMLInputElement, text: string, currency: string | undefined): void {
   const isKey = text.length === 1;
-  const plain = isKey ? plainCharacters(text).replace(',', '.') : plainNumber(text);
+  const plain = isKey ? plainCharacters(text).replace(',', '.') : plainNumber(text, { currency });
   const before = input.value;
   insert(plain ?? text.replace(/\D+/g, NO_NUMBER));
   // A number field drops a second point: "1.000.000" would be 1.

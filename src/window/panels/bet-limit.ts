@@ -22,7 +22,7 @@ export interface BetLimit {
 
 /** The whole number that a text begins with; none, or a negative one, is 0. */
 function parseCount(text: string): number {
-  return Math.max(0, Number.parseInt(plainNumber(text, true) ?? text, 10) || 0);
+  return Math.max(0, Number.parseInt(plainNumber(text, { isWhole: true }) ?? text, 10) || 0);
 }
 
 /** The card "Bet Count": how many bets a run may place. 0 is no limit, and says so. */

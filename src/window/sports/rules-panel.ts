@@ -22,8 +22,9 @@ export interface RulesPanel {
 export function createRulesPanel(settings: SportsSettings, onChange: () => void): RulesPanel {
   const number = (key: NumberKey, options: NumberOptions) =>
     numberInput({ value: formatAmountInput(settings[key]), ...options });
+  let currency = '';
   const inputs = {
-    amount: number('amount', { min: 0, step: '0.00000001' }),
+    amount: number('amount', { min: 0, step: '0.00000001', currency: () => currency }),
     minOdds: number('minOdds', { min: 1.001, step: 0.001 }),
     maxOdds: number('maxOdds', { min: 1.001, step: 0.001 }),
     delaySeconds: number('delaySeconds', { min: 0, max: 3600, step: 0.1 }),
@@ -131,10 +132,10 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       excludedSports: sports.filter(({ input }) => input.checked).map(({ input }) => input.value),
     }),
     setWallet(wallet) {
-      const name = displayCurrency(wallet);
+      currency = displayCurrency(wallet);
       const { precision } = resolveAmount(0, stakeContext(wallet));
-      unit.textContent = name;
-      hint.textContent = `Each copy stakes this amount of ${name}.`;
+      unit.textContent = currency;
+      hint.textContent = `Each copy stakes this amount of ${currency}.`;
       inputs.amount.step = wallet.displayFiat ? '0.01' : (10 ** -precision).toFixed(precision);
       available.textContent = wallet.amount === null ? '—' : amountText(wallet.amount, wallet);
     },

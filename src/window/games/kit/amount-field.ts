@@ -32,8 +32,10 @@ export interface AmountFieldOptions extends NumberOptions {
 /** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
   const { digits, sign, unitName, isBet, isInUse, readNumber = readLeading, ...rest } = options;
-  const input = numberInput({ min: 0, ...rest });
-  const unitNote = element('span', { class: 'amount-unit' }, unitName ?? unit.name);
+  const currency = () => unitName ?? unit.name;
+  const range = { min: 0, currency };
+  const input = numberInput({ ...range, ...rest });
+  const unitNote = element('span', { class: 'amount-unit' }, currency());
   const hint = element('div', { class: isBet ? 'dice-bet-hint' : 'dice-advanced-hint' });
   const typed = new Emitter<void>();
   const shown = new Emitter<void>();
@@ -63,7 +65,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     written = null;
   });
   input.addEventListener('change', () => {
-    const why = refusalOf(typedText(input), { min: 0 });
+    const why = refusalOf(typedText(input), range);
     if (!why) {
       const value = readNumber(typedText(input));
       write(isBet ? unit.clampMinimumBet(value) : value);
@@ -78,7 +80,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   unit.changed.listen(() => {
     // Half of "50 USDT", typed before another window chose a currency, must not become 50 BTC.
     endTyping(input);
-    unitNote.textContent = unitName ?? unit.name;
+    unitNote.textContent = currency();
     renderAmountHint();
   });
   unit.ratesChanged.listen(() => {

@@ -16,6 +16,8 @@ export interface NumberOptions {
   readonly min?: number;
   readonly max?: number;
   readonly step?: number | string;
+  /** Of a field that holds an amount: the name of its currency at this moment. */
+  readonly currency?: () => string;
   /** The field may be empty. */
   readonly isOptional?: boolean;
   /** Why the game can't take a number that lies within the limits; '' when it can. */
@@ -27,18 +29,19 @@ export interface NumberOptions {
  * `writeField`: it belongs to the player while he types. What it can't take is refused in words below it.
  */
 export function numberInput(options: NumberOptions): HTMLInputElement {
-  const { value = 0, step = 'any', isOptional, refusal, ...rest } = options;
+  const { value = 0, step = 'any', currency, isOptional, refusal, ...rest } = options;
   const input = element('input', { type: 'number', class: 'input number', value, step, ...rest });
-  followNumber(input);
+  followNumber(input, currency);
   input.addEventListener('change', () => refuse(input, refusalOf(typedText(input), options)));
   return input;
 }
 
 /** Why a text can't be taken for the number of a field; '' when it can. */
-export function refusalOf(text: string, { min, max, isOptional, refusal }: NumberOptions): string {
+export function refusalOf(text: string, { min, max, currency, isOptional, refusal }: NumberOptions): string {
   if (!text.trim()) return isOptional ? '' : 'Enter a number.';
   const value = readWhole(text);
-  if (!Number.isFinite(value)) return 'This is not a number.';
+  if (!Number.isFinite(value))
+    return currency ? `Enter an amount in ${currency()}.` : 'This is not a number.';
   if (min === 0 && value < 0) return 'This cannot be negative.';
   if (min !== undefined && value < min) return `Enter ${min} or more.`;
   if (max !== undefined && value > max) return `Enter ${max} or less.`;
