@@ -79,8 +79,8 @@ function setUp() {
       text = 'Hit at least 3x';
     },
     hear: (status: Partial<ChallengeRunStatus>) => hear({ runId: 'run-1', status: 'running', ...status }),
-    async end(reason: string) {
-      finish({ runId: 'run-1', status: 'drained', reason });
+    async end(reason: string, publicBetId?: string) {
+      finish({ runId: 'run-1', status: 'drained', reason, ...(publicBetId && { publicBetId }) });
       await clock.pass(0);
     },
   };
@@ -138,12 +138,15 @@ test('a game counts as played when the chat has its bet, and not before', async 
   assert.equal(await update(), 'paused');
   automation.setEnabled(true);
   assert.equal(await update(), 'playing');
+  // The home window may not see yet what the game window has written down last.
   world.claim = { key: 'bet', at: 0, publicBetId: 'casino:7' };
-  await end('post-unconfirmed');
+  await end('goal-reached', 'casino:7');
+  assert.equal(await update(), 'waiting already-played');
+  assert.equal(automation.status.hit?.publicBetId, 'casino:7');
+  automation.setEnabled(true);
   assert.equal(await update(), 'review post-unconfirmed');
   world.claim = { ...world.claim, isTaken: true };
   assert.equal(await update(), 'waiting already-played');
-  assert.equal(automation.status.hit?.publicBetId, 'casino:7');
   assert.equal(plans.length, 2);
 });
 

@@ -113,11 +113,13 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const key = `${state.sessionId}:${target.index}`;
     const claim = claimOf(state.sessionId, target.index);
     if (claim?.isTaken) return say('waiting', 'already-played', claim);
+    const obstacle = blocked.get(key);
+    // What another window has written down shows here a moment later than what it says.
+    if (obstacle?.reason === 'goal-reached') return say('waiting', 'already-played', obstacle.hit);
+    if (obstacle) return say('review', obstacle.reason, obstacle.hit);
     if (claim) return say('review', 'post-unconfirmed', claim);
     const minUSD = target.config.minUSD ?? 0;
     if (minUSD > maxBetUsd) return say('review', describeTooMuch(minUSD, maxBetUsd));
-    const obstacle = blocked.get(key);
-    if (obstacle) return say('review', obstacle.reason, obstacle.hit);
     const pause = pauses.get(key);
     if (pause && since(pause.from, clock) < RETRY_MS) return say('waiting', pause.reason);
     if (!isLooking) void start(key, target, state.sessionId);
