@@ -196,3 +196,25 @@ test('two accounts play at two addresses of the casino, each with its own login 
     assert.equal(new URL(String(headers.origin)).hostname, host.split(':')[0]);
   }
 });
+
+test('a hit is named, and who has its number posted reads what became of that', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('limbo');
+  await typeAmount(page, '1');
+  await page.click('.rh-switch');
+  await page.click('#rhChatCheck');
+  const hit = async () => {
+    const before = simulator.ledger.bets.length;
+    // The number comes when the run is over.
+    simulator.misbehave({ on: 'limbo', drawn: 1000, houseBet: 1000 });
+    await page.click('.dice-start-button');
+    await page.waitFor(() => document.querySelector('[data-run="idle"] .stop-hit'));
+    const { iid } = simulator.ledger.bets.slice(before).find(({ payoutMultiplier }) => payoutMultiplier > 0)!;
+    return iid.replace('house:', 'casino:');
+  };
+  simulator.misbehave({ on: 'SendMessage', answer: { errorType: 'chatMuted', message: 'You are muted' } });
+  await said(page, `Stopped on a hit. ${await hit()} was not posted to the Challenges chat. You are muted.`);
+  await said(page, `Stopped on a hit. ${await hit()} was posted to the Challenges chat.`);
+  await page.click('#rhChatCheck');
+  await said(page, `Stopped on a hit. Bet ${await hit()} was the hit.`);
+});

@@ -1,3 +1,4 @@
+import { asSentence } from '../../common/errors.ts';
 import type { GameParams } from '../../common/session.ts';
 import { postToChat } from '../casino/chat.ts';
 import { element } from '../dom.ts';
@@ -5,12 +6,15 @@ import { followTyping, refuse, typedText } from '../typing.ts';
 import { CHAT_ROOMS, DEFAULT_ROOM } from './chat-rooms.ts';
 import { type BetIdEvaluation, evaluateBetId, isPublicLabel, isUsable, type RhSettings } from './rh-rules.ts';
 
+/** Hears what has become of a post. */
+type Tell = (text: string, tone?: 'error') => void;
+
 export interface RhPanel {
   evaluateBetId(label: string): BetIdEvaluation;
   /** A stop hit on this row: posts its public number, now or once it is known. */
-  postOnHit(label: string, row: HTMLElement | null): void;
+  postOnHit(label: string, row: HTMLElement | null, tell?: Tell): void;
   /** The row has just got its public number. */
-  flushPendingPost(label: string, row: HTMLElement | null): void;
+  flushPendingPost(label: string, row: HTMLElement | null, tell?: Tell): void;
   setLastBetId(label: string): void;
   isPostEnabled(): boolean;
   /** The rules as they stand in the card. To write them does what the player's hand would do. */
@@ -33,10 +37,17 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
   /** Rows whose hit a challenge run has taken over. */
   const handedOff = new WeakSet<HTMLElement>();
 
-  function sendBetIdToChat(label: string): void {
+  async function sendBetIdToChat(label: string, tell: Tell = () => {}): Promise<void> {
     const { accessToken = params.accessToken, apiOrigin } = options;
     const apiUrl = params.apiUrl || (apiOrigin && `${apiOrigin}/_api/graphql`);
-    void postToChat({ ...params, accessToken, apiUrl }, controls.room.value, label);
+    const { value: id, selectedOptions } = controls.room;
+    const chat = `the ${selectedOptions[0]?.label} chat`;
+    const { fate, why } = await postToChat({ ...params, accessToken, apiUrl }, id, label, {
+      isPatient: true,
+    });
+    if (fate === 'answered') tell(`${label} was posted to ${chat}.`);
+    else if (fate === 'uncertain') tell(`Nobody knows whether ${label} was posted to ${chat}.`, 'error');
+    else tell(`${label} was not posted to ${chat}. ${asSentence(why)}`, 'error');
   }
 
   /** While the window runs a challenge, its hits are the challenge's to post. */
@@ -58,18 +69,18 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
     setLastBetId(label) {
       controls.lastBetId.textContent = isPublicLabel(label) ? label : '--';
     },
-    postOnHit(label, row) {
+    postOnHit(label, row, tell) {
       if (handOffGoalHit(label, row, false) || !controls.post.checked) return;
       const shown = row?.querySelector('[data-cell="betid"]')?.textContent ?? '';
       const known = [label, shown].find(isPublicLabel);
-      if (known) sendBetIdToChat(known);
+      if (known) void sendBetIdToChat(known, tell);
       else if (row) row.dataset.postPending = '1';
     },
-    flushPendingPost(label, row) {
+    flushPendingPost(label, row, tell) {
       if (handOffGoalHit(label, row, true) || !controls.post.checked) return;
       if (row?.dataset.postPending !== '1' || !isPublicLabel(label)) return;
       delete row.dataset.postPending;
-      sendBetIdToChat(label);
+      void sendBetIdToChat(label, tell);
     },
   };
 }

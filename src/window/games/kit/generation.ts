@@ -44,7 +44,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     desk,
     screen,
     label: publicBetLabel,
-    currentRun: () => run.number,
+    run,
     onHit() {
       if (!run.isOn) return;
       desk.stopManager.playSound();

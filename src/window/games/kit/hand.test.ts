@@ -288,7 +288,10 @@ test('a public number that comes late lets the next hand be played to its end', 
   assert.deepEqual([table.rows[0]?.stopped, table.state], [true, 'finishing']);
   assert.equal(await tick(), 'cashout');
   await answer('hiloCashout', 0, 1);
-  assert.deepEqual([table.state, table.message, await tick()], ['idle', 'Stopped on a hit.', 'nothing']);
+  assert.deepEqual(
+    [table.state, table.message, await tick()],
+    ['idle', 'Stopped on a hit. Bet casino:17 was the hit.', 'nothing'],
+  );
 });
 
 test('a step names no hand: after each interruption the casino is asked which one it would hit', async () => {

@@ -73,7 +73,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     desk,
     screen,
     label: game.label ?? publicBetLabel,
-    currentRun: () => run.number,
+    run,
     onHit() {
       if (!run.isOn) return;
       desk.stopManager.playSound();

@@ -61,7 +61,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     desk,
     screen,
     label: betIdLabel,
-    currentRun: () => run.number,
+    run,
     onHit() {
       desk.stopManager.playSound();
       run.end('Stopped on a hit.');

@@ -108,6 +108,25 @@ for (const [order, numberFirst] of [
   });
 }
 
+test('the end of a run names the bet that has stopped it, as soon as its number is known', async () => {
+  for (const [tell, named] of [
+    [(table) => table.houseBets.emit(publicNumber('a', '17')), 'Bet casino:17 was the hit.'],
+    [(table) => table.missingHouseBets.emit('a'), 'The public number of the hit has not come.'],
+  ] satisfies [(table: ReturnType<typeof sit>['table']) => void, string][]) {
+    const { table, start } = atInterval();
+    localRuleOn = true;
+    start();
+    table.tick();
+    await table.bets[0]!.answer(settled('a', 2, { hit: true }));
+    assert.equal(table.message, 'Stopped on a hit.');
+    tell(table);
+    assert.equal(table.message, `Stopped on a hit. ${named}`);
+    start();
+    start();
+    assert.equal(table.message, 'Stopped.');
+  }
+});
+
 test('a rule that is switched on decides about the bets that come from then on', async () => {
   const { table, desk, screen, start } = sit();
   runIntervalGame({ ...interval, localRuleStaysOpen: true }, play, screen, desk);

@@ -29,6 +29,11 @@ export interface RunOptions {
   readonly show?: () => void;
 }
 
+interface Remark {
+  readonly text: string;
+  readonly tone?: 'error' | undefined;
+}
+
 /** One run after another: its timer, its number, its sums, and how the window shows them. */
 export class Run {
   /** Counts the runs; what belongs to an older one changes nothing any more. */
@@ -40,7 +45,9 @@ export class Run {
   #bets = 0;
   #unknown = 0;
   #profits = new Map<string, number>();
-  #ending: { readonly why: string; readonly tone?: 'error' | undefined } = { why: '' };
+  #ending: Remark = { text: '' };
+  /** What has become known since it ended. */
+  #addition: Remark = { text: '' };
   #warning = '';
   #told: string | null = null;
 
@@ -63,6 +70,7 @@ export class Run {
   begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;
     this.#summed = this.number += 1;
+    this.#addition = { text: '' };
     if (isResumed) desk.betLimit.resume();
     else {
       this.#bets = this.#unknown = 0;
@@ -83,7 +91,7 @@ export class Run {
     if (!this.#endTimer) return;
     this.#endTimer();
     this.#endTimer = null;
-    this.#ending = { why, tone };
+    this.#ending = { text: why, tone };
     this.#told = null;
     this.tellEnd();
     desk.betLimit.end();
@@ -96,9 +104,10 @@ export class Run {
     const { screen, stakes } = this.#options;
     if (this.isOn) return;
     const raised = stakes.raised?.();
-    const { why, tone } = this.#ending;
-    const said = [why, this.#warning, raised && `The next amount is ${raised}.`].filter(Boolean).join(' ');
-    if (said !== this.#told) screen.say(said, this.#warning ? 'error' : tone);
+    const { text, tone } = this.#ending;
+    const more = [this.#warning, this.#addition.text, raised && `The next amount is ${raised}.`];
+    const said = [text, ...more].filter(Boolean).join(' ');
+    if (said !== this.#told) screen.say(said, this.#warning ? 'error' : (tone ?? this.#addition.tone));
     this.#told = said;
   }
 
@@ -107,6 +116,14 @@ export class Run {
     this.#warning = text;
     if (this.isOn) this.#options.screen.say(text, 'error');
     else this.tellEnd();
+  }
+
+  /** Has the end of a run say what has become known since. Once another run is on, only trouble breaks in. */
+  addToEnd(text: string, tone?: 'error', ofRun = this.#summed): void {
+    if (ofRun === this.#summed) {
+      this.#addition = { text, tone };
+      this.tellEnd();
+    } else if (tone) this.#options.screen.say(text, tone);
   }
 
   /** A request has come to its end: after the run, the last one makes the window idle. */

@@ -51,6 +51,7 @@ export function sit() {
     rate: 1 as number | null,
     unitChanged: new Emitter<(typed: number) => number | null>(),
     houseBets: new Emitter<HouseBet>(),
+    missingHouseBets: new Emitter<string>(),
     startClicked: new Emitter<void>(),
     tabChanged: new Emitter<void>(),
   };
@@ -117,7 +118,7 @@ export function sit() {
     stopManager: { playSound: () => log.push('sound') },
     houseBets: table.houseBets,
     expectHouseBet: () => {},
-    missingHouseBets: new Emitter<string>(),
+    missingHouseBets: table.missingHouseBets,
     unloading: new Emitter<void>(),
     send: (_game, body, verb = 'bet') =>
       new Promise((resolve, reject) => {

@@ -4,6 +4,7 @@ import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from './desk.ts';
 import type { LocalRule, Outcome, Row } from './game.ts';
 import { MAX_TRACKED_BETS } from './house-bets.ts';
+import type { Run } from './run.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
 import { isHit } from './stop-rules.ts';
 
@@ -12,7 +13,7 @@ export interface TrackerOptions {
   readonly screen: RunScreen;
   /** How the row names a bet once its public number is known; null: it stays as it is. */
   readonly label: (bet: HouseBet) => string | null;
-  readonly currentRun: () => number;
+  readonly run: Pick<Run, 'number' | 'addToEnd'>;
   /** A row meets every stop rule that is on: once a run. */
   readonly onHit: () => void;
 }
@@ -45,7 +46,7 @@ export interface ResultTracker {
 }
 
 /** The rows of a game, the public numbers that come before or after them, and the decisions that wait for these. */
-export function trackResults({ desk, screen, label, currentRun, onHit }: TrackerOptions): ResultTracker {
+export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions): ResultTracker {
   const { rhPanel } = desk;
   const listed = new RecentMap<string, Listed>(MAX_TRACKED_BETS);
   const early = new RecentMap<string, HouseBet>(MAX_TRACKED_BETS);
@@ -55,11 +56,15 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
   function check(bet: Listed): void {
     const { row } = bet;
     const isPublic = isPublicLabel(row.label);
+    const tell = (text: string, tone?: 'error') => run.addToEnd(text, tone, bet.run);
+    // The player may want to post it himself.
+    const tellNumber = () => isPublic && tell(`Bet ${row.label} was the hit.`);
     if (bet.isStopped) {
-      if (isPublic) rhPanel.flushPendingPost(row.label, row.element);
+      tellNumber();
+      if (isPublic) rhPanel.flushPendingPost(row.label, row.element, tell);
       return;
     }
-    if (isLatched || !bet.acts || bet.run !== currentRun()) return;
+    if (isLatched || !bet.acts || bet.run !== run.number) return;
     // The casino's own bet id is no public number: the rules on that one wait for the live feed.
     const byNumber = rhPanel.evaluateBetId(isPublic ? row.label : '');
     if (bet.isDecided && !byNumber.enabledAny) return;
@@ -67,15 +72,16 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
     if (!isHit(byNumber, bet.localRule())) return;
     isLatched = bet.isStopped = true;
     row.markStop();
-    rhPanel.postOnHit(row.label, row.element);
+    rhPanel.postOnHit(row.label, row.element, tell);
     onHit();
+    tellNumber();
   }
 
   function name(bet: Listed, detail: HouseBet): void {
     const text = label(detail);
     if (!text) return;
     bet.row.label = text;
-    if (bet.run === currentRun()) rhPanel.setLastBetId(text);
+    if (bet.run === run.number) rhPanel.setLastBetId(text);
   }
 
   desk.houseBets.listen((detail) => {
@@ -84,6 +90,10 @@ export function trackResults({ desk, screen, label, currentRun, onHit }: Tracker
     if (!bet) return void early.set(detail.betId, detail);
     name(bet, detail);
     check(bet);
+  });
+  desk.missingHouseBets.listen((betId) => {
+    const bet = listed.get(betId);
+    if (bet?.isStopped) run.addToEnd('The public number of the hit has not come.', undefined, bet.run);
   });
 
   return {
