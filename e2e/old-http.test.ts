@@ -46,8 +46,8 @@ test('a casino that speaks HTTP/1.1 from its second connection on books a bet on
   assert.equal(simulator.ledger.bets.length, 1);
 });
 
-test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and its window counts it', async (t) => {
-  const { simulator, openGame } = await play(t, {
+test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and counted by its window and the statistics', async (t) => {
+  const { simulator, openGame, home } = await play(t, {
     settings: { browserFlags: ['--disable-http2'] },
     simulator: { pace: 40 },
   });
@@ -68,4 +68,9 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and it
     }
   };
   await Promise.all(Array.from({ length: 4 }, playInTurn));
+  const { ledger, account } = simulator;
+  await home.waitFor(async (placed) => {
+    const { totals } = await vornMessages.request('vorn-stats-command', { action: 'snapshot' });
+    return totals.bets + totals.unknown === placed;
+  }, ledger.bets.length + account.openBets.length);
 });

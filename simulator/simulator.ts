@@ -14,6 +14,9 @@
  *   simulator.misbehave({ answer: 500, booked: true });                placed, and its player does not know
  *   simulator.misbehave({ on: 'UserBalances', answer: 403, times: 2 });
  *   simulator.misbehave({ houseBet: 'before', times: Infinity });      'after', 'never' or milliseconds
+ *   simulator.misbehave({ answer: 'failure', booked: true });          placed, and answered with an error of its own
+ *   simulator.misbehave({ standstillMs: 2000 });                       and the application with it
+ *   simulator.speakOldHttp();                                          from the next connection on
  *   simulator.answerInReverse(3);  simulator.dropSockets();  simulator.behave();
  */
 import { randomUUID } from 'node:crypto';
