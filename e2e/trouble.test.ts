@@ -122,18 +122,31 @@ test('no bet leaves after Stop, though the application stood still when it was p
   const { simulator } = play;
   const page = await play.openGame('dice');
   await typeAmount(page, '1');
-  // Nobody can drive the page meanwhile, so it presses Stop itself, with bets on their way.
-  await page.run(() => {
-    const button = document.querySelector<HTMLElement>('.dice-start-button')!;
-    button.addEventListener('click', () => setTimeout(() => button.click(), 700), { once: true });
-  });
   const before = simulator.ledger.bets.length;
-  simulator.misbehave({ on: 'dice', standstillMs: 2500 });
-  await page.click('.dice-start-button');
-  await page.waitFor(() => document.querySelector('[data-run="idle"] .originals-results-row'));
+  simulator.misbehave({ on: 'UserBalances', standstillMs: 5000 });
+  // Nobody can drive the page meanwhile.
+  await page.run(
+    async (url, token) => {
+      const query = 'query UserBalances { user { id } }';
+      void stakeGraphqlRequest(url, token, { operationName: 'UserBalances', query });
+      const isAwake = () =>
+        Promise.race([
+          vornMessages.request('get-app-version'),
+          new Promise((resolve) => setTimeout(resolve, 700)),
+        ]);
+      while (await isAwake());
+      const button = document.querySelector<HTMLElement>('.dice-start-button')!;
+      button.click();
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      button.click();
+    },
+    `${simulator.url}/_api/graphql`,
+    simulator.account.token,
+  );
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   // This takes the same way, behind them.
   await page.run(async (url) => void (await stakeFetch(url)), simulator.url);
-  assert.equal(simulator.ledger.bets.length, before + 1);
+  assert.equal(simulator.ledger.bets.length, before);
 });
 
 test('a casino that wants to see a person stops the run, and opens beside it', async () => {
