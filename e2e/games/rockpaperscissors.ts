@@ -11,8 +11,8 @@ export const rockpaperscissors: Sample = {
       await page.click('.rps-cell[data-index="1"]');
       await page.click('#rpsStopOnlyWinsNoDraw');
     },
-    // Won as well, but with a draw.
-    miss: ['scissors', 'paper', 'rock'],
+    // Draws pay too, a little less than the stake.
+    miss: ['rock', 'paper', 'paper'],
     hit: ['scissors', 'rock', 'rock'],
     cells: ({ amount, payout, payoutMultiplier }) => [
       '',

@@ -95,6 +95,7 @@ export function createActivity(onRefresh: () => void) {
       button.tabIndex = isShown ? 0 : -1;
     }
     table.setAttribute('aria-label', TABS[tab].label);
+    table.dataset.list = tab;
     head.replaceChildren(...TABS[tab].columns.map((title) => element('th', { scope: 'col' }, title)));
     render();
     wrap.scrollTop = 0;

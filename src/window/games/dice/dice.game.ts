@@ -7,6 +7,7 @@ import { createExactRule } from '../kit/exact-rule.ts';
 import { checkBox, field, heldControls, numberInput } from '../kit/fields.ts';
 import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
+import { formatPlainTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { allRules } from '../kit/stop-rules.ts';
 import {
@@ -134,7 +135,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   },
 });
 
-const timesCell = (multiplier: number) => (multiplier > 0 ? `${multiplier.toFixed(2)}x` : '-');
+const timesCell = (multiplier: number) => (multiplier > 0 ? formatPlainTimes(multiplier) : '-');
 
 function conditionButtons(choose: (condition: Condition) => void) {
   const buttons = (['below', 'above'] as const).map((value) => {

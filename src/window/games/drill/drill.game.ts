@@ -5,6 +5,7 @@ import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { checkBox, field, numberInput } from '../kit/fields.ts';
 import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
+import { formatPlainTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { createResultRule, matchesResult, type ResultRule } from '../kit/result-rule.ts';
 import { allRules, ruleFlags } from '../kit/stop-rules.ts';
@@ -115,9 +116,9 @@ export const game = intervalGame<DrillChoices, DrillResult>({
       row: ({ amount, payout, currency, multiplier, pick, target, depths, rule }) => ({
         cells: [
           drawPick(pick),
-          `${Math.max(0, depths.get(pick) ?? 0).toFixed(2)}x`,
-          `${target.toFixed(2)}x`,
-          `${multiplier.toFixed(2)}x`,
+          formatPlainTimes(Math.max(0, depths.get(pick) ?? 0)),
+          formatPlainTimes(target),
+          formatPlainTimes(multiplier),
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
@@ -126,7 +127,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
       localRule: ({ rule }) => rule,
       draw({ pick, target, depths }) {
         const reached = depths.get(pick) ?? 0;
-        readout.textContent = reached > 0 ? `${reached.toFixed(2)}x` : '-';
+        readout.textContent = reached > 0 ? formatPlainTimes(reached) : '-';
         ground.drill(depths, target);
       },
     };

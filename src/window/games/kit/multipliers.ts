@@ -15,6 +15,11 @@ export function formatTimes(multiplier: number): string {
   return `${GROUPED.format(cutMultiplier(multiplier))}x`;
 }
 
+/** The same without groups: "5649504.98x". */
+export function formatPlainTimes(multiplier: number): string {
+  return `${cutMultiplier(multiplier).toFixed(2)}x`;
+}
+
 /** "0.37x", "352.5x", "3,000x": short enough for a tile or a chip. */
 export function formatShort(multiplier: number): string {
   const digits = multiplier < 100 ? 2 : multiplier < 1000 ? 1 : 0;

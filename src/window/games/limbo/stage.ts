@@ -1,5 +1,6 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/game.ts';
+import { formatPlainTimes } from '../kit/multipliers.ts';
 
 export interface LimboStage {
   readonly elements: readonly HTMLElement[];
@@ -67,4 +68,4 @@ export function createLimboStage(): LimboStage {
 }
 
 export const timesOrDash = (multiplier: number) =>
-  Number.isFinite(multiplier) ? `${multiplier.toFixed(2)}x` : '-';
+  Number.isFinite(multiplier) ? formatPlainTimes(multiplier) : '-';

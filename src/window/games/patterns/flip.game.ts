@@ -7,7 +7,7 @@ import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import { createCoin, drawThrows } from './coin.ts';
-import { createPattern, roundsMultiplier } from './pattern.ts';
+import { createPattern, worthOf } from './pattern.ts';
 import { readThrows, type Side, type Throws } from './throws.ts';
 
 interface FlipResult extends Outcome {
@@ -78,12 +78,11 @@ export const game = intervalGame<readonly Side[], FlipResult>({
       },
       row({ amount, payout, multiplier, currency, throws }) {
         const { right } = throws;
-        const worth = multiplier > 0 ? multiplier : right > 0 ? roundsMultiplier(right) : 0;
         return {
           cells: [
             drawThrows(throws),
             `Round ${right}`,
-            `${worth.toFixed(2)}x`,
+            `${worthOf(multiplier, right).toFixed(2)}x`,
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],

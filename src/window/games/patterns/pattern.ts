@@ -13,6 +13,11 @@ export function roundsMultiplier(rounds: number): number {
   return 1.96 * 2 ** Math.max(0, rounds - 1);
 }
 
+/** What a bet has paid; of a lost one, what so many right guesses would have. */
+export function worthOf(paid: number, rounds: number): number {
+  return paid > 0 ? paid : rounds > 0 ? roundsMultiplier(rounds) : 0;
+}
+
 export const PAYS = Array.from({ length: CELLS }, (_, i) => roundsMultiplier(i + 1));
 
 export interface PatternOptions<Guess extends string> {

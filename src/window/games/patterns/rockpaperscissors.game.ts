@@ -6,7 +6,7 @@ import { createDuel, drawRounds } from './duel.ts';
 import { judgeBet, type StopOptions } from './goal.ts';
 import { createHandIcon } from './hand-icon.ts';
 import { countWins, type Hand, type Round, readRounds } from './hands.ts';
-import { createPattern, roundsMultiplier } from './pattern.ts';
+import { createPattern, worthOf } from './pattern.ts';
 import { createRpsStop, INVALID_GOAL } from './rps-stop.ts';
 
 interface RpsChoices {
@@ -60,13 +60,12 @@ export const game = intervalGame<RpsChoices, RpsResult>({
         const side = basics.multiplier > 0 ? 'win' : 'loss';
         return { ...basics, rounds, rule: judgeBet(bet, guesses, rounds, stop), side };
       },
-      row({ amount, payout, currency, rounds, rule }) {
-        const wins = countWins(rounds);
+      row({ amount, payout, multiplier, currency, rounds, rule }) {
         return {
           cells: [
             drawRounds(rounds),
             `Round ${rounds.filter(({ kind }) => kind !== 'lose').length}`,
-            `${(wins > 0 ? roundsMultiplier(wins) : 0).toFixed(2)}x`,
+            `${worthOf(multiplier, countWins(rounds)).toFixed(2)}x`,
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
