@@ -6,7 +6,7 @@ import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { findBet, readFailure, strictBasics } from './reply.ts';
+import { findBet, readFailure, strictBasics, UnreadableBet } from './reply.ts';
 import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
@@ -108,7 +108,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
       const basics = strictBasics(bet, stake);
       if (basics && results.has(basics.id)) throw new Error('The answer is that of an earlier bet.');
       const result = basics && play.read(bet, basics, choices, answer.sent ?? request);
-      if (!result) throw new Error('The answer is none to this bet.');
+      if (!result) throw new UnreadableBet('it tells no result.');
       handleBetResult(result, choices, flight);
     } catch (error) {
       handleFailure(error, flight);

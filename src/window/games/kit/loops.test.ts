@@ -590,7 +590,12 @@ test('a generation run ends at the first answer that is none to its bet, and onl
       { ...spun('a', 0), ok: false, status: 429 },
       /^Wheel request failed. Stopped. Nobody knows/,
     ],
-    ['an open bet', spun('a', 0, { active: true }), /^Wheel request failed. Stopped. Nobody knows/],
+    [
+      'an open bet',
+      spun('a', 0, { active: true }),
+      /^Wheel request failed. Stopped. The last bet was placed/,
+    ],
+    ['no payout', spun('a', 0, { payout: null }), /^Wheel request failed. Stopped. The last bet was placed/],
     ['no bet', { ok: true, status: 200, body: {} }, /^Wheel request failed. Stopped. Nobody knows/],
     ['a refusal', refusal, /^Wheel request failed. Stopped. The casino refused .* No funds$/],
   ];
