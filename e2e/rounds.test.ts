@@ -55,6 +55,43 @@ test('crash needs no answer to tell a result, and no longer doubts a bet that it
   page.window.close();
 });
 
+test('a bet whose window is closed in its round is counted once somebody tells its end', async () => {
+  const { simulator, home } = play;
+  const read = async () => {
+    const snapshot = await home.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
+    return snapshot.totals;
+  };
+  const before = await read();
+  const reaches = (bets: number, unknown: number) =>
+    home.waitFor(
+      async (...wanted) => {
+        const { totals } = await vornMessages.request('vorn-stats-command', { action: 'snapshot' });
+        return totals.bets === wanted[0] && totals.unknown === wanted[1];
+      },
+      before.bets + bets,
+      before.unknown + unknown,
+    );
+  const betAndLeave = async () => {
+    const page = await play.openGame('crash', { betIntervalMs: 10 });
+    await typeAmount(page, '3');
+    await page.waitFor(() => document.querySelector('[data-connected="true"]'));
+    await page.click('.dice-start-button');
+    await page.waitFor(() => document.querySelector('.round-standing[data-tone="in"]'));
+    page.window.close();
+  };
+  simulator.rounds.crash.pace = 4;
+  await betAndLeave();
+  await reaches(1, 0);
+  simulator.misbehave({ on: 'crash', houseBet: 'never' });
+  await betAndLeave();
+  await reaches(1, 1);
+  const page = await play.openGame('crash');
+  await reaches(2, 0);
+  assert.equal(Math.round((await read()).wagered - before.wagered), 6);
+  simulator.rounds.crash.pace = 40;
+  page.window.close();
+});
+
 test('slide moves its bets together by what the whole round has come to, and counts rounds', async () => {
   const { simulator } = play;
   const page = await play.openGame('slide', { betIntervalMs: 10 });

@@ -56,6 +56,7 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
     settings,
     openGame,
     openFile: shell.openFile.bind(shell),
+    hearHouseBet: stats.hearHouseBet,
     bindSeeds,
   });
 

@@ -1,5 +1,6 @@
 import { inBundles } from '../common/bundles.ts';
 import { getGame } from '../common/games.ts';
+import type { Json } from '../common/json.ts';
 import type { CasinoAuth, GameParams, WssRelayMessage } from '../common/session.ts';
 import type { Cookies, Shell, ShellWindow } from '../shell/shell.ts';
 import type { CasinoAuthorization } from './auth.ts';
@@ -19,13 +20,16 @@ export interface WindowMessagesOptions {
   readonly settings: Settings;
   readonly openGame: (params: GameParams) => void;
   readonly openFile: Shell['openFile'];
+  /** Hears of each bet that the casino's live feed tells. */
+  readonly hearHouseBet: (bet: Json) => void;
   /** Ties a window to the seeds of an account. */
   readonly bindSeeds: (window: ShellWindow, account: Partial<CasinoAuth>) => void;
 }
 
 /** What the windows ask of the application itself. */
 export function answerWindows(options: WindowMessagesOptions): void {
-  const { hub, windows, cookies, authorization, settings, openGame, openFile, bindSeeds } = options;
+  const { hub, windows, cookies, authorization, settings, openGame, openFile, hearHouseBet, bindSeeds } =
+    options;
 
   hub.hear('open-originals-window', () => void windows.createOriginalsWindow());
   hub.hear('open-originals-game-window', (params) => {
@@ -37,7 +41,10 @@ export function answerWindows(options: WindowMessagesOptions): void {
   const relay = inBundles<WssRelayMessage>(RELAY_PERIOD_MS, (events) => {
     for (const window of windows.open) push(window, 'originals-wss-event', ...events);
   });
-  hub.hear('originals-wss-event', relay.add);
+  hub.hear('originals-wss-event', (event) => {
+    relay.add(event);
+    if (event.type === 'houseBet') hearHouseBet(event.payload);
+  });
 
   hub.hear('open-scripts-page', ({ page, gameId }) => {
     const { docsUrl, communityUrl } = settings.scripts;

@@ -10,5 +10,7 @@ export type LiveStatsCommand =
   | { readonly action: 'watch'; readonly visible: boolean }
   | { readonly action: 'filter'; readonly game: string }
   | { readonly action: 'range'; readonly range: StatsRange }
-  /** A bet of a live round has its result. */
-  | { readonly action: 'crash-settled' | 'slide-settled'; readonly bet: object };
+  /** A bet that the page has placed in a live round has its result. */
+  | { readonly action: 'crash-settled' | 'slide-settled'; readonly bet: object }
+  /** The same of a bet that somebody else has placed: another window, perhaps, that is closed by now. */
+  | { readonly action: 'bet-ended'; readonly bet: object };

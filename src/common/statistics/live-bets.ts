@@ -22,6 +22,8 @@ export interface Placement {
   readonly cashoutAt: number;
   /** The round, once the casino has named it. */
   readonly gameId?: string;
+  /** Who follows the bet until its end; null: nobody any more, and it counts as one of unknown outcome. */
+  readonly follower?: object | null;
 }
 
 /** What is known of a reply beside its body. */
@@ -40,7 +42,7 @@ const LIMITS = {
 /** The bets that a request places in a live round; null when one of them has no sound amount or target. */
 export function readPlacements(
   { game, variables }: BetRequest,
-  placed: Pick<Placement, 'epoch' | 'currency'>,
+  placed: Pick<Placement, 'epoch' | 'currency' | 'follower'>,
 ): readonly Placement[] | null {
   const bets: unknown = game.id === 'slide' ? variables.bets : [variables];
   if (!Array.isArray(bets) || bets.length === 0 || bets.length > LIMITS.slide.batch) return null;
@@ -64,6 +66,7 @@ function isNumberFrom(least: number, value: unknown): value is number {
 export function createLiveBets(
   game: keyof typeof LIMITS,
   record: (bet: SettledBet, placedIn: number) => boolean,
+  countUnknown: (placement: Placement, change: 1 | -1) => void = () => {},
 ) {
   const { batch, settled } = LIMITS[game];
   /** Placements that the casino has not given an id yet, by the request that carried them. */
@@ -87,6 +90,7 @@ export function createLiveBets(
     answered.add(request);
     if (reply.requestNotSent || isRefused(body, reply.status, REFUSED[game])) {
       flights.delete(request);
+      placements.forEach(clearUp);
       return settleEarlyFinals();
     }
     const bets = readPlaced(game, body, reply).filter((bet) => !settledIds.has(String(bet.id)));
@@ -120,7 +124,31 @@ export function createLiveBets(
     confirmed.delete(id);
     earlyFinals.delete(id);
     settledIds.set(id, true);
+    clearUp(placement);
     return record(settledBet, placement.epoch);
+  }
+
+  /** The result of a bet as somebody tells it who can't say where it was placed: its id has to be known. */
+  function settleById(result: Fields): boolean {
+    const placement = confirmed.get(String(result.id));
+    if (!placement) return false;
+    const { gameId, cashoutAt } = placement;
+    return settle({ gameId, cashoutAt, ...result });
+  }
+
+  /** This one follows its bets no more. Somebody else may still tell their results. */
+  function abandon(follower: object): void {
+    const lose = (placement: Placement): Placement => {
+      if (placement.follower !== follower) return placement;
+      countUnknown(placement, 1);
+      return { ...placement, follower: null };
+    };
+    for (const [request, placements] of flights) flights.set(request, placements.map(lose));
+    for (const [id, placement] of confirmed) confirmed.set(id, lose(placement));
+  }
+
+  function clearUp(placement: Placement): void {
+    if (placement.follower === null) countUnknown(placement, -1);
   }
 
   /**
@@ -155,6 +183,8 @@ export function createLiveBets(
     place: setFlight,
     observe,
     settle,
+    settleById,
+    abandon,
     forgetEarlyFinals: () => earlyFinals.clear(),
     diagnostics: () => ({
       confirmed: confirmed.size,

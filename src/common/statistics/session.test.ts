@@ -334,6 +334,37 @@ test('a bet of a live round counts once, whether its result or its reply comes f
   }
 });
 
+test('a bet that nobody follows any more is of unknown outcome until somebody tells it, and counts once', () => {
+  const session = newSession();
+  const [window, another] = [{}, {}];
+  const totals = () => {
+    const { bets, unknown, wagered } = session.snapshot().totals;
+    return [bets, unknown, wagered];
+  };
+  const place = (request: object, body: object | string, reply: object = OK, from = window) =>
+    session.observe(session.capture(request, from)!, body, reply);
+  const one = { amount: 1, cashoutAt: 2 };
+  const busted = { result: 'busted', payout: 0, payoutMultiplier: 0, amount: 1, currency: 'btc' };
+
+  const late = session.capture(placeCrash(one), window)!;
+  place(placeCrash(one), { data: { multiplayerCrashBet: open('theirs') } }, OK, another);
+  place(placeSlide(one, one), { data: { slideBets: [open('a'), open('b')] } });
+  session.abandon(window);
+  assert.deepEqual(totals(), [0, 3, 0]);
+
+  session.observe(late, '', { ok: false, status: 422 });
+  assert.deepEqual(totals(), [0, 2, 0], 'it was never placed');
+  assert.equal(session.hearEnd({ ...busted, id: 'a', result: 'pending' }), false);
+  assert.equal(session.hearEnd({ ...busted, id: 'a stranger’s' }), false);
+  for (const _ of ['the feed', 'another window']) session.hearEnd({ ...busted, id: 'a' });
+  session.settlePendingSlide(final('a'));
+  assert.deepEqual(totals(), [1, 1, 1]);
+
+  session.reset();
+  session.hearEnd({ ...busted, id: 'b' });
+  assert.deepEqual(totals(), [0, 0, 0], 'it belongs to what was forgotten');
+});
+
 test('a listener that fails does not stop the counting', () => {
   const session = createSession({
     currency: 'btc',

@@ -44,8 +44,10 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
   const openRounds = new RecentMap<string, Pick<LiveStatsCaptureToken, 'epoch' | 'currency'>>(
     MAX_OPEN_ROUNDS,
   );
-  const crash = createLiveBets('crash', record);
-  const slide = createLiveBets('slide', record);
+  const liveBets = (game: 'crash' | 'slide') =>
+    createLiveBets(game, record, (placement, change) => countUnknown({ ...placement, game }, change));
+  const crash = liveBets('crash');
+  const slide = liveBets('slide');
 
   function announce(type: LiveStatsChange['type']): void {
     try {
@@ -71,8 +73,8 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     slide.forgetEarlyFinals();
   }
 
-  /** Called before a request is sent. Null: it is no bet. */
-  function capture(request: unknown): LiveStatsCaptureToken | null {
+  /** Called before a request is sent. Null: it is no bet. `follower`: who will tell the results of a live round. */
+  function capture(request: unknown, follower?: object): LiveStatsCaptureToken | null {
     const bet = readBetRequest(request);
     if (!bet) return null;
     const named = bet.variables.currency;
@@ -81,7 +83,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     const { game, operation } = bet;
     const token = Object.freeze({ epoch: store.getEpoch(), game: game.id, currency, operation });
     if (game.course === 'live') {
-      const placements = readPlacements(bet, { epoch: token.epoch, currency });
+      const placements = readPlacements(bet, { epoch: token.epoch, currency, follower });
       if (!placements) return null;
       (game.id === 'slide' ? slide : crash).place(token, placements);
     }
@@ -98,8 +100,13 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     return observeRound(token, answer, reply);
   }
 
-  function countUnknown({ game, currency, epoch }: LiveStatsCaptureToken): void {
-    if (store.recordUnknown({ id: game, label: getGame(game)!.title }, currency, epoch)) announce('record');
+  /** `change`: -1 when the outcome is known after all. */
+  function countUnknown(
+    { game, currency, epoch }: Pick<LiveStatsCaptureToken, 'game' | 'currency' | 'epoch'>,
+    change: 1 | -1 = 1,
+  ): void {
+    const { id, title: label } = getGame(game)!;
+    if (store.recordUnknown({ id, label }, currency, epoch, change)) announce('record');
   }
 
   /** A step does not say to which round it belongs: the latest of its game. What else is heard of that one counts no more. */
@@ -137,6 +144,13 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     /** The result of a bet, as the game's page learned it. True when it was counted. */
     settlePendingCrash: (bet: unknown) => crash.settle(readBody(bet) ?? {}),
     settlePendingSlide: (bet: unknown) => slide.settle(readBody(bet) ?? {}),
+    /** The end of any bet, as the casino tells it to everybody. True when it was one to be counted. */
+    hearEnd: (bet: Fields) => crash.settleById(bet) || slide.settleById(bet),
+    /** Nobody follows the bets of this one any more. */
+    abandon(follower: object): void {
+      crash.abandon(follower);
+      slide.abandon(follower);
+    },
     setCurrency(value: unknown): boolean {
       const hasChanged = store.setCurrency(value);
       if (hasChanged) {

@@ -81,11 +81,11 @@ export function createStore(options: StoreOptions = {}) {
       return true;
     },
 
-    /** True when a bet without an answer was counted as such. */
-    recordUnknown(game: StatsGame, ofCurrency: string, placedIn: number): boolean {
+    /** True when a bet of unknown outcome was counted as such, or taken back. */
+    recordUnknown(game: StatsGame, ofCurrency: string, placedIn: number, change: 1 | -1): boolean {
       if (placedIn !== epoch || ofCurrency !== currency) return false;
-      countUnknown(all);
-      countUnknown(tallyOf(game));
+      countUnknown(all, change);
+      countUnknown(tallyOf(game), change);
       revision += 1;
       return true;
     },

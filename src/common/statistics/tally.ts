@@ -82,8 +82,8 @@ export function recordInto(tally: StatsTally, stake: Stake, maxPoints: number): 
   tally.views = {};
 }
 
-export function countUnknown(tally: StatsTally): void {
-  tally.unknown += 1;
+export function countUnknown(tally: StatsTally, change: 1 | -1): void {
+  tally.unknown += change;
   tally.views = {};
 }
 

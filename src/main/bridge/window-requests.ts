@@ -16,7 +16,7 @@ type WindowRequest = BridgeFetchRequest | BridgeGraphqlRequest;
 /** Sees each casino request of a window and its reply: the live statistics. */
 export interface RequestObserver<T> {
   /** A ticket when the request is a bet to be counted. */
-  capture(request: WindowRequest): T | null;
+  capture(request: WindowRequest, from: ShellWindow): T | null;
   observe(ticket: T, body: string, reply: ReplyFate): void;
 }
 
@@ -30,9 +30,13 @@ export interface WindowRequestsOptions<T> {
 
 /** Carries the casino requests of the windows, each past all who must know of it. */
 export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowRequestsOptions<T>): void {
-  const count = async (request: WindowRequest, send: () => Promise<BridgeReply>): Promise<BridgeReply> => {
+  const count = async (
+    from: ShellWindow,
+    request: WindowRequest,
+    send: () => Promise<BridgeReply>,
+  ): Promise<BridgeReply> => {
     // The bet need not wait for it, nor its window: first the request leaves, and then the reply.
-    const capture = later(() => stats.capture(request));
+    const capture = later(() => stats.capture(request, from));
     const tell = async (body: string, reply: ReplyFate) => {
       const ticket = await capture;
       if (ticket) await later(() => stats.observe(ticket, body, reply));
@@ -48,7 +52,7 @@ export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowReq
   };
   const carry = (from: ShellWindow, request: WindowRequest, send: () => Promise<BridgeReply>) => {
     const { seed } = request;
-    return seed ? seeds.hold(from, seed, () => count(request, send)) : count(request, send);
+    return seed ? seeds.hold(from, seed, () => count(from, request, send)) : count(from, request, send);
   };
 
   hub.answer('stake-request', (request, from) =>

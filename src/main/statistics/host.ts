@@ -1,5 +1,6 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest } from '../../common/bridge.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
+import { fieldsOf, type Json } from '../../common/json.ts';
 import type { LiveStatsCommand } from '../../common/statistics/command.ts';
 import { createSession, type LiveStatsChange } from '../../common/statistics/session.ts';
 import { readRange, type StatsRange } from '../../common/statistics/snapshot.ts';
@@ -51,6 +52,7 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
     watchers.set(window, watcher);
     window.closed.listen(() => {
       watchers.delete(window);
+      session.abandon(window);
       cancelIdlePush();
     });
     return watcher;
@@ -75,6 +77,9 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
       case 'slide-settled':
         session.settlePendingSlide(command.bet);
         return;
+      case 'bet-ended':
+        session.hearEnd(fieldsOf(command.bet));
+        return;
       case 'watch':
         watcher.visible = command.visible === true;
         cancelIdlePush();
@@ -96,11 +101,16 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
 
   return {
     /** The casino bridge shows every request before it leaves, and its reply with what this gave. */
-    capture(request: BridgeFetchRequest | BridgeGraphqlRequest) {
+    capture(request: BridgeFetchRequest | BridgeGraphqlRequest, from?: ShellWindow) {
       const token = tokenOf(request);
-      return player && token && token !== player ? null : session.capture(request);
+      return player && token && token !== player ? null : session.capture(request, from);
     },
     observe: session.observe,
+    /** A bet of anybody, as the casino's live feed tells it. */
+    hearHouseBet(bet: Json): void {
+      const told = fieldsOf(bet);
+      session.hearEnd({ ...told, id: told.betId });
+    },
     snapshot: session.snapshot,
     diagnostics: session.diagnostics,
 

@@ -16,6 +16,7 @@ test('a house bet is read whole, and what is missing gets its neutral value', ()
     payout: 1,
     currency: 'btc',
     active: false,
+    result: '',
     updatedAt: 'now',
     userName: 'Ann',
   });

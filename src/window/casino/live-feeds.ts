@@ -15,6 +15,8 @@ export type HouseBetDetail = {
   readonly payout: number;
   readonly currency: string;
   readonly active: boolean;
+  /** How a bet of crash or slide has ended, in the casino's word; "pending" while its round is on. */
+  readonly result: string;
   readonly updatedAt: string;
   readonly userName: string;
 };
@@ -45,6 +47,7 @@ export type RainMessageUpdate = {
 const USER = 'user { id name preferenceHideBets __typename }';
 const BET = `id amount currency payout payoutMultiplier updatedAt ${USER} __typename`;
 
+// The results of crash and slide are of two types: under one name the casino would refuse the whole request.
 const HOUSE_BETS = `subscription HouseBets {
   houseBets {
     ...RealtimeHouseBet
@@ -60,8 +63,8 @@ fragment RealtimeHouseBet on Bet {
     __typename
     ... on CasinoBet { ${BET} active amountMultiplier }
     ... on EvolutionBet { id amount currency createdAt payout payoutMultiplier ${USER} __typename }
-    ... on MultiplayerCrashBet { ${BET} }
-    ... on MultiplayerSlideBet { ${BET} createdAt }
+    ... on MultiplayerCrashBet { ${BET} result }
+    ... on MultiplayerSlideBet { ${BET} slideResult: result createdAt }
     ... on SoftswissBet { ${BET} }
     ... on ThirdPartyBet { ${BET} createdAt }
   }
@@ -99,6 +102,7 @@ export function readHouseBet(entry: unknown): HouseBetDetail | null {
     payout: number(bet.payout),
     currency: textOf(bet.currency).toLowerCase(),
     active: bet.active === true,
+    result: textOf(bet.result ?? bet.slideResult),
     updatedAt: textOf(bet.updatedAt),
     userName: textOf(fieldsOf(bet.user).name) || 'Hidden',
   };

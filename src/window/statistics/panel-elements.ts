@@ -114,7 +114,8 @@ export function buildPanel(chart: Node) {
   const losses = element('strong', { class: 'vorn-live-stats-negative' }, '0');
   const unknown = element('strong', {}, '0');
   const unknownRow = labelled('Outcome unknown', unknown);
-  unknownRow.title = 'The answers to these bets were lost. Your bets at the casino tell what became of them.';
+  unknownRow.title =
+    'The answers to these bets were lost, or their window was closed. Your bets at the casino tell what became of them.';
   unknownRow.hidden = true;
   const outcomes = element(
     'div',

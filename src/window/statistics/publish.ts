@@ -31,6 +31,8 @@ declare global {
   interface WindowEventMap {
     'vorn-crash-settled': CustomEvent<{ readonly bet: object }>;
     'vorn-slide-settled': CustomEvent<{ readonly bet: object }>;
+    /** One that this page has not placed. */
+    'vorn-round-bet-ended': CustomEvent<{ readonly bet: object }>;
   }
 }
 
@@ -42,4 +44,5 @@ export function publishLiveStats(): void {
   globalThis.VornLiveStatsView = Object.freeze({ create: createLiveStatsView });
   addEventListener('vorn-crash-settled', ({ detail }) => tell({ action: 'crash-settled', bet: detail.bet }));
   addEventListener('vorn-slide-settled', ({ detail }) => tell({ action: 'slide-settled', bet: detail.bet }));
+  addEventListener('vorn-round-bet-ended', ({ detail }) => tell({ action: 'bet-ended', bet: detail.bet }));
 }

@@ -241,6 +241,24 @@ test('a bet from elsewhere holds the next one back until it is over', async () =
   assert.equal(betting.isOpen(), true);
 });
 
+test('the ends of bets are handed on that this window has not placed, each once, and those that it has missed', async () => {
+  const { goTo, betting, place, bet, tell, casino, clock, sockets, welcome } = await joinRounds(CRASH);
+  const ended: string[] = [];
+  betting.endedElsewhere.listen(({ id }) => ended.push(id));
+  await goTo('starting');
+  const other = bet('other', { cashoutAt: 3 });
+  for (const news of [other, { ...other, ...LOST }, { ...other, ...LOST }]) await tell(news);
+  await goTo('starting');
+  place();
+  await tell(bet('ours', LOST));
+  assert.deepEqual(ended, ['other']);
+  casino.past = [{ id: 'r0', status: 'crash', cashedIn: [bet('missed', { ...LOST, gameId: 'r0' })] }];
+  sockets.at(-1)!.onclose?.({ code: 1006, reason: '', wasClean: false });
+  await clock.pass(2000);
+  await welcome();
+  assert.deepEqual(ended, ['other', 'missed']);
+});
+
 test('a subscription that fails brings a new connection, and the rounds go on', async () => {
   const { goTo, betting, feed, say, sockets, clock, welcome } = await joinRounds(CRASH);
   await goTo('starting');

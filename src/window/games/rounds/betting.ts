@@ -36,6 +36,8 @@ export interface Betting {
   /** The latest batch, as far as it has come. */
   readonly slots: readonly Slot[];
   readonly changed: Signal<void>;
+  /** A bet of the player's has ended that this window does not follow: one of another window, open or closed. */
+  readonly endedElsewhere: Signal<LiveBet>;
   /**
    * Places a batch and follows it until each of its bets is settled. `doubt` hears what nobody knows yet, and ''
    * once all is known. A bet that the casino has no record of after the round that came next stays without one.
@@ -59,6 +61,7 @@ export function createBetting(
 ): Betting {
   const { id, title, phases, closesMs } = game;
   const changed = new Emitter<void>();
+  const endedElsewhere = new Emitter<LiveBet>();
   /** The player's own bets as they were last told, wherever he has placed them. */
   const bets = new RecentMap<string, LiveBet>(REMEMBERED_BETS);
   /** The rounds in which he has bet, or may have. */
@@ -76,6 +79,7 @@ export function createBetting(
     if (bets.get(bet.id)?.active === false) return;
     note(bet);
     review();
+    if (!bet.active && !isOurs(bet)) endedElsewhere.emit(bet);
     changed.emit();
   });
   feed.changed.listen(() => {
@@ -234,6 +238,7 @@ export function createBetting(
 
   return {
     changed,
+    endedElsewhere,
     isOpen,
     place,
     close() {

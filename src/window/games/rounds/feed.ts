@@ -165,8 +165,9 @@ export function followRounds(
     try {
       const data = await ask(game.init);
       if (mine !== connection) return;
-      const list = data[`${game.id}GameList`];
-      remember((Array.isArray(list) ? list : []).flatMap((one) => readRound(one, game, clock.now()) ?? []));
+      const past = recordsOf(data[`${game.id}GameList`]);
+      remember(past.flatMap((one) => readRound(one, game, clock.now()) ?? []));
+      tellBets(past.flatMap(({ cashedIn, cashedOut }) => [cashedIn, cashedOut].flat()));
       const current = data[`${game.id}Game`];
       if (told === before && isRecord(current)) takeRound(current);
       isLive = true;

@@ -65,6 +65,9 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
     () => openLiveSocket(at(`/casino/games/${game.id}`)),
   );
   const betting = createBetting(game, feed, desk);
+  betting.endedElsewhere.listen((bet) => {
+    dispatchEvent(new CustomEvent('vorn-round-bet-ended', { detail: { bet } }));
+  });
   desk.unloading.listen(() => {
     feed.close();
     betting.close();

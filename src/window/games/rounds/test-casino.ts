@@ -17,6 +17,7 @@ export async function joinRounds(game: LiveGame) {
   const said: string[] = [];
   const casino = {
     round: {} as News,
+    past: [] as News[],
     /** What the casino lists as the player's latest bets. */
     bets: [] as News[],
     /** When it was asked for them. */
@@ -32,7 +33,11 @@ export async function joinRounds(game: LiveGame) {
     const isInit = operationName === game.init.operationName;
     if (!isInit) casino.askedAt.push(clock.now());
     const houseBetList = isInit ? undefined : casino.bets.map((bet) => ({ bet }));
-    const data = { [`${game.id}Game`]: casino.round, user: { id: 'me', houseBetList } };
+    const data = {
+      [`${game.id}Game`]: casino.round,
+      [`${game.id}GameList`]: casino.past,
+      user: { id: 'me', houseBetList },
+    };
     return JSON.stringify({ data });
   };
   const send = (_game: string, body: object) =>
