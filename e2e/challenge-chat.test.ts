@@ -96,4 +96,7 @@ test('who posts by hand reads the number of his bet, and sees its row', async ()
   await isMarked(game, number);
   assert.equal(sent().length, before);
   await home.click('.challenges-post-option input');
+
+  await game.click('.originals-tab:nth-child(3)');
+  assert.match(await game.text('.originals-code-empty'), /^No script plays in the window of a challenge/);
 });

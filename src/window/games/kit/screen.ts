@@ -41,6 +41,7 @@ export interface Screen extends RunScreen {
   restStopRules(): () => void;
 }
 
+const CHALLENGE_PLAYS = 'No script plays in the window of a challenge: its rules say how to bet.';
 const READING_MS = 5000;
 /** The browser and the desktop draw the title of a window, each time at a cost. */
 const TITLE_MS = 1000;
@@ -96,7 +97,8 @@ export function createScreen(
   const [basicPanel, advancedPanel, codePanel] = tabs.panels;
   basicPanel!.append(basic);
   advancedPanel!.append(advanced.element);
-  codePanel!.append(element('div', { class: 'originals-code-empty muted' }, 'Coming soon.'));
+  const noScripts = params.challengePlan ? CHALLENGE_PLAYS : 'Coming soon.';
+  codePanel!.append(element('div', { class: 'originals-code-empty muted' }, noScripts));
 
   const summary = element('span', { id: `${game.id}Summary`, class: 'stage-summary muted' });
   const history = createRollHistory(`${game.id}RollHistory`);
