@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { startTrusting } from '../simulator/trust.ts';
+import { next } from '../src/common/signal.ts';
 import { startChallenged } from './challenged.ts';
 import type { PageHandle } from './page-handle.ts';
 import { cards } from './sample.ts';
@@ -8,7 +10,7 @@ import { cards } from './sample.ts';
 await startTrusting(import.meta.url);
 
 const play = await startChallenged();
-const { simulator, home, announce, letPlay, doing } = play;
+const { simulator, home, shell, announce, openBy, letPlay, doing } = play;
 const { channel, ledger } = simulator;
 after(() => play.stop());
 afterEach(() => play.tidyUp());
@@ -46,4 +48,94 @@ test('a blackjack round of a challenge costs no more than its stake', async () =
     ledger.bets.slice(before).map(({ amount }) => Number(amount)),
     [0.1],
   );
+});
+
+test('the bet count that the player has allowed is spent once, whatever interrupts the run', async () => {
+  const before = ledger.bets.length;
+  const placed = () => ledger.bets.length - before;
+  let answer = () => {};
+  const typed = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  simulator.misbehave({ on: 'limbo', wait: () => typed, times: Number.POSITIVE_INFINITY });
+  const id = announce('Limbo', HOPELESS);
+  const game = await letPlay();
+  await game.type('#betLimitInput', '30');
+  await game.press('Enter');
+  answer();
+  await hasRows(game, 3);
+
+  // The announcement is edited.
+  channel.edit(id, start('Limbo', 'Hit at least 900,000x'));
+  await game.waitFor(() => document.querySelector('.challenge-run-rules')?.textContent?.includes('900,000x'));
+  await hasRows(game, 12);
+
+  // The switch is turned off and on.
+  await home.click('.challenges-auto-option input');
+  await doing('Nothing is bet');
+  await home.click('.challenges-auto-option input');
+  await hasRows(game, 18);
+
+  await doing('Your bet count is used up.');
+  assert.deepEqual([placed(), shell.windows.length], [30, 2]);
+  await game.type('#betLimitInput', '5');
+  await game.press('Enter');
+  await hasRows(game, 35);
+  await doing('Your bet count is used up.');
+
+  // A window that is opened anew spends the same count.
+  const closed = next(game.window.closed);
+  game.window.close();
+  await closed;
+  await home.click('.challenges-auto-option input');
+  const again = await letPlay();
+  await doing('Your bet count is used up.');
+  assert.equal(placed(), 35);
+  assert.equal(await again.text('.bet-limit-state'), 'used up');
+});
+
+test('a window that the player has prepared follows its challenge and the switches', async () => {
+  const id = announce('Limbo', HOPELESS);
+  await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('1,000,000x'));
+  const game = await openBy('.challenge-prepare');
+  const says = (text: string) =>
+    game.waitFor(
+      (piece) => document.querySelector('#challengeRunNotice')?.textContent?.includes(piece),
+      text,
+    );
+  const click = async () => {
+    // Right after a run, a click is taken for one on Stop.
+    await game.waitFor(() => document.querySelector('.dice-start-button')?.ariaDisabled !== 'true');
+    await game.click('.dice-start-button');
+  };
+  await says('Press Start');
+  await click();
+  await hasRows(game, 3);
+
+  // The last winner is found, and the channel takes it back.
+  const write = (winners: number) => start('Limbo', `${HOPELESS}\nWinners (${winners}/5)`);
+  channel.edit(id, write(5));
+  await says('This game is over');
+  const before = ledger.bets.length;
+  await click();
+  await pause(500);
+  await says('This game is over');
+  assert.equal(ledger.bets.length, before);
+  channel.edit(id, write(4));
+  await home.waitFor(() => document.querySelector('.challenge-card.active'));
+  await click();
+  await says('Betting 0.1 USDT');
+
+  const flick = () => home.click('.challenges-auto-option input');
+  await flick();
+  await flick();
+  await says('You have turned the challenges off. Press Start to try again.');
+
+  const said = simulator.casino.chat.length;
+  await home.click('.challenges-post-option input');
+  await click();
+  simulator.fix('limbo', 1_000_000);
+  await says('Its number was not sent in, as you wished.');
+  assert.equal(simulator.casino.chat.length, said);
+  await home.click('.challenges-post-option input');
 });

@@ -185,7 +185,7 @@ test('a game that the player has prepared is his to stop and to start, by the ru
   assert.equal(Number(simulator.ledger.bets.at(-1)?.state.multiplierTarget), 1_000_000);
   await game.type('#betLimitInput', '2');
   await game.press('Enter');
-  await says('no bet was sent in. Press Start to try again.');
+  await says('Your bet count is used up.');
 });
 
 test('nothing is bet for a number that could not be sent in', async () => {

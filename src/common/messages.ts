@@ -4,6 +4,7 @@ import type { VerifiedChallengeState } from './challenges/challenge.ts';
 import type { ChallengeFeedSnapshot } from './challenges/feed.ts';
 import type {
   ChallengeLaunchReply,
+  ChallengePlan,
   ChallengePostReply,
   ChallengeRunReply,
   ChallengeRunStatus,
@@ -88,6 +89,8 @@ export interface Pushes {
   'casino-view:state': CasinoViewState;
   'updater:status': UpdaterStatus;
   'originals-challenges:update': ChallengeFeedSnapshot;
+  /** The window has played this game of the challenge before, and goes on with it in a run of its own name. */
+  'originals-challenge-continue': ChallengePlan;
   'originals-challenge-stop': { runId: string; reason: string };
   'originals-challenge-post-enabled': { runId: string; enabled: boolean };
   'originals-challenge-update': { runId: string; state: VerifiedChallengeState };
@@ -126,8 +129,8 @@ export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly P
   'close-all-game-windows': ANY_PAGE,
   'originals-wss-event': HOME,
   'open-scripts-page': GAME,
-  'originals-challenges:get': HOME,
-  'originals-challenges:release': HOME,
+  'originals-challenges:get': ANY_PAGE,
+  'originals-challenges:release': ANY_PAGE,
   'originals-challenge-launch': HOME,
   'originals-challenge-stop': HOME,
   'originals-challenge-post-enabled': HOME,

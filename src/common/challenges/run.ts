@@ -20,11 +20,12 @@ export interface ChallengePlan {
 }
 
 /**
- * `review`: something about a bet is uncertain, and the player should look. `post`: what became of a chat
- * message. `drained`: no bet is open and none will be placed. `closed`: the window has gone before that.
+ * `resting`: nothing is bet until the run goes on by itself. `review`: something about a bet is uncertain, and the
+ * player should look. `post`: what became of a chat message. `drained`: no bet is open and none will be placed.
+ * `closed`: the window has gone before that.
  */
 export type ChallengeRunPhase =
-  'starting' | 'running' | 'stopping' | 'review' | 'post' | 'drained' | 'closed';
+  'starting' | 'running' | 'resting' | 'stopping' | 'review' | 'post' | 'drained' | 'closed';
 
 /** The bet that fulfils the rules, whether its number was sent in or not. */
 export interface ChallengeHit {

@@ -4,6 +4,14 @@ import type { ChallengeRuleConfig } from './rule.ts';
 import { parseGameRules } from './rules/parse.ts';
 import { readTime } from './text.ts';
 
+/** One game of a challenge, by the rules with which somebody began to play it. */
+export interface PlayedGame {
+  readonly sessionId: string;
+  /** 1 to 3. */
+  readonly index: number;
+  readonly config: ChallengeRuleConfig;
+}
+
 /** A state that was verified longer ago is no ground to bet on. */
 export const FRESH_MS = 30_000;
 
@@ -40,4 +48,19 @@ export function getAutomationTarget(
   if ((game.winners ?? 0) >= game.capacity) return null;
   const config = getConfig(game);
   return config && { index: game.index, gameId: config.game, config };
+}
+
+/** Why no further bet may be placed on a game, in a word; null: it is on, as it was. */
+export function whyOver(
+  { sessionId, index, config }: PlayedGame,
+  state: VerifiedChallengeState,
+  now: number,
+): 'feed-lost' | 'challenge-over' | 'game-over' | 'challenge-changed' | null {
+  if (!isWithin(state.updatedAt, FRESH_MS, now)) return 'feed-lost';
+  if (state.sessionId !== sessionId || state.phase === 'ended') return 'challenge-over';
+  const game = state.games.find((one) => one.index === index);
+  if (game && (game.finished || (game.winners ?? 0) >= game.capacity)) return 'game-over';
+  const target = getAutomationTarget(state, now, { isPlaying: true });
+  const isSame = target?.index === index && JSON.stringify(target.config) === JSON.stringify(config);
+  return isSame ? null : 'challenge-changed';
 }

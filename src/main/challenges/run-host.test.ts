@@ -87,6 +87,22 @@ test('one run at a time, in a window of its own, by verified rules alone', async
   assert.equal((await launch('challenge-run-2')).ok, true);
 });
 
+test('an interrupted run goes on in its own window, and no other game or player does', async () => {
+  const { launch, gameWindow, report, shell } = setUp();
+  await launch();
+  report('running');
+  report('drained');
+  const own = gameWindow();
+  const next = { ...plan, config: { game: 'dice', stop: { hits: 2 } } };
+  assert.equal((await launch('challenge-run-2', next)).ok, true);
+  assert.deepEqual([shell.windows.length, own.received.at(-1)?.payload], [2, next]);
+  const known = await own.request('originals-challenge-state', { runId: 'challenge-run-2' });
+  assert.equal((known as { ok: boolean }).ok, true);
+  report('drained', { runId: 'challenge-run-2' });
+  assert.equal((await launch('challenge-run-3', { ...plan, game: { index: 2, game: 'dice' } })).ok, true);
+  assert.equal(shell.windows.length, 3);
+});
+
 test('only the home window that started a run controls it, and the first reason to stop counts', async (t) => {
   t.mock.method(console, 'error', () => {});
   const { home, launch, gameWindow, report, heard } = setUp();

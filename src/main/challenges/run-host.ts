@@ -30,6 +30,8 @@ interface Run {
   state: VerifiedChallengeState | null;
   stopReason: string;
   postEnabled: boolean;
+  /** Its window has played this game, and can go on with it. */
+  hasBegun: boolean;
   /** No bet is open, and none will be placed. */
   isDrained: boolean;
   stopSettling: (() => void) | null;
@@ -48,7 +50,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   const running = new Set<ShellWindow>();
   let active: Run | null = null;
 
-  const runOf = (window: ShellWindow) => [...runs.values()].find((run) => run.window === window);
+  const runOf = (window: ShellWindow) => [...runs.values()].findLast((run) => run.window === window);
   const ownRun = (owner: ShellWindow, id: string) => {
     const run = runs.get(id);
     return run?.owner === owner ? run : undefined;
@@ -65,9 +67,10 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const plan = readPlan(params, channel);
     if (!plan) return refuse('Automatic Challenges require verified official settings.');
 
+    const former = findFormer(plan, params);
     let window: ShellWindow;
     try {
-      window = openGame(params);
+      window = former?.window ?? openGame(params);
     } catch (error) {
       console.error('[VORN CHALLENGES]', error);
       return { ok: false, error: 'Challenge window could not be opened.' };
@@ -81,11 +84,13 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
       state: plan.monitorState ?? null,
       stopReason: '',
       postEnabled: plan.postBetIdChat,
+      hasBegun: former !== undefined,
       isDrained: false,
       stopSettling: null,
     };
     runs.set(id, run);
     active = run;
+    if (former) push(window, 'originals-challenge-continue', plan);
     owner.closed.listen(() => stop(run, 'The home window was closed.'));
     window.closed.listen(() => {
       running.delete(window);
@@ -94,6 +99,17 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
       settle(run);
     });
     return { ok: true, runId: id };
+  }
+
+  /** The last run of this game, if its window still stands: the next one goes on there. */
+  function findFormer(plan: ChallengePlan, { accessToken }: GameParams): Run | undefined {
+    const nameOf = ({ sessionId, game, gameId }: ChallengePlan) =>
+      JSON.stringify([sessionId, game.index, gameId]);
+    return windows.games
+      .map(runOf)
+      .find(
+        (run) => run?.hasBegun && run.params.accessToken === accessToken && nameOf(run.plan) === nameOf(plan),
+      );
   }
 
   function stop(run: Run, reason: string): void {
@@ -138,6 +154,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   function closeIfOver(run: Run): void {
     const { plan, state, window, isDrained } = run;
     if (!isDrained || window.isClosed || running.has(window) || !state || state.error !== null) return;
+    if (runOf(window) !== run) return;
     const isSameChallenge =
       isWithin(state.updatedAt, FRESH_MS, clock.now()) &&
       state.sessionId === plan.sessionId &&
@@ -196,6 +213,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   hub.hear('originals-challenge-status', (status, window) => {
     const run = runOf(window);
     if (!run || run.id !== status.runId || run.isDrained) return;
+    run.hasBegun ||= status.status === 'running';
     if (status.status === 'drained') return drain(run, status);
     tell(run, status);
     if (status.status === 'review') settle(run);

@@ -18,6 +18,7 @@ function setUp() {
   const world = {
     refusal: null as string | null,
     claim: undefined as ChallengeLedgerEntry | undefined,
+    isUsedUp: false,
     launchError: null as Error | null,
   };
   let hear = (_: ChallengeRunStatus) => {};
@@ -54,6 +55,7 @@ function setUp() {
     },
     refusalOf: async () => world.refusal,
     claimOf: () => world.claim,
+    isCountUsedUp: () => world.isUsedUp,
     maxBetUsd: 1,
     newRunId: () => `run-${plans.length + 1}`,
     onStatus() {},
@@ -162,6 +164,26 @@ test("a game that asks for more than the player's limit waits for him, until it 
   setMinimum('$0.5');
   assert.equal(await update(), 'playing');
   assert.deepEqual([plans.map(({ config }) => config.minUSD), stops], [[1, 0.5], ['challenge-changed']]);
+});
+
+test('an obstacle holds for as long as it is there', async () => {
+  const { clock, automation, world, update, end, changeRules } = setUp();
+  automation.setEnabled(true);
+  world.refusal = 'Plinko has no such risk.';
+  assert.equal(await update(), 'review Plinko has no such risk.');
+  world.refusal = null;
+  assert.equal(await update(), 'review Plinko has no such risk.');
+  changeRules();
+  assert.equal(await update(), 'playing');
+  world.isUsedUp = true;
+  await end('count-used-up');
+  assert.equal(await update(), 'review count-used-up');
+  await clock.pass(5000);
+  world.isUsedUp = false;
+  assert.equal(await update(), 'playing');
+  await end('manual-stop');
+  await clock.pass(5000);
+  assert.equal(await update(), 'review manual-stop');
 });
 
 test('a doubt about a bet is the player to settle', async () => {

@@ -2,9 +2,9 @@ import type { ChallengeTarget, VerifiedChallengeState } from '../../common/chall
 import type { ChallengeLedgerEntry } from '../../common/challenges/post-ledger.ts';
 import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
 import type { ChallengeHit, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
-import { getAutomationTarget } from '../../common/challenges/target.ts';
+import { getAutomationTarget, type PlayedGame, whyOver } from '../../common/challenges/target.ts';
 import { type Clock, since, systemClock } from '../../common/clock.ts';
-import type { MonitorState } from './monitor.ts';
+import { type MonitorState, withoutHistory } from './monitor.ts';
 import { describeTooMuch } from './texts.ts';
 
 /** A run in its game window, as the home window holds it. */
@@ -50,6 +50,8 @@ export interface AutomationOptions {
   readonly refusalOf: (rules: ChallengeRuleConfig) => Promise<string | null>;
   /** The bet that the player has sent in for this game of the challenge. */
   readonly claimOf: (sessionId: string, index: number) => ChallengeLedgerEntry | undefined;
+  /** Whether the bets that the player has allowed for a challenge are all placed. */
+  readonly isCountUsedUp: (sessionId: string) => boolean;
   readonly newRunId: () => string;
   /** The most that may be bet without the player, in US dollars. */
   readonly maxBetUsd: number;
@@ -66,25 +68,38 @@ export interface ChallengeAutomation {
   close(): void;
 }
 
-interface Run {
+interface Run extends PlayedGame {
   readonly id: string;
   readonly key: string;
-  readonly target: ChallengeTarget;
-  readonly sessionId: string;
   launch: ChallengeLaunch | null;
   isStopping: boolean;
   /** The run can't tell how its last bet has ended. */
   isInDoubt: boolean;
 }
 
+/** Why a game isn't played; with `rules`: by these alone. */
+interface Obstacle extends Pick<AutomationStatus, 'reason' | 'hit'> {
+  readonly rules?: string;
+}
+
 const RETRY_MS = 5000;
 /** After these a game may be played again: nothing speaks against the game itself. */
-const HARMLESS_ENDS = ['paused', 'challenge-changed', 'feed-lost'];
+const HARMLESS_ENDS = ['paused', 'feed-lost', 'challenge-changed', 'game-over', 'challenge-over'];
 
 /** Plays the games of a challenge one after another, each until a bet for it was sent in. */
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
-  const { prepare, launch, refusalOf, claimOf, newRunId, maxBetUsd, onStatus, clock = systemClock } = options;
-  const blocked = new Map<string, Pick<AutomationStatus, 'reason' | 'hit'>>();
+  const {
+    prepare,
+    launch,
+    refusalOf,
+    claimOf,
+    isCountUsedUp,
+    newRunId,
+    maxBetUsd,
+    onStatus,
+    clock = systemClock,
+  } = options;
+  const blocked = new Map<string, Obstacle>();
   const pauses = new Map<string, { readonly from: number; readonly reason: string }>();
   let finished: readonly Run[] = [];
   let state: MonitorState | null = null;
@@ -103,11 +118,10 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   /** Decides what is to be done now. Called whenever something may have changed it. */
   function act(): void {
     if (!state) return say(isEnabled ? 'watching' : 'paused');
-    const now = clock.now();
-    const target = isEnabled ? getAutomationTarget(state, now, { isPlaying: run !== null }) : null;
-    if (run) return guide(run, target);
+    if (run) return guide(run, state);
     if (!isEnabled) return say('paused');
     if (state.error) return say('waiting', 'no-feed');
+    const target = getAutomationTarget(state, clock.now());
     if (!target || !state.sessionId) return say(state.phase === 'review' ? 'review' : 'watching');
 
     const key = `${state.sessionId}:${target.index}`;
@@ -116,7 +130,9 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const obstacle = blocked.get(key);
     // What another window has written down shows here a moment later than what it says.
     if (obstacle?.reason === 'goal-reached') return say('waiting', 'already-played', obstacle.hit);
-    if (obstacle) return say('review', obstacle.reason, obstacle.hit);
+    if (obstacle && isInTheWay(obstacle, target, state.sessionId)) {
+      return say('review', obstacle.reason, obstacle.hit);
+    }
     if (claim) return say('review', 'post-unconfirmed', claim);
     const minUSD = target.config.minUSD ?? 0;
     if (minUSD > maxBetUsd) return say('review', describeTooMuch(minUSD, maxBetUsd));
@@ -125,15 +141,16 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     if (!isLooking) void start(key, target, state.sessionId);
   }
 
+  function isInTheWay({ reason, rules }: Obstacle, { config }: ChallengeTarget, sessionId: string): boolean {
+    if (reason === 'count-used-up') return isCountUsedUp(sessionId);
+    return rules === undefined || rules === JSON.stringify(config);
+  }
+
   /** A run goes on only while its game is on, by the rules with which it began. */
-  function guide(current: Run, target: ChallengeTarget | null): void {
-    if (state) current.launch?.update(withoutHistory(state));
-    const isSame =
-      target !== null &&
-      state?.sessionId === current.sessionId &&
-      JSON.stringify(target) === JSON.stringify(current.target);
-    if (isSame) return;
-    void stop(current, !isEnabled ? 'paused' : state?.error ? 'feed-lost' : 'challenge-changed');
+  function guide(current: Run, known: MonitorState): void {
+    current.launch?.update(withoutHistory(known));
+    const why = isEnabled ? whyOver(current, known, clock.now()) : 'paused';
+    if (why) void stop(current, why);
   }
 
   async function stop(current: Run, reason: string): Promise<void> {
@@ -156,7 +173,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     say('launching');
     const refusal = await refusalOf(target.config).catch(() => 'plan-unconfirmed');
     isLooking = false;
-    if (refusal) blocked.set(key, { reason: refusal });
+    if (refusal) blocked.set(key, { reason: refusal, rules: JSON.stringify(target.config) });
     // Meanwhile the player may have turned it off, and the challenge may have gone on.
     const isSame = state?.sessionId === sessionId && state.activeGameIndex === target.index;
     if (refusal || !isEnabled || isClosed || !isSame) return act();
@@ -164,8 +181,9 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const own: Run = {
       id: newRunId(),
       key,
-      target,
       sessionId,
+      index: target.index,
+      config: target.config,
       launch: null,
       isStopping: false,
       isInDoubt: false,
@@ -173,12 +191,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     run = own;
     say('launching');
     try {
-      const whole = {
-        ...plan,
-        challengeRunId: own.id,
-        postBetIdChat: isPosting,
-        ...(state && { monitorState: withoutHistory(state) }),
-      };
+      const whole = { ...plan, challengeRunId: own.id, postBetIdChat: isPosting };
       own.launch = await launch(whole, (told) => hear(own, told));
     } catch (error) {
       run = null;
@@ -200,6 +213,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const { status: phase, reason } = told;
     if (run !== own) return;
     if (phase === 'stopping' && !own.isInDoubt) say(phase, reason, told);
+    if (phase === 'resting' && !own.isStopping) return say('waiting', reason);
+    if (phase === 'running' && !own.isStopping) return say('playing');
     if (phase !== 'review' && phase !== 'closed') return;
     own.isInDoubt = true;
     say('review', reason ?? 'outcome-unconfirmed');
@@ -209,8 +224,9 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const { reason = 'stopped' } = hit;
     finished = [...finished, own];
     if (run === own) run = null;
-    if (HARMLESS_ENDS.includes(reason)) hold(own.key, 'launch-retry');
-    else blocked.set(own.key, { reason, hit });
+    hold(own.key, 'launch-retry');
+    const rules = reason === 'preparation-failed' && { rules: JSON.stringify(own.config) };
+    if (!HARMLESS_ENDS.includes(reason)) blocked.set(own.key, { reason, hit, ...rules });
     act();
   }
 
@@ -236,7 +252,10 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     },
     setEnabled(enabled) {
       isEnabled = enabled;
-      if (enabled) blocked.clear();
+      if (enabled) {
+        blocked.clear();
+        pauses.clear();
+      }
       act();
     },
     setPostEnabled(enabled) {
@@ -249,13 +268,4 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
       isClosed = true;
     },
   };
-}
-
-function withoutHistory({
-  history,
-  historyStatus,
-  isLoading,
-  ...state
-}: MonitorState): VerifiedChallengeState {
-  return state;
 }

@@ -17,6 +17,16 @@ export interface MonitorState extends VerifiedChallengeState {
   readonly historyStatus: ChallengeFeedSnapshot['historyStatus'];
 }
 
+/** As much of it as other windows need. */
+export function withoutHistory({
+  history,
+  historyStatus,
+  isLoading,
+  ...state
+}: MonitorState): VerifiedChallengeState {
+  return state;
+}
+
 export interface MonitorOptions {
   readonly channel: string;
   readonly request: () => Promise<ChallengeFeedSnapshot>;
@@ -32,6 +42,22 @@ export interface ChallengeMonitor {
   /** Everything that a game window needs for the game that is on; null when it isn't on, or not for sure. */
   prepare(index: number): ChallengePlan | null;
   close(): void;
+}
+
+/** The monitor of a window of ours: the main process reads the channel for all of them. */
+export function watchChannel(channel: string, onChange: MonitorOptions['onChange']): ChallengeMonitor {
+  return createMonitor({
+    channel,
+    onChange,
+    request: () => vornMessages.request('originals-challenges:get'),
+    subscribe(listener) {
+      const leave = vornMessages.listen('originals-challenges:update', listener);
+      return () => {
+        leave();
+        vornMessages.notify('originals-challenges:release');
+      };
+    },
+  });
 }
 
 const PERIOD_MS = 1000;
@@ -137,6 +163,7 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
         config,
         minUSD: config.minUSD,
         postBetIdChat: false,
+        monitorState: withoutHistory(state),
       };
     },
     close() {

@@ -4,14 +4,13 @@ import type { GameParams } from '../../common/session.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
 import type { GameCard } from '../home/game-params.ts';
-import { recall, remember } from '../remember.ts';
 import { createAutomation } from './automation.ts';
 import { cardFor, launchChallenge } from './launch.ts';
-import { createMonitor } from './monitor.ts';
+import { watchChannel } from './monitor.ts';
+import { betCountOf, isUsedUp } from './run/bet-count.ts';
 import { prepareChallenge } from './setups.ts';
+import { isPostingOn, keepSwitch } from './switches.ts';
 import { createChallengesView } from './view.ts';
-
-const POST_ID_KEY = 'vornOriginalsChallengesPostId';
 
 const readLedger = () => readPostLedger(localStorage.getItem(LEDGER_KEY));
 
@@ -25,17 +24,20 @@ export interface SectionOptions {
 export function openChallenges(container: HTMLElement, options: SectionOptions): { close(): void } {
   const { settings, userName, getParams } = options;
   const accountKey = accountKeyOf(userName);
-  let isPosting = recall(POST_ID_KEY) !== 'false';
+  let isPosting = isPostingOn();
 
   const styles = element('link', { rel: 'stylesheet', href: '/challenges.css' });
   document.head.append(styles);
 
   const view = createChallengesView(
     {
-      onAutoChange: (isOn) => automation.setEnabled(isOn),
+      onAutoChange(isOn) {
+        keepSwitch('play', isOn);
+        automation.setEnabled(isOn);
+      },
       onPostIdChange(isOn) {
         isPosting = isOn;
-        remember(POST_ID_KEY, String(isOn));
+        keepSwitch('post', isOn);
         automation.setPostEnabled(isOn);
       },
       onPrepare: (game) => openPrepared(game),
@@ -61,34 +63,23 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       const ledger = readLedger();
       return ledger ? findClaim(ledger, { accountKey, sessionId, ordinal }) : undefined;
     },
+    isCountUsedUp: (sessionId) => isUsedUp(betCountOf(sessionId)),
     maxBetUsd: settings.maxBetUsd,
     newRunId: () => `challenge-${crypto.randomUUID()}`,
     onStatus: draw,
   });
   automation.setPostEnabled(isPosting);
 
-  const monitor = createMonitor({
-    channel: settings.channel,
-    request: () => vornMessages.request('originals-challenges:get'),
-    subscribe(listener) {
-      const leave = vornMessages.listen('originals-challenges:update', listener);
-      return () => {
-        leave();
-        vornMessages.notify('originals-challenges:release');
-      };
-    },
-    onChange(state) {
-      automation.update(state);
-      draw();
-    },
+  const monitor = watchChannel(settings.channel, (state) => {
+    automation.update(state);
+    draw();
   });
   draw();
 
   function openPrepared(game: ChallengeGame): boolean {
     const plan = monitor.prepare(game.index);
     if (!plan || automation.status.runId) return false;
-    const card = cardFor({ ...plan, postBetIdChat: isPosting });
-    vornMessages.notify('open-originals-game-window', getParams(card));
+    vornMessages.notify('open-originals-game-window', getParams(cardFor(plan)));
     return true;
   }
 

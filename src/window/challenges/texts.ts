@@ -57,10 +57,12 @@ export function describeTooMuch(asked: number, most: number): string {
 const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
   'already-played': 'Your bet for this game was sent in. {bet} stands in the Challenges chat.',
   'launch-retry': 'Trying again in a moment.',
-  'challenge-changed': 'The challenge has changed. Open bets are settled first.',
-  'feed-lost': 'The channel cannot be reached. Open bets are settled first.',
+  'challenge-changed': 'The rules of this game have changed.',
+  'challenge-over': 'This challenge is over.',
+  'game-over': 'This game is over: its last winner is found.',
+  'feed-lost': 'The channel cannot be reached.',
   'no-feed': 'The channel cannot be reached. Nothing is bet until it answers.',
-  paused: 'Open bets are settled first.',
+  paused: 'You have turned the challenges off.',
   'manual-stop': 'You have stopped this game.',
   'game-disposed': 'Its window was closed.',
   'native-stop': 'The game has stopped, and no bet was sent in. Look at its window.',
@@ -76,7 +78,8 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'challenge-unconfirmed':
     '{bet} fulfils the rules, but the challenge was over by then or could not be confirmed. Its number was not sent in.',
   'public-id-unconfirmed': '{bet} fulfils the rules, but its public number has not come. Look at its window.',
-  'numbers-lost': 'The public numbers of the bets do not come, so the game was stopped.',
+  'numbers-lost': 'The public numbers of the bets do not come. Nothing is bet until they do.',
+  'count-used-up': 'Your bet count is used up. Type a new one in the game window to go on.',
   'unqualified-bet': '{bet} fulfils the rules without a win. Look at its window before you send it in.',
   'post-unconfirmed':
     '{bet} fulfils the rules. The Bet ID delivery could not be confirmed. Check Challenges chat.',
@@ -100,9 +103,10 @@ export const TRY_AGAIN: readonly string[] = [
   'game-disposed',
   'request-rejected',
   'launch-unconfirmed',
-  'numbers-lost',
   'controls-changed',
   'post-rejected',
+  'paused',
+  'feed-lost',
 ];
 
 /** Why a run waits, or has come to its end. A reason that is no code is a sentence already. */
@@ -134,7 +138,7 @@ export function describeAutomation(
     case 'playing':
       return ['Playing', `${title} bets by the rules until a bet fulfils them.`];
     case 'stopping':
-      return ['Stopping', why];
+      return ['Stopping', hit?.publicBetId ? why : `${why} Open bets are settled first.`];
     case 'waiting':
       return ['Waiting', why];
     case 'review':

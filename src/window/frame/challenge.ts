@@ -1,7 +1,7 @@
 import type { ChallengePlan } from '../../common/challenges/run.ts';
 import { systemClock } from '../../common/clock.ts';
 import { windowSettings } from '../casino/window-settings.ts';
-import type { ChallengeWindow } from '../challenges/run/play.ts';
+import type { ChallengeWindow } from '../challenges/run/table.ts';
 import type { LoadResult } from './loader.ts';
 
 type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading' | 'wallet'>;

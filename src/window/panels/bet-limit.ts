@@ -2,6 +2,19 @@ import { element, setText } from '../dom.ts';
 import { plainNumber } from '../plain-number.ts';
 import { followTyping, typedText, writeField } from '../typing.ts';
 
+/** What the player has allowed, and what is left of it. A limit of 0 is none. */
+export interface BetCount {
+  readonly limit: number;
+  readonly remaining: number;
+}
+
+/** Keeps a bet count beyond its run, and beyond its window. */
+export interface BetCountStore {
+  /** Null: nothing was allowed yet. */
+  read(): BetCount | null;
+  write(count: BetCount): void;
+}
+
 export interface BetLimit {
   /** Takes the field's number for a new run. */
   reset(): void;
@@ -11,6 +24,8 @@ export interface BetLimit {
   consume(): boolean;
   /** The run is over: the field shows the player's own number again. */
   end(): void;
+  /** From now on the count lives in a store, and each run goes on with what is left. */
+  keepIn(store: BetCountStore): void;
   /** The game places several bets at once, and each time counts as one. */
   countRounds(): void;
   increment(): void;
@@ -52,18 +67,31 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   let remaining = 0;
   let left = 'bets left';
   let isCounting = false;
+  let store: BetCountStore | null = null;
   const show = () => {
-    writeField(input, String(isCounting ? limit && remaining : limit));
-    setText(state, limit === 0 ? 'no limit' : isCounting ? left : 'a run');
+    if (limit === 0) {
+      writeField(input, '0');
+      return setText(state, 'no limit');
+    }
+    const isRest = isCounting || store !== null;
+    // A 0 would say that there is no limit, and could not be typed there to say so.
+    writeField(input, String(isRest ? remaining || '' : limit));
+    setText(state, !isRest ? 'a run' : remaining > 0 ? left : 'used up');
+  };
+  const change = (count: BetCount) => {
+    ({ limit, remaining } = count);
+    store?.write(count);
+    show();
   };
   /** During a run, a number that the player commits is what is left from then on. */
   const take = () => {
-    limit = remaining = parseCount(typedText(input));
-    show();
+    const count = parseCount(typedText(input));
+    change({ limit: count, remaining: count });
   };
   const consume = () => {
-    remaining = Math.max(0, remaining - 1);
-    show();
+    // Another window may have spent some of it.
+    const now = store?.read() ?? { limit, remaining };
+    change({ ...now, remaining: Math.max(0, now.remaining - 1) });
     return limit > 0 && remaining === 0;
   };
   input.addEventListener('change', take);
@@ -72,7 +100,8 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   return {
     reset() {
       isCounting = true;
-      take();
+      if (store) change(store.read() ?? { limit, remaining });
+      else take();
     },
     resume() {
       isCounting = true;
@@ -82,6 +111,10 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     end() {
       isCounting = false;
       show();
+    },
+    keepIn(kept) {
+      store = kept;
+      change(kept.read() ?? { limit, remaining });
     },
     countRounds() {
       title.textContent = 'Round Count';

@@ -40,6 +40,8 @@ export interface Gate {
   readonly hooks: NonNullable<RequestHooks['VornChallengesGame']>;
   /** Requests without an answer, and bets that are still open. */
   readonly unsettled: number;
+  /** Bets that are or may be placed, and of which nobody knows yet how they end. */
+  readonly openBets: number;
 }
 
 interface Ticket {
@@ -94,6 +96,9 @@ export function createGate(options: GateOptions): Gate {
   return {
     get unsettled() {
       return pending.size + open.size;
+    },
+    get openBets() {
+      return open.size + [...pending].filter(({ stake, isAllowed }) => stake && isAllowed).length;
     },
     hooks: {
       beforeRequest,

@@ -6,18 +6,21 @@ type Tone = 'info' | 'playing' | 'good' | 'warning';
 
 export interface ChallengeNotice {
   readonly element: HTMLElement;
+  /** Names the game and its rules, and takes back what was said of another run. */
+  show(plan: ChallengePlan): void;
   say(text: string, tone?: Tone): void;
   follow(status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit): void;
 }
 
 /** Tells in the game window which challenge is played here, and how it goes. */
-export function createNotice({ game }: ChallengePlan): ChallengeNotice {
+export function createNotice(): ChallengeNotice {
   const line = element('p', { id: 'challengeRunNotice', role: 'status' });
-  const rules = element('p', { class: 'challenge-run-rules' }, game?.rules ?? '');
+  const title = element('b', {});
+  const rules = element('p', { class: 'challenge-run-rules' });
   const notice = element(
     'section',
     { class: 'originals-card challenge-run', 'data-tone': 'info' },
-    element('div', {}, element('b', {}, `Challenge, game ${game?.index ?? ''}`), rules),
+    element('div', {}, title, rules),
     line,
   );
 
@@ -28,11 +31,16 @@ export function createNotice({ game }: ChallengePlan): ChallengeNotice {
   return {
     element: notice,
     say,
+    show({ game }) {
+      title.textContent = `Challenge, game ${game?.index ?? ''}`;
+      rules.textContent = game?.rules ?? '';
+      say('');
+    },
     follow(status, reason = '', hit) {
       if (reason === 'posted') return say(`${hit?.publicBetId} was posted to the Challenges chat.`, 'good');
       // Good news and doubts stay in sight.
       if (notice.dataset.tone === 'good') return;
-      if (status === 'stopping' || status === 'review' || status === 'drained') {
+      if (['resting', 'stopping', 'review', 'drained'].includes(status)) {
         say(describeEndHere(reason, hit), 'warning');
       }
     },

@@ -18,6 +18,12 @@ export interface Prepared {
   readonly fulfils: (bet: Fields) => boolean;
 }
 
+/** As '0.1 USDT'. */
+export function describeStake({ quote }: Prepared): string {
+  const { coinAmount = 0, currency = '' } = quote() ?? {};
+  return `${coinAmount} ${currency.toUpperCase()}`;
+}
+
 /** The message is for the player. */
 export class PreparationError extends Error {}
 

@@ -170,7 +170,7 @@ test("a stake beyond the player's limit ends the run before it leaves", () => {
   assert.equal(told.at(-1), 'drained too much');
 });
 
-test('nothing more is bet when the numbers of the bets stop coming', async () => {
+test('when the numbers of the bets stop coming, the run rests until the feed is back', async () => {
   const { run, clock, told, answer, send } = setUp('Win the bet. Your Bet ID must end with 7');
   const lose = async (seconds: number) => {
     for (let second = 0; second < seconds; second += 5) {
@@ -188,7 +188,12 @@ test('nothing more is bet when the numbers of the bets stop coming', async () =>
   await lose(35);
   assert.deepEqual(told, []);
   await lose(5);
-  assert.equal(told.at(-1), 'drained numbers-lost');
+  run.stop('native-stop');
+  assert.deepEqual(told, ['resting numbers-lost', 'game stopped']);
+  // It may be anybody's bet.
+  run.hearPublicId('bet:other', 'casino:12');
+  assert.equal(told.at(-1), 'running');
+  assert.equal(run.hooks.isSubmissionAllowed!(send()), true);
 });
 
 test('a bet that the run cannot answer for never leaves', () => {

@@ -3,7 +3,7 @@ import type { VerifiedChallengeState } from '../../../common/challenges/challeng
 import { hasWon } from '../../../common/challenges/judge.ts';
 import type { ChallengeHit, ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import { type ChallengeAmount, reachesMinimum } from '../../../common/challenges/stake.ts';
-import { getAutomationTarget } from '../../../common/challenges/target.ts';
+import { whyOver } from '../../../common/challenges/target.ts';
 import type { Clock } from '../../../common/clock.ts';
 import type { Fields } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
@@ -34,6 +34,7 @@ export interface RunOptions {
 
 export interface ChallengeRun {
   readonly hooks: Gate['hooks'];
+  readonly openBets: number;
   start(): void;
   /** The first reason counts, unless the game has only stopped by itself. */
   stop(reason: string): void;
@@ -48,7 +49,7 @@ const GOAL_REACHED = 'goal-reached';
 export const NATIVE_STOP = 'native-stop';
 /** The public number of a bet comes within a second or two, or was lost. */
 const NUMBER_PATIENCE_MS = 15_000;
-/** So long, and so many, bets may end without any number coming. Then none of them could be sent in. */
+/** So long, and so many, bets may end without any number coming. None of them could be sent in. */
 const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
 const REMEMBERED = 512;
 
@@ -70,6 +71,8 @@ export function createRun(options: RunOptions): ChallengeRun {
   let isOver = false;
   let isInDoubt = false;
   let isSendingIn = false;
+  /** Nothing is bet until the casino's feed brings numbers again. */
+  let isResting = false;
   /** The bets that have ended since the last number came, and when the first of them did. */
   let unnamed = { bets: 0, since: 0 };
   let hit: ChallengeHit | undefined;
@@ -94,7 +97,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     if (!stakes.some(({ coinAmount }) => reachesMinimum(amount, coinAmount)))
       return 'minimum-bet-unconfirmed';
     if (!stakes.some(({ coinAmount }) => reachesMinimum(coinAmount, amount))) return 'bet-mismatch';
-    return isStillOn() ? null : state?.error ? 'feed-lost' : 'challenge-changed';
+    return whyNotOn();
   }
 
   function nextStake(): number {
@@ -108,21 +111,16 @@ export function createRun(options: RunOptions): ChallengeRun {
     return stakes[0]?.coinAmount ?? 0;
   }
 
-  function isStillOn(): boolean {
-    if (!state) return true;
-    const target = getAutomationTarget(state, clock.now(), { isPlaying: true });
-    return (
-      state.sessionId === plan.sessionId &&
-      target?.index === plan.game.index &&
-      JSON.stringify(target.config) === JSON.stringify(plan.config)
-    );
+  function whyNotOn(): string | null {
+    const { sessionId, game, config } = plan;
+    return state && whyOver({ sessionId, index: game.index, config }, state, clock.now());
   }
 
   function judge(bet: Fields): void {
     const id = String(bet.id);
     const now = clock.now();
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };
-    if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) stop('numbers-lost');
+    if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) rest();
     if (hit || !mayStillHit() || !fulfils(bet)) return;
     const label = publicIds.get(id);
     if (label) return void consider(bet, label);
@@ -139,6 +137,13 @@ export function createRun(options: RunOptions): ChallengeRun {
     if (!needsNumber) stop(GOAL_REACHED);
   }
 
+  function rest(): void {
+    if (isResting || stopReason) return;
+    isResting = true;
+    tell('resting', 'numbers-lost');
+    driver.stop();
+  }
+
   const mayStillHit = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
 
   async function consider(bet: Fields, label: string): Promise<void> {
@@ -152,7 +157,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     forgetWaiting();
     const objection = () => {
       if (!isPosting) return 'posting-disabled';
-      return isStillOn() ? null : 'challenge-unconfirmed';
+      return whyNotOn() === null ? null : 'challenge-unconfirmed';
     };
     const { result, why }: Posted = hasWon(bet)
       ? await post(String(bet.id), label, objection)
@@ -170,6 +175,7 @@ export function createRun(options: RunOptions): ChallengeRun {
   }
 
   function stop(reason: string): void {
+    if (isResting && reason === NATIVE_STOP) return;
     if (stopReason && (stopReason !== NATIVE_STOP || reason === NATIVE_STOP)) return;
     stopReason = reason || 'stopped';
     if (!mayStillHit()) forgetWaiting();
@@ -188,10 +194,14 @@ export function createRun(options: RunOptions): ChallengeRun {
 
   return {
     hooks: gate.hooks,
+    get openBets() {
+      return gate.openBets;
+    },
     start() {
       if (stopReason) return;
       const stake = quote();
-      const refused = stake && refuse(stake);
+      // A feed that fails for a moment stops no run, but none begins then.
+      const refused = state?.error ? 'feed-lost' : (whyNotOn() ?? (stake && refuse(stake)));
       if (refused) return stop(refused);
       tell('starting');
       if (stake && driver.start(nextStake)) tell('running');
@@ -200,7 +210,8 @@ export function createRun(options: RunOptions): ChallengeRun {
     stop,
     update(next) {
       state = next;
-      if (!isStillOn()) stop(next.error ? 'feed-lost' : 'challenge-changed');
+      const reason = whyNotOn();
+      if (reason) stop(reason);
     },
     setPostEnabled(isEnabled) {
       isPosting = isEnabled;
@@ -208,6 +219,10 @@ export function createRun(options: RunOptions): ChallengeRun {
     hearPublicId(betId, label) {
       unnamed = { bets: 0, since: 0 };
       publicIds.set(betId, label);
+      if (isResting && !stopReason && gate.unsettled === 0 && driver.start(nextStake)) {
+        isResting = false;
+        tell('running');
+      }
       const found = waiting.get(betId);
       if (!found) return;
       found.endWait();

@@ -57,7 +57,7 @@ export type BetVerb = 'bet' | 'next' | 'cashout';
 /** The cards beside every game, and the stop sound. */
 export interface Panels {
   readonly rhPanel: Omit<RhPanel, 'isPostEnabled' | 'rules'>;
-  readonly betLimit: Omit<BetLimit, 'increment'>;
+  readonly betLimit: Omit<BetLimit, 'increment' | 'keepIn'>;
   readonly stopManager: Pick<StopManager, 'playSound'>;
 }
 

@@ -1,4 +1,5 @@
 import { isSame, type Json } from '../../../common/json.ts';
+import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import { tellTyped } from '../../typing.ts';
 import type { RunState } from './run-screen.ts';
@@ -40,6 +41,7 @@ export interface GameDriver {
   restRules(): () => void;
   /** The rules on the public number of a bet. */
   readonly betIdRules: RhPanel['rules'];
+  readonly keepBetCount: BetLimit['keepIn'];
 }
 
 /** The part of the driver that a loop plays. */
@@ -53,7 +55,7 @@ export function createDriver(
     ...screen
   }: { readonly state: () => RunState } & Pick<
     GameDriver,
-    'betIdRules' | 'hasRules' | 'restRules' | 'showStake'
+    'betIdRules' | 'hasRules' | 'keepBetCount' | 'restRules' | 'showStake'
   >,
 ): GameDriver {
   const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));

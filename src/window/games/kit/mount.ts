@@ -140,6 +140,7 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
             panels.betLimit.getLimit() > 0 ||
             panels.rhPanel.evaluateBetId('').enabledAny ||
             screen.hasStopRule(),
+          keepBetCount: panels.betLimit.keepIn,
           restRules: screen.restStopRules,
           showStake,
         },

@@ -1,0 +1,34 @@
+import { isRecord, readJson } from '../../../common/json.ts';
+import type { BetCount, BetCountStore } from '../../panels/bet-limit.ts';
+import { recall, remember } from '../../remember.ts';
+
+const KEY = 'vornChallengeBetCount';
+
+/** The player's bet count lives as long as the challenge: each run and each window of it spends the same one. */
+export function betCountOf(sessionId: string): BetCountStore {
+  /** What the browser has no room for. */
+  let unsaved: BetCount | null = null;
+  return {
+    read() {
+      const kept = readJson(recall(KEY) ?? '');
+      const isOurs = isRecord(kept) && kept.sessionId === sessionId;
+      return unsaved ?? (isOurs ? { limit: Number(kept.limit), remaining: Number(kept.remaining) } : null);
+    },
+    write(count) {
+      const text = JSON.stringify({ sessionId, ...count });
+      remember(KEY, text);
+      unsaved = recall(KEY) === text ? null : count;
+    },
+  };
+}
+
+export function isUsedUp(count: BetCountStore): boolean {
+  const { limit = 0, remaining = 0 } = count.read() ?? {};
+  return limit > 0 && remaining === 0;
+}
+
+/** Takes off bets whose end this window doesn't see any more. */
+export function spend(count: BetCountStore, bets: number): void {
+  const known = count.read();
+  if (known && bets > 0) count.write({ ...known, remaining: Math.max(0, known.remaining - bets) });
+}

@@ -1,0 +1,159 @@
+import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
+import type { ChallengePlan } from '../../../common/challenges/run.ts';
+import type { Clock } from '../../../common/clock.ts';
+import { messageOf } from '../../../common/errors.ts';
+import type { GameParams } from '../../../common/session.ts';
+import type { Signal } from '../../../common/signal.ts';
+import type { WindowSettings } from '../../../common/window-settings.ts';
+import { postToChat } from '../../casino/chat.ts';
+import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import { element } from '../../dom.ts';
+import { catchStart } from '../../frame/catch-start.ts';
+import type { GameDriver } from '../../games/kit/driver.ts';
+import { publicBetLabel } from '../../games/kit/house-bets.ts';
+import type { BetCountStore } from '../../panels/bet-limit.ts';
+import type { PlayerWallet } from '../../wallet/player-wallet.ts';
+import { betCountOf, isUsedUp, spend } from './bet-count.ts';
+import { type ChallengeNotice, createNotice } from './notice.ts';
+import { postBet } from './post.ts';
+import { describeStake, PreparationError, type Prepared, prepareGame } from './prepare.ts';
+import { type ChallengeRun, createRun, NATIVE_STOP, type RunOptions } from './run.ts';
+
+export interface ChallengeWindow {
+  readonly plan: ChallengePlan;
+  readonly params: GameParams;
+  readonly settings: NonNullable<WindowSettings['challenges']>;
+  readonly driver: GameDriver;
+  readonly content: HTMLElement;
+  readonly wallet: Pick<PlayerWallet, 'view'>;
+  readonly houseBets: Signal<HouseBetDetail>;
+  /** The window is about to show something else. */
+  readonly unloading: Signal<void>;
+  readonly clock: Clock;
+}
+
+/** A game window that plays challenges, one run after another. */
+export interface ChallengeTable {
+  readonly notice: ChallengeNotice;
+  readonly run: ChallengeRun | null;
+  /** What the game's own Start does; null: in this window the run alone starts the game. */
+  onStart: (() => void) | null;
+  /** Aborted when the window shows something else. */
+  readonly ended: AbortSignal;
+  /** Sets the game to the rules of a plan. Null: the notice says why it can't be. */
+  prepare(plan: ChallengePlan): Promise<Prepared | null>;
+  /** Makes the next run. `hear` gets everything that it tells of itself. */
+  takeUp(
+    plan: ChallengePlan,
+    prepared: Prepared,
+    options: Pick<RunOptions, 'state' | 'isPosting' | 'refuse'> & { readonly hear: RunOptions['tell'] },
+  ): ChallengeRun;
+}
+
+export function openTable(around: ChallengeWindow): ChallengeTable {
+  const { params, settings, driver, content, wallet, houseBets, unloading, clock } = around;
+  const ended = new AbortController();
+  const notice = createNotice();
+  const accountKey = accountKeyOf(params.userName);
+  let run: ChallengeRun | null = null;
+  let count: BetCountStore | null = null;
+  content.prepend(element('link', { rel: 'stylesheet', href: '/challenge-run.css' }), notice.element);
+
+  const table: ChallengeTable = {
+    notice,
+    get run() {
+      return run;
+    },
+    onStart: null,
+    ended: ended.signal,
+    async prepare(plan) {
+      notice.show(plan);
+      try {
+        const prepared = await prepareGame(plan, driver, wallet, clock.now());
+        count = betCountOf(plan.sessionId);
+        driver.keepBetCount(count);
+        return prepared;
+      } catch (error) {
+        if (!(error instanceof PreparationError)) console.error(error);
+        notice.say(`Challenge could not be prepared. ${messageOf(error)}`, 'warning');
+        return null;
+      }
+    },
+    takeUp(plan, prepared, { hear, ...options }) {
+      const { sessionId, gameId, game } = plan;
+      run = createRun({
+        plan,
+        driver,
+        ...prepared,
+        ...options,
+        post: (internalBetId, label, objection) =>
+          postBet({ accountKey, sessionId, ordinal: game.index, gameId, internalBetId }, label, {
+            say: (message) => postToChat(params, settings.chatRoom, message),
+            objection,
+            storage: localStorage,
+            locks: navigator.locks,
+            now: clock.now,
+          }),
+        tell(status, told, hit) {
+          const reason = told === NATIVE_STOP && count && isUsedUp(count) ? 'count-used-up' : told;
+          notice.follow(status, reason, hit);
+          if (status === 'running')
+            notice.say(
+              `Betting ${describeStake(prepared)} each time, until a bet fulfils the rules.`,
+              'playing',
+            );
+          hear(status, reason, hit);
+        },
+        clock,
+      });
+      globalThis.VornChallengesGame = run.hooks;
+      return run;
+    },
+  };
+
+  const takeStart = () => {
+    // A hand that the casino has refused to go on with is the player's to finish.
+    if (driver.state === 'paused') return false;
+    if (table.onStart) table.onStart();
+    else notice.say('This window belongs to the challenge. To play on, open the game once more.');
+    return true;
+  };
+  catchStart(content, takeStart, ended.signal);
+  houseBets.listen((detail) => {
+    const label = publicBetLabel(detail);
+    if (label) run?.hearPublicId(detail.betId, label);
+  });
+  followPlayer((reason) => run?.stop(reason), content, ended.signal);
+  unloading.listen(() => {
+    ended.abort();
+    if (count && run) spend(count, run.openBets);
+    run?.stop('game-disposed');
+  });
+  return table;
+}
+
+/** A stop by the player's own hand is told apart from one that the game has found by itself. */
+function followPlayer(stop: (reason: string) => void, content: HTMLElement, signal: AbortSignal): void {
+  let isPlayerActing = false;
+  let wasRunning = false;
+  const notePlayer = (event: Event) => {
+    if (!event.isTrusted) return;
+    isPlayerActing = true;
+    setTimeout(() => {
+      isPlayerActing = false;
+    });
+  };
+  content.addEventListener('click', notePlayer, { capture: true, signal });
+  addEventListener('keydown', notePlayer, { capture: true, signal });
+  addEventListener(
+    'vorn-game-running',
+    ({ detail: { running } }) => {
+      vornMessages.notify('originals-game-running', { running });
+      const reason = isPlayerActing ? 'manual-stop' : NATIVE_STOP;
+      // The end of the page ends the game first, and gives its own reason right after that.
+      if (wasRunning && !running) queueMicrotask(() => stop(reason));
+      wasRunning = running;
+    },
+    { signal },
+  );
+}
