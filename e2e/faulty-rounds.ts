@@ -9,6 +9,8 @@ export const FAULTS: Readonly<Record<string, Misbehaviour | 'socket'>> = {
   'the feed long after the answer': { houseBet: 300 },
   'the feed never': { silent: true },
   'the answer lost': { answer: 'cut', booked: true },
+  'no answer': { answer: 'nothing', booked: true },
+  'no answer, and the feed silent': { answer: 'nothing', booked: true, silent: true },
   'status 500, but placed': { answer: 500, booked: true },
   'status 500, placed, and the feed silent': { answer: 500, booked: true, silent: true },
   'an error of the casino’s own, but placed': { answer: 'failure', booked: true },

@@ -113,13 +113,13 @@ export function createLiveBets(
     return settleEarlyFinals() || hasCounted;
   }
 
-  /** The result of a bet, as the game's page tells it. True when it was counted. */
-  function settle(result: Fields): boolean {
+  /** The result of a bet, as the game's page tells it: its `follower`, where that is known. True when it was counted. */
+  function settle(result: Fields, follower?: object): boolean {
     const bet = findResponse(result, { game })?.bet;
     const settledBet = parseSettled(result, { game });
     if (!bet || !settledBet || settledIds.has(settledBet.id)) return false;
     const { id } = settledBet;
-    const placement = confirmed.get(id) ?? claim(id, bet);
+    const placement = confirmed.get(id) ?? claim(id, bet, follower);
     if (!placement || !fits(bet, placement)) return false;
     confirmed.delete(id);
     earlyFinals.delete(id);
@@ -152,21 +152,21 @@ export function createLiveBets(
   }
 
   /**
-   * Takes the placement of a bet whose id no reply has named yet. As long as a reply may say which request has
-   * placed it, the bet waits; after that the latest one has.
+   * Takes the placement of a bet whose id no reply has named yet. The latest request of its follower has placed it. Where
+   * nobody knows whose it is, the bet waits as long as a reply may tell.
    */
-  function claim(id: string, bet: Fields): Placement | undefined {
-    const candidates = [...flights].filter(([, placements]) =>
-      placements.some((placement) => fits(bet, placement)),
-    );
+  function claim(id: string, bet: Fields, follower?: object): Placement | undefined {
+    const isCandidate = (placement: Placement) =>
+      fits(bet, placement) && (!follower || placement.follower === follower);
+    const candidates = [...flights].filter(([, placements]) => placements.some(isCandidate));
     const latest = candidates.at(-1);
     if (!latest) return undefined;
-    if (candidates.length > 1 && candidates.some(([request]) => !answered.has(request))) {
+    if (!follower && candidates.length > 1 && candidates.some(([request]) => !answered.has(request))) {
       earlyFinals.set(id, bet);
       return undefined;
     }
     const [request, placements] = latest;
-    const claimed = placements.find((placement) => fits(bet, placement));
+    const claimed = placements.find(isCandidate);
     setFlight(
       request,
       placements.filter((placement) => placement !== claimed),
@@ -176,7 +176,7 @@ export function createLiveBets(
 
   /** Once a request is resolved, a waiting result may fit only one other. */
   function settleEarlyFinals(): boolean {
-    return [...earlyFinals.values()].filter(settle).length > 0;
+    return [...earlyFinals.values()].filter((bet) => settle(bet)).length > 0;
   }
 
   return {

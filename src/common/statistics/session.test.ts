@@ -281,6 +281,17 @@ test('a bet of a live round counts once, whether its result or its reply comes f
       2,
     ],
     [
+      'results whose window has placed a batch before that was taken in part',
+      (session) => {
+        const [window, another] = [{}, {}];
+        session.observe(session.capture(placeSlide(one, one), window)!, slideReply('a'), OK);
+        session.capture(placeSlide(one), another);
+        session.capture(placeSlide(one, one), window);
+        for (const id of ['b', 'c']) session.settlePendingSlide(final(id), window);
+      },
+      2,
+    ],
+    [
       'the first result of a batch overtakes the reply',
       (session) => {
         const token = capture(session, placeSlide(one, one));

@@ -142,8 +142,8 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     capture,
     observe,
     /** The result of a bet, as the game's page learned it. True when it was counted. */
-    settlePendingCrash: (bet: unknown) => crash.settle(readBody(bet) ?? {}),
-    settlePendingSlide: (bet: unknown) => slide.settle(readBody(bet) ?? {}),
+    settlePendingCrash: (bet: unknown, follower?: object) => crash.settle(readBody(bet) ?? {}, follower),
+    settlePendingSlide: (bet: unknown, follower?: object) => slide.settle(readBody(bet) ?? {}, follower),
     /** The end of any bet, as the casino tells it to everybody. True when it was one to be counted. */
     hearEnd: (bet: Fields) => crash.settleById(bet) || slide.settleById(bet),
     /** Nobody follows the bets of this one any more. */

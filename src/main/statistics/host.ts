@@ -58,7 +58,7 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
     return watcher;
   }
 
-  function apply(command: LiveStatsCommand, watcher: LiveStatsWatcher): void {
+  function apply(command: LiveStatsCommand, window: ShellWindow, watcher: LiveStatsWatcher): void {
     switch (command.action) {
       case 'init':
         if (!command.currency || (!isCurrencyOpen && session.getCurrency())) return;
@@ -72,10 +72,10 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
         session.reset();
         return;
       case 'crash-settled':
-        session.settlePendingCrash(command.bet);
+        session.settlePendingCrash(command.bet, window);
         return;
       case 'slide-settled':
-        session.settlePendingSlide(command.bet);
+        session.settlePendingSlide(command.bet, window);
         return;
       case 'bet-ended':
         session.hearEnd(fieldsOf(command.bet));
@@ -95,7 +95,7 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
 
   hub.answer('vorn-stats-command', (command, window) => {
     const watcher = watcherOf(window);
-    apply(command, watcher);
+    apply(command, window, watcher);
     return session.snapshot(watcher.game, watcher.range);
   });
 
