@@ -102,6 +102,10 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   const count = simulator.ledger.bets.length;
   await pause(2500);
   assert.deepEqual([simulator.ledger.bets.length, simulator.casino.chat.length], [count, said]);
+  assert.match(
+    await game.text('#challengeRunNotice'),
+    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not sent in\.$/,
+  );
 
   // In this window only the run starts the game.
   await game.click('.dice-start-button');

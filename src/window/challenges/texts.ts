@@ -96,6 +96,9 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check the active game on Stake.',
 };
 
+/** A run that has ended for another reason leaves such a bet to the player. */
+const UNSENT = '{bet} fulfils the rules. Its number was not sent in.';
+
 /** After these the player may want another run. */
 export const TRY_AGAIN: readonly string[] = [
   'manual-stop',
@@ -112,14 +115,15 @@ export const TRY_AGAIN: readonly string[] = [
 /** Why a run waits, or has come to its end. A reason that is no code is a sentence already. */
 export function describeEnd(reason: string, { publicBetId, error }: ChallengeHit = {}): string {
   const text = ENDS[reason] ?? (/^\S*$/.test(reason) ? 'The game has stopped. Look at its window.' : reason);
-  return text
+  const whole = publicBetId && !text.includes('{bet}') ? `${text} ${UNSENT}` : text;
+  return whole
     .replace('{bet}', publicBetId ? `Bet ${publicBetId}` : 'A bet')
     .replace('{why}', () => asSentence(error ?? 'Check the challenge rules and connection.'));
 }
 
 /** The same for who looks at that window already. */
 export function describeEndHere(reason: string, hit?: ChallengeHit): string {
-  return describeEnd(reason, hit).replace(/ Look at its window\.$/, '');
+  return describeEnd(reason, hit).replace(' Look at its window.', '');
 }
 
 /** What the application is doing about the challenge, in a word and a sentence. */

@@ -146,7 +146,11 @@ test('what a game has won before it stopped by itself is sent in; the player may
   taken.run.stop('manual-stop');
   taken.run.hearPublicId('bet:1', 'casino:17');
   await taken.clock.pass(0);
-  assert.deepEqual([taken.posted, taken.told.at(-1)], [[], 'drained manual-stop']);
+  assert.deepEqual(
+    [taken.posted, taken.told.slice(-2)],
+    [[], ['drained manual-stop', 'stopping manual-stop']],
+  );
+  assert.deepEqual([taken.marked, taken.hits.at(-1)], [['bet:1'], 'casino:17']);
 });
 
 test('the stake follows the rates, and a bet that is just leaving may be of those before', () => {

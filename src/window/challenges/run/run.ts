@@ -121,15 +121,13 @@ export function createRun(options: RunOptions): ChallengeRun {
     const now = clock.now();
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };
     if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) rest();
-    if (hit || !mayStillHit() || !fulfils(bet)) return;
+    if (hit || !fulfils(bet)) return;
     const label = publicIds.get(id);
     if (label) return void consider(bet, label);
     const endWait = clock.after(NUMBER_PATIENCE_MS, () => {
       waiting.delete(id);
-      if (!needsNumber) {
-        stopReason = 'public-id-unconfirmed';
-        driver.markBet(id);
-      }
+      if (!needsNumber) driver.markBet(id);
+      if (!needsNumber && maySendIn()) stopReason = 'public-id-unconfirmed';
       finishIfQuiet();
     });
     waiting.set(id, { bet, endWait });
@@ -144,17 +142,20 @@ export function createRun(options: RunOptions): ChallengeRun {
     driver.stop();
   }
 
-  const mayStillHit = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
+  /** After any other end the player decides what to do about a bet that fulfils the rules. */
+  const maySendIn = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
 
   async function consider(bet: Fields, label: string): Promise<void> {
     if (hit || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
     hit = { publicBetId: label };
-    isSendingIn = true;
     driver.markBet(String(bet.id));
+    if (!maySendIn()) return tell('stopping', stopReason, hit);
+    isSendingIn = true;
     // Where any number will do, the run has stopped before it knew this one.
     if (stopReason === GOAL_REACHED) tell('stopping', stopReason, hit);
     else stop(GOAL_REACHED);
-    forgetWaiting();
+    for (const { endWait } of waiting.values()) endWait();
+    waiting.clear();
     const objection = () => {
       if (!isPosting) return 'posting-disabled';
       return whyNotOn() === null ? null : 'challenge-unconfirmed';
@@ -169,16 +170,10 @@ export function createRun(options: RunOptions): ChallengeRun {
     finishIfQuiet();
   }
 
-  function forgetWaiting(): void {
-    for (const { endWait } of waiting.values()) endWait();
-    waiting.clear();
-  }
-
   function stop(reason: string): void {
     if (isResting && reason === NATIVE_STOP) return;
     if (stopReason && (stopReason !== NATIVE_STOP || reason === NATIVE_STOP)) return;
     stopReason = reason || 'stopped';
-    if (!mayStillHit()) forgetWaiting();
     tell('stopping', stopReason, hit);
     driver.stop();
     finishIfQuiet();
@@ -186,7 +181,8 @@ export function createRun(options: RunOptions): ChallengeRun {
 
   /** The end of a run: nothing of it is on its way, open or waited for. */
   function finishIfQuiet(): void {
-    const isQuiet = gate.unsettled === 0 && waiting.size === 0 && !isSendingIn;
+    const isAwaited = waiting.size > 0 && maySendIn();
+    const isQuiet = gate.unsettled === 0 && !isAwaited && !isSendingIn;
     if (isOver || !stopReason || isInDoubt || !isQuiet) return;
     isOver = true;
     tell('drained', stopReason, hit);
