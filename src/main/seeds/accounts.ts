@@ -1,46 +1,8 @@
 import { RecentMap } from '../../common/recent.ts';
-import type { SeedLeaseTicket, SeedSnapshot } from '../../common/seeds.ts';
+import type { SeedSnapshot } from '../../common/seeds.ts';
 import { SeedError } from './error.ts';
-import type { SeedLease } from './leases.ts';
-import type { Reset } from './reset.ts';
 import { isIdText } from './seed-pair.ts';
-
-/** One login at the casino. */
-export interface SeedAccountAuth {
-  readonly apiUrl: string;
-  readonly origin: string;
-  readonly accessToken: string;
-  readonly bindingId: string | null;
-  readonly accountKey: string;
-}
-
-export interface SeedAccount {
-  readonly key: string;
-  /** The login last bound to the account. */
-  auth: SeedAccountAuth | null;
-  /** The casino's own name of the player; unknown until the first look at his seeds. */
-  userId: string | null;
-  clientSeed: string | null;
-  serverSeedId: string | null;
-  error: string | null;
-  reset: Reset | null;
-  /** A seed that was sent to the casino and never confirmed. */
-  rotationAttempt: { readonly seed: string } | null;
-  /** The bets that the casino last reported open, each with the name of its game. */
-  externalActive: Map<string, string>;
-  readonly leases: Map<string, SeedLease>;
-  /** A request that asks again gets the lease that it already has. */
-  readonly requests: RecentMap<string, SeedLeaseTicket>;
-  /** An answer of the casino that still lists one of these bets is older than the bet's end. */
-  readonly settled: RecentMap<string, true>;
-}
-
-export interface Accounts {
-  /** In the order in which they were made. Logins that proved to be one player's name the same account. */
-  readonly byKey: Map<string, SeedAccount>;
-  /** The login that each window was last bound with. */
-  readonly owners: Map<string, SeedAccountAuth>;
-}
+import type { Accounts, SeedAccount, SeedAccountAuth } from './state.ts';
 
 export const MAX_ACCOUNTS = 16;
 export const MAX_KEYS = 64;

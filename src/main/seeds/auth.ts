@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import type { SeedAccountAuth } from './accounts.ts';
 import { SeedError } from './error.ts';
+import type { SeedAccountAuth } from './state.ts';
 
 const MAX_TOKEN = 4096;
 

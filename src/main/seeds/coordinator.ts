@@ -9,15 +9,7 @@ import {
   type SeedSnapshot,
 } from '../../common/seeds.ts';
 import { Emitter, next } from '../../common/signal.ts';
-import {
-  type Accounts,
-  accountOf,
-  allAccounts,
-  bindOwner,
-  type SeedAccount,
-  type SeedAccountAuth,
-  snapshotOf,
-} from './accounts.ts';
+import { accountOf, allAccounts, bindOwner, snapshotOf } from './accounts.ts';
 import { type RandomBytes, randomSeed } from './client-seed.ts';
 import { SeedError } from './error.ts';
 import {
@@ -30,9 +22,10 @@ import {
   takeBack,
   takeLease,
 } from './leases.ts';
-import { type Reset, resetSeed } from './reset.ts';
+import { resetSeed } from './reset.ts';
 import { exportState, restoreState, type SeedExport } from './saved-state.ts';
-import { isIdText, QUERY, ROTATE, type SeedOperation, type SeedPair, userData } from './seed-pair.ts';
+import { isIdText, QUERY, ROTATE, type SeedOperation, userData } from './seed-pair.ts';
+import type { Accounts, SeedAccount, SeedAccountAuth, Seeds } from './state.ts';
 
 export interface SeedExecuteRequest {
   readonly accountKey: string;
@@ -54,23 +47,6 @@ export interface SeedCoordinatorOptions {
   readonly save?: (state: SeedExport) => unknown;
   readonly restore?: unknown;
   readonly clock?: Clock;
-}
-
-/** What the steps of a reset share with the coordinator. */
-export interface Seeds {
-  readonly accounts: Accounts;
-  /** The reset that looks at all accounts just now. */
-  preparing: Reset | null;
-  readonly prepared: Emitter;
-  readonly resets: Set<Reset>;
-  readonly changes: Emitter;
-  readonly drainMs: number;
-  readonly randomBytes: RandomBytes;
-  readonly clock: Clock;
-  readonly onOwnerKeyChanged: (owner: string, accountKey: string) => void;
-  assertAlive(): void;
-  notifySeedChange(account: SeedAccount): Promise<SeedSnapshot>;
-  runSeedOperation(auth: SeedAccountAuth | null, operation: SeedOperation, seed?: string): Promise<SeedPair>;
 }
 
 export type SeedCoordinator = ReturnType<typeof create>;

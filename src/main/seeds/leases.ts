@@ -1,26 +1,10 @@
 import type { Fate } from '../../common/fate.ts';
 import { getGame } from '../../common/games.ts';
 import type { SeedBetInfo, SeedLeaseTicket, SeedReservation } from '../../common/seeds.ts';
-import { type Accounts, allAccounts, type SeedAccount } from './accounts.ts';
+import { allAccounts } from './accounts.ts';
 import { SeedError } from './error.ts';
 import type { SeedPair } from './seed-pair.ts';
-
-/** One bet request of one window, from before it leaves until its bet is over. */
-export interface SeedLease {
-  readonly leaseId: string;
-  readonly owner: string;
-  readonly requestKey: string;
-  readonly game: string;
-  /** `uncertain`: nobody can tell whether the bet was placed. */
-  phase: 'pending' | 'active' | 'uncertain';
-  /** The casino's name of the bet, once a reply has told it. */
-  id: string | null;
-  /** The request has left, and we learn of its reply whether or not its window is still there. */
-  isCarried?: boolean;
-  /** The window has gone, and nobody will play on with the bet. */
-  detached?: boolean;
-  restored?: boolean;
-}
+import type { Accounts, SeedAccount, SeedLease } from './state.ts';
 
 const MAX_LEASES = 512;
 

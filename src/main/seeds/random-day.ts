@@ -1,7 +1,7 @@
 import { SEED_HELD, type SeedLeaseTicket, type SeedReservation } from '../../common/seeds.ts';
-import type { SeedAccountAuth } from './accounts.ts';
 import { type SeedCoordinator, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
 import type { SeedError } from './error.ts';
+import type { SeedAccountAuth } from './state.ts';
 
 const STEPS = 40;
 

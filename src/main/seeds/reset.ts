@@ -1,30 +1,12 @@
 import { messageOf } from '../../common/errors.ts';
 import type { SeedSnapshot } from '../../common/seeds.ts';
 import { next } from '../../common/signal.ts';
-import {
-  accountOf,
-  allAccounts,
-  mergeSeedAccounts,
-  type SeedAccount,
-  type SeedAccountAuth,
-  snapshotOf,
-} from './accounts.ts';
+import { accountOf, allAccounts, mergeSeedAccounts, snapshotOf } from './accounts.ts';
 import { randomSeed } from './client-seed.ts';
-import type { Seeds } from './coordinator.ts';
 import { SeedError } from './error.ts';
 import { applySeedPair, blockedBy, hasOpenBets, uncertainLeases } from './leases.ts';
 import { LOGIN_REJECTED, REFUSED_BY_CASINO, type SeedPair } from './seed-pair.ts';
-
-/**
- * The way of an account to a new seed. While it is prepared, no window gets a lease; after that, only the
- * windows of its own account wait for it.
- */
-export interface Reset {
-  /** Follows the account when it joins another one. */
-  account: SeedAccount;
-  isPrepared: boolean;
-  readonly outcome: Promise<SeedSnapshot>;
-}
+import type { Reset, SeedAccount, SeedAccountAuth, Seeds } from './state.ts';
 
 /** Gives the account a new seed, or the outcome of the reset that is already doing so. */
 export async function resetSeed(seeds: Seeds, owner: string): Promise<SeedSnapshot> {

@@ -1,14 +1,7 @@
 import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
-import {
-  type Accounts,
-  allAccounts,
-  MAX_ACCOUNTS,
-  MAX_KEYS,
-  newAccount,
-  type SeedAccount,
-} from './accounts.ts';
-import type { SeedLease } from './leases.ts';
+import { allAccounts, MAX_ACCOUNTS, MAX_KEYS, newAccount } from './accounts.ts';
 import { isIdText } from './seed-pair.ts';
+import type { Accounts, SeedAccount, SeedLease } from './state.ts';
 
 const VERSION = 2;
 const MAX_ENTRIES = 512;
