@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { toText, toUnits, type Units } from './amount.ts';
-import type { OpenBet } from './casino.ts';
 import { CURRENCIES } from './currencies.ts';
 import type { SeedPair } from './fair.ts';
-import type { LedgerBet } from './ledger.ts';
+import type { LedgerBet, OpenBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
 
 export interface AccountOptions {

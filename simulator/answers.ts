@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Account } from './accounts.ts';
 import { type Casino, continueBet, type PlacedBet, placeBet } from './casino.ts';
+import type { Answer, SeenRequest, Silence } from './exchange.ts';
 import type { Fields } from './game.ts';
 import { GAMES, ROUTES, type Route } from './games.ts';
 import { execute, readOperation } from './graphql/execute.ts';
@@ -13,21 +14,6 @@ import { answerPage, statusPage, wallPage } from './site.ts';
 import { answerThumbnail, slotQueries } from './slots.ts';
 import type { Bookmaker } from './sports/bookmaker.ts';
 import { APART_MS, publishBalance, publishBet } from './telling.ts';
-
-export interface SeenRequest {
-  readonly method: string;
-  readonly path: string;
-  readonly host: string;
-  /** Names in lower case. */
-  readonly headers: Readonly<Record<string, string>>;
-  readonly body: string;
-}
-
-export interface Answer {
-  readonly status: number;
-  readonly headers: Readonly<Record<string, string | string[]>>;
-  readonly body: string;
-}
 
 export interface Desk {
   readonly casino: Casino;
@@ -47,9 +33,6 @@ const BET_MUTATIONS: ReadonlyMap<string, string> = new Map([
 ]);
 
 const GRAPHQL_PATHS = ['/_api/graphql', '/_api/v1/graphql'];
-
-/** Leaves the request waiting, cuts its line, or breaks the connection that it has come by. */
-export type Silence = 'nothing' | 'cut' | 'disconnected';
 
 export async function answerRequest(desk: Desk, request: SeenRequest): Promise<Answer | Silence> {
   const route = request.path.startsWith(BETS) && ROUTES.get(request.path.slice(BETS.length));

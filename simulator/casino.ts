@@ -5,7 +5,7 @@ import { readCurrency, readStake } from './currencies.ts';
 import { type Draw, drawNumbers, secretChain } from './fair.ts';
 import { type Fields, type HandGame, LOSS, type Standing, type Step } from './game.ts';
 import { findGame } from './games.ts';
-import { Ledger, type LedgerBet } from './ledger.ts';
+import { Ledger, type LedgerBet, type OpenBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
 
 /** The casino's books and rules; it knows nothing of connections. */
@@ -25,18 +25,6 @@ export interface PlacedBet {
   readonly active: boolean;
   /** By how much the balance has changed. */
   readonly change: Units;
-}
-
-/** A bet that waits for the player's next step. */
-export interface OpenBet {
-  readonly entry: LedgerBet;
-  /** One amount, and everything that has been staked. */
-  readonly single: Units;
-  readonly stake: Units;
-  readonly hand: unknown;
-  readonly draw: Draw;
-  /** What a test has decided for later. */
-  readonly decided: unknown[];
 }
 
 export function openCasino(accounts: readonly AccountOptions[], seed: string = randomUUID()): Casino {

@@ -1,4 +1,5 @@
 import { toText, type Units } from './amount.ts';
+import type { Draw } from './fair.ts';
 
 /** An accepted bet. Amounts are exact decimal texts in the bet's currency. */
 export interface LedgerBet {
@@ -19,6 +20,18 @@ export interface LedgerBet {
   /** What the reply holds beside the state. */
   readonly more?: Readonly<Record<string, unknown>>;
   readonly at: string;
+}
+
+/** A bet that waits for the player's next step. */
+export interface OpenBet {
+  readonly entry: LedgerBet;
+  /** One amount, and everything that has been staked. */
+  readonly single: Units;
+  readonly stake: Units;
+  readonly hand: unknown;
+  readonly draw: Draw;
+  /** What a test has decided for later. */
+  readonly decided: unknown[];
 }
 
 export interface Totals {

@@ -1,6 +1,6 @@
 import type { Account } from './accounts.ts';
-import type { Answer, SeenRequest } from './answers.ts';
 import type { Casino } from './casino.ts';
+import type { Answer, SeenRequest } from './exchange.ts';
 
 const asText = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 

@@ -1,4 +1,4 @@
-import type { Answer } from './answers.ts';
+import type { Answer } from './exchange.ts';
 import type { Fields } from './game.ts';
 import type { Resolvers } from './graphql/execute.ts';
 

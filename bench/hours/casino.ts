@@ -1,4 +1,4 @@
-import type { SeenRequest } from '../../simulator/answers.ts';
+import type { SeenRequest } from '../../simulator/exchange.ts';
 import type { Draw } from '../../simulator/fair.ts';
 import type { Fields } from '../../simulator/game.ts';
 import { ROUTES } from '../../simulator/games.ts';

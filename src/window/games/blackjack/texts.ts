@@ -1,6 +1,5 @@
 import type { ChartAction, ChartSection } from './chart.ts';
 import type { StrategyId } from './decide.ts';
-import type { BlackjackFailureRecord } from './failure.ts';
 import type { DoubleMode } from './moves.ts';
 
 /** The strategies as the player chooses them; "bjc" stands for its three variants. */
@@ -103,7 +102,7 @@ export const FAILURES = {
   noAction: 'No available action. Check the active hand.',
   noBalance: 'You do not have enough balance to do that.',
   tooHigh: 'The progression exceeds the supported amount.',
-  unconfirmed: ({ action, code, status }: Pick<BlackjackFailureRecord, 'action' | 'code' | 'status'>) =>
+  unconfirmed: ({ action, code, status }: { action: string; code: string; status: number }) =>
     `The ${action === 'bet' ? 'deal' : 'action'} could not be confirmed. Check your active hand on Stake. [${action}:${code}/${status}]`,
 } as const;
 
