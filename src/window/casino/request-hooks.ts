@@ -6,6 +6,8 @@ export interface StakeRequestInit {
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string;
   readonly signal?: AbortSignal;
+  /** Asked before a step of an open bet leaves that had to wait; fails when it is not to leave any more. */
+  readonly confirm?: (() => Promise<void>) | undefined;
 }
 
 /** Given when a request certainly never left the application; without it, a bet may exist at the casino. */

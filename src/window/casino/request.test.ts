@@ -1,6 +1,11 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
-import { type BridgeFetchRequest, type BridgeReply, REQUEST_NOT_SENT } from '../../common/bridge.ts';
+import {
+  type BridgeFetchRequest,
+  type BridgeReply,
+  CASINO_AWAY,
+  REQUEST_NOT_SENT,
+} from '../../common/bridge.ts';
 import { HttpError, wasNotSent } from '../../common/fate.ts';
 import { SEED_HELD } from '../../common/seeds.ts';
 import { stakeFetch, stakeGraphqlRequest } from './request.ts';
@@ -15,6 +20,8 @@ interface Situation {
   readonly reply?: () => BridgeReply | Promise<BridgeReply>;
   readonly tokens?: { readonly code?: string; readonly challenge?: string };
   readonly seedRefuses?: Error;
+  /** The request is a step of an open bet. */
+  readonly goesOn?: true;
   /** So often the seeds let the request leave. */
   readonly mayLeaveTimes?: number;
   readonly verdicts?: { readonly code?: unknown; readonly challenge?: unknown; readonly seed?: unknown };
@@ -25,6 +32,7 @@ function openPage({
   reply = () => replyWith(200),
   tokens = {},
   seedRefuses,
+  goesOn,
   mayLeaveTimes = 9,
   verdicts = {},
 }: Situation) {
@@ -50,7 +58,7 @@ function openPage({
     VornSeedActivity: {
       beforeRequest: () => {
         if (seedRefuses) throw seedRefuses;
-        return HOLD;
+        return goesOn ? { ...HOLD, goesOn } : HOLD;
       },
       canDispatch: () => verdicts.seed ?? ++allowed <= mayLeaveTimes,
       waitForSeed: async () => {
@@ -133,6 +141,12 @@ for (const { name, situation, told, order, message } of [
   });
 }
 
+const outcomeOf = (request: ReturnType<typeof stakeFetch>) =>
+  request.then(
+    ({ status }) => status,
+    (error) => (wasNotSent(error) ? 'not sent' : 'uncertain'),
+  );
+
 test('a bet that meets a change of the seed waits, is let go anew, and leaves under the same name', async (t) => {
   t.mock.timers.enable({ apis: ['Date'] });
   for (const [mayLeaveTimes, fate, told] of [
@@ -147,11 +161,7 @@ test('a bet that meets a change of the seed waits, is let go anew, and leaves un
       throw Object.assign(new Error('The bet has to wait for a new seed.'), { code: SEED_HELD });
     };
     const { heard, asked } = openPage({ reply, mayLeaveTimes });
-    const outcome = await stakeFetch(URL_OF_BETS).then(
-      ({ status }) => status,
-      (error) => (wasNotSent(error) ? 'not sent' : 'uncertain'),
-    );
-    assert.deepEqual([outcome, heard], [fate, told]);
+    assert.deepEqual([await outcomeOf(stakeFetch(URL_OF_BETS)), heard], [fate, told]);
     const requests = asked.map(({ payload }) => payload as BridgeFetchRequest);
     assert.deepEqual(
       requests.map(({ seed }) => seed),
@@ -159,6 +169,24 @@ test('a bet that meets a change of the seed waits, is let go anew, and leaves un
     );
     const [first, second] = requests.map(({ letGoAt }) => letGoAt!);
     assert.ok(second === undefined || second === first! + 5000);
+  }
+});
+
+test('a step that had to wait is confirmed before it leaves, and nobody hears of a failure', async () => {
+  for (const [confirm, fate, told] of [
+    [async () => {}, 200, ['challenge: 200']],
+    [undefined, 200, ['challenge: 200']],
+    [() => Promise.reject(new Error('Its hand is over.')), 'not sent', NOT_SENT],
+  ] as const) {
+    let isAway = true;
+    const reply = () => {
+      if (!isAway) return replyWith(200);
+      isAway = false;
+      throw Object.assign(new Error('The casino can’t be reached.'), { code: CASINO_AWAY });
+    };
+    const { heard, asked } = openPage({ reply, goesOn: true });
+    assert.equal(await outcomeOf(stakeFetch(URL_OF_BETS, { confirm })), fate);
+    assert.deepEqual([heard, asked.length], [told, fate === 200 ? 2 : 1]);
   }
 });
 

@@ -75,7 +75,7 @@ export async function sendThroughHooks(
   const exchange = async () => {
     try {
       const reply = await (seed && hold
-        ? sendHeld(send, hold, seed, assertAllowed)
+        ? sendHeld(send, hold, seed, assertAllowed, given.confirm)
         : send({ letGoAt: Date.now() }));
       const unsent = stakeUnsentResponseError(reply);
       if (unsent) throw unsent;
@@ -116,6 +116,7 @@ async function sendHeld(
   hold: SeedHold,
   seeds: SeedHook,
   assertAllowed: (hold: SeedHold) => void,
+  confirm: StakeRequestInit['confirm'],
 ): Promise<BridgeReply> {
   try {
     for (;;) {
@@ -123,9 +124,16 @@ async function sendHeld(
         return await send({ seed: hold, letGoAt: Date.now() });
       } catch (error) {
         const code = codeOf(error);
-        // Only then has nothing left. The hand that a step goes on with may be over by now: that is for its game to say.
-        if ((code !== SEED_HELD && code !== CASINO_AWAY) || hold.goesOn) throw error;
-        if (code === CASINO_AWAY) unreached.add(hold);
+        // Only then has nothing left.
+        if (code !== SEED_HELD && code !== CASINO_AWAY) throw error;
+        if (code === CASINO_AWAY && !hold.goesOn) unreached.add(hold);
+      }
+      // The new seed waits for the open bet, not the other way round.
+      if (hold.goesOn) {
+        await confirm?.().catch((error) => {
+          throw stakeRequestNotSent(error);
+        });
+        continue;
       }
       const giveUp = await seeds.waitForSeed(hold).catch((error) => {
         throw stakeRequestNotSent(error);

@@ -4,28 +4,33 @@ import { getGame } from '../../common/games.ts';
 import type { GameParams } from '../../common/session.ts';
 import { readBetReply } from '../casino/check-page.ts';
 import { type CasinoReply, sendGraphql, stakeFetch } from '../casino/request.ts';
-import type { BetVerb } from '../games/kit/desk.ts';
-import type { CasinoAnswer } from '../games/kit/reply.ts';
+import type { Frame } from '../games/kit/desk.ts';
 
 /** Sends bets the way the table of games says. Nothing is ever sent a second time. */
-export function betSender(params: Readonly<GameParams>, casinoOrigin: string) {
+export function betSender(params: Readonly<GameParams>, casinoOrigin: string): Frame['send'] {
   const origin = URL.canParse(params.apiUrl) ? new URL(params.apiUrl).origin : casinoOrigin;
 
-  return async (gameId: string, body: object, verb: BetVerb = 'bet'): Promise<CasinoAnswer> => {
+  return async (gameId, body, verb = 'bet', watch) => {
     const transport = getGame(gameId)?.[verb];
     if (!transport) throw stakeRequestNotSent(`The casino knows no "${verb}" in this game.`);
     const address = origin + transport.path;
     const ask = transport.kind === 'graphql' ? askGraphql : askRest;
-    const { ok, status, text, sent } = await ask(address, params.accessToken, body);
+    const { ok, status, text, sent } = await ask(address, params.accessToken, body, watch?.confirm);
     return { ok, status, body: readBetReply(text, { ok, status }), sent: JSON.parse(sent ?? '{}') };
   };
 }
 
-async function askRest(address: string, accessToken: string, body: object): Promise<CasinoReply> {
+async function askRest(
+  address: string,
+  accessToken: string,
+  body: object,
+  confirm?: () => Promise<void>,
+): Promise<CasinoReply> {
   const response = await stakeFetch(address, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'x-access-token': accessToken },
     body: JSON.stringify(body),
+    confirm,
   });
   const { ok, status, sent } = response;
   return { ok, status, sent, text: await response.text() };

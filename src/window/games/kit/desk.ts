@@ -24,15 +24,12 @@ export interface Frame {
   readonly missingHouseBets: Signal<string>;
   /** The page goes away, or the game does. */
   readonly unloading: Signal<void>;
-  /**
-   * Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. `isKnown`: the casino
-   * has told of the bet in another way, so the player need not hear that its answer is late.
-   */
+  /** Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. */
   readonly send: (
     gameId: string,
     body: object,
     verb?: BetVerb,
-    isKnown?: () => boolean,
+    watch?: RequestWatch,
   ) => Promise<CasinoAnswer>;
   /** The open bets of a game as the casino lists them now, and the one with this id whatever its game is called. */
   readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
@@ -49,6 +46,14 @@ export interface Frame {
   readonly every: (periodMs: number, tick: () => void) => () => void;
   /** `acceptingNewBets` is the same as `running` unless told otherwise. */
   readonly announceRunning: (running: boolean, acceptingNewBets?: boolean) => void;
+}
+
+/** What a game knows of its request while that is on its way. */
+export interface RequestWatch {
+  /** The casino has told of the bet in another way, so the player need not hear that its answer is late. */
+  readonly isKnown?: () => boolean;
+  /** Asked before a step of an open bet leaves that had to wait; fails when it is not to leave any more. */
+  readonly confirm?: () => Promise<void>;
 }
 
 /** The requests of a bet: the one that opens it, and those that go on with it. */

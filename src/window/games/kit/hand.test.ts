@@ -330,6 +330,26 @@ test('a step names no hand: after each interruption the casino is asked which on
   }
 });
 
+test('a step that had to wait leaves only while its hand is the one that is open', async () => {
+  for (const [openBets, state, said] of [
+    [['a'], 'running', ''],
+    [['another'], 'locked', /^Another hand/],
+    [[], 'idle', /lists no open bet/],
+  ] as const) {
+    const { table, start, answer, tick } = counting();
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    table.openBets = openBets;
+    const step = table.bets.at(-1)!;
+    const refusal = await step.confirm().then(() => null, stakeRequestNotSent);
+    if (refusal) await step.fail(refusal);
+    assert.deepEqual([refusal === null, table.state], [state === 'running', state]);
+    if (said) assert.match(table.message, said);
+  }
+});
+
 test('a game that another window of the player plays is left alone, and given back for it', async () => {
   const { table, start, answer, tick } = counting();
   table.isTaken = true;

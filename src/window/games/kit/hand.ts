@@ -245,7 +245,11 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const before = step ? hand : null;
     const send = async () => {
       const body = step ? step.body : play.request(opened.choices, opened.stake);
-      const answer = await desk.send(game.id, body, step?.verb ?? 'bet');
+      const confirm = async () => {
+        seat.interrupt();
+        if (before && !(await isStillOpen(before))) throw new Error(ANOTHER_OPEN);
+      };
+      const answer = await desk.send(game.id, body, step?.verb ?? 'bet', { confirm });
       const bet = findBet(game.id, answer);
       const { ok, status, body: reply } = answer;
       if (!ok) throw new NoResult('uncertain', `The casino answered with status ${status}.`, reply, status);
@@ -305,6 +309,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
+    // The hand was given up on the way.
+    if (hand !== open || isInDoubt) return;
     const failure = readFailure(error, undefined, step.name);
     const { fate, text, body, isTooFast } = failure;
     console.error(`${game.id} request failed:`, error);

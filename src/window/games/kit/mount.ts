@@ -57,7 +57,7 @@ const SEED_CHANGES = 'Bets wait for a new seed. It comes when no hand is open in
 function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
   const waits = new Set<() => void>();
   let isSilent = false;
-  return async (gameId, body, verb, isKnown) => {
+  return async (gameId, body, verb, watch) => {
     const endWait = () => {
       stopLooking();
       waits.delete(endWait);
@@ -67,14 +67,14 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
     };
     waits.add(endWait);
     const stopLooking = frame.every(PATIENCE_MS, () => {
-      if (isKnown?.()) return endWait();
+      if (watch?.isKnown?.()) return endWait();
       isSilent = true;
       if (frame.isCasinoAway()) screen.say(AWAY, 'error');
       else if (frame.isSeedChanging()) screen.say(SEED_CHANGES);
       else screen.say(`The casino is silent. Bets without an answer: ${waits.size}`, 'error');
     });
     try {
-      return await frame.send(gameId, body, verb);
+      return await frame.send(gameId, body, verb, watch);
     } finally {
       endWait();
     }

@@ -92,10 +92,9 @@ export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, 
   const needsPlayer = wantsPerson(error);
   const isPlaced = error instanceof UnreadableBet;
   const asked = step ?? 'last bet';
-  const aside = step ? ', and the hand is still open' : '';
   const text = {
-    'not sent': `The ${asked} was not sent${aside}: ${why}`,
-    refused: `The casino refused the ${asked}${aside}: ${why}`,
+    'not sent': `The ${asked} was not sent: ${why}`,
+    refused: `The casino refused the ${asked}${step ? ', and the hand is still open' : ''}: ${why}`,
     uncertain: isPlaced
       ? `The last bet was placed, but its answer is not understood: ${why}`
       : `Nobody knows whether the ${asked} was ${step ? 'carried out' : 'placed'}: ${why}`,

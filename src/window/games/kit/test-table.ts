@@ -31,6 +31,8 @@ export function sit() {
       verb: string;
       answer: (answer: CasinoAnswer) => Promise<void>;
       fail: (error?: Error) => Promise<void>;
+      /** The request has waited, and may leave now. */
+      confirm: () => Promise<void>;
     }[],
     rows: [] as (RowContent & ResultRow & { stopped: boolean })[],
     steps: { win: { action: 'reset', percent: '0' }, loss: { action: 'reset', percent: '0' } },
@@ -120,7 +122,7 @@ export function sit() {
     expectHouseBet: () => {},
     missingHouseBets: table.missingHouseBets,
     unloading: new Emitter<void>(),
-    send: (_game, body, verb = 'bet') =>
+    send: (_game, body, verb = 'bet', watch) =>
       new Promise((resolve, reject) => {
         const settle = (act: () => void) => {
           act();
@@ -131,6 +133,7 @@ export function sit() {
           verb,
           answer: (answer) => settle(() => resolve(answer)),
           fail: (error = new Error('lost')) => settle(() => reject(error)),
+          confirm: async () => watch?.confirm?.(),
         });
       }),
     every: (period, tick) => {

@@ -150,7 +150,7 @@ export function createBetting(
   /** Takes the bets that the answer names, whatever else it says. Fails when it names none. */
   async function sendBatch(mine: Flight, request: object): Promise<void> {
     const isKnown = () => mine !== flight || !isOnTheWay();
-    const { body, status } = await send(id, request, 'bet', isKnown);
+    const { body, status } = await send(id, request, 'bet', { isKnown });
     // The feed can only tell of bets that look like these.
     for (const slot of mine.slots) slot.betId = '';
     const data = dataOf(body);
