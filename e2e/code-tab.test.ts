@@ -93,12 +93,18 @@ test('while a script holds the game, nobody else starts it, and the rules of the
   await page.type('.dice-basic-controls input.number', '7');
   await page.type('#betLimitInput', '2');
   await page.click('#stopOnTargetCheck');
+  await page.click('.originals-tab:nth-child(2)');
+  await page.type('#stopOnWin', '0.0001');
   await page.click('.originals-tab:nth-child(3)');
   assert.equal(
     await page.run(() => getComputedStyle(document.querySelector('.bet-limit-panel')!).display),
     'none',
   );
+  const held = holdDice({});
   await run(page, dice('() => { if (betNumber === 5) bot.stop(); }', 'target = 1.1;'));
+  await says(page, 'Running. Stop finishes the current bet. Your own stop rules and the bet count rest.');
+  while (held.length === 0) await pause(20);
+  held[0]!();
   await page.click('.originals-tab');
   assert.equal(await page.run(() => document.querySelector('.originals-tab.active')?.textContent), 'Code');
   await says(page, 'Stopped.');
@@ -119,6 +125,7 @@ test('while a script holds the game, nobody else starts it, and the rules of the
     ]);
   assert.deepEqual(await shown(), ['7.00000000', '2', true]);
   await page.click('#stopOnTargetCheck');
+  await page.type('#stopOnWin', '0');
   await page.click('.dice-start-button');
   await reads(page, '.originals-status', 'Bet count used up.');
   assert.deepEqual(
