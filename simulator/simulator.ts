@@ -7,6 +7,7 @@
  *   simulator.requests.at(-1)?.headers                                 what really arrived
  *
  *   simulator.fix('dice', 77.5);                                       the next roll
+ *   simulator.fix('dice', LOSS, 5);                                    chance goes on until each is lost
  *   simulator.fix('hilo', [{ rank: '9', suit: 'S' }, ...]);            the next cards of a hand
  *   simulator.rounds.crash.decide(1.5, 20);                            the next rounds; slide has its own
  *   simulator.account.openBets                                         hands that wait for the player's next step

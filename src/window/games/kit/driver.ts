@@ -19,8 +19,8 @@ export type GivenStake = () => number;
 export interface GameDriver {
   readonly state: RunState;
   /**
-   * Bets exactly this much until `stop`: no strategy step moves it, and the game's own rules
-   * don't end it. A script names a stake for each bet instead. False: the game did not start.
+   * Bets exactly this much until `stop`: no strategy step moves it, and of the player's rules only his limits and the
+   * bet count end it. A script names a stake for each bet instead. False: the game did not start.
    */
   start(stake?: GivenStake): boolean;
   /** Lets the player see, and no longer change, what the next start will stake first. */

@@ -487,7 +487,7 @@ test('the sums and the bet count of a run hold the bets that end after it, and t
   }
 });
 
-test('whoever names the stake judges the bets himself: no rule of the game ends the run', async () => {
+test('whoever names the stake judges the bets himself: no rule of the game ends the run, but a limit does', async () => {
   localRuleOn = true;
   const [first, second] = [sit(), sit()];
   runIntervalGame(interval, play, first.screen, first.desk).start(() => 0.5);
@@ -499,6 +499,10 @@ test('whoever names the stake judges the bets himself: no rule of the game ends 
     table.tick();
     await table.bets[0]!.answer(answer('a', 2, { hit: true }));
     assert.deepEqual([table.rows[0]?.stopped, table.state], [false, 'running']);
+    table.stopOnWin.text = '1';
+    table.tick();
+    await table.bets[1]!.answer(answer('b', 2));
+    assert.equal(table.message, 'Stop on Win reached.');
   }
 });
 
