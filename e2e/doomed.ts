@@ -4,6 +4,7 @@ import { setRules, startCopying } from './sports-page.ts';
 
 const { casino, account, profileFolder, rules } = JSON.parse(process.argv[2]!);
 const { application, shell } = await openApplication(casino, profileFolder);
+console.log('open');
 const params = paramsFor(casino, account, shell.userAgent, 'sports');
 const page = await takeWheel(shell, application.openGame(params));
 await setRules(page, rules);

@@ -89,7 +89,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   };
   const requests = () => simulator.requests.filter(({ body }) => body.includes('VornSportsBet')).length;
 
-  await t.test('the application and its browser are killed before the answer', async () => {
+  await t.test('the application is killed before the answer', async () => {
     const job = {
       casino: { port, publicKeyHash, url, host },
       account: { token, session, name },
@@ -99,14 +99,19 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     const doomed = spawn(
       process.execPath,
       ['--import', 'tsx', script, JSON.stringify({ ...job, rules: RULES })],
-      // A group of its own: browser and all end with it.
+      // A group of its own, as a terminal gives it to each command.
       { detached: true, stdio: ['ignore', 'pipe', 'inherit'] },
     );
+    const ended = once(doomed, 'exit');
     await once(doomed.stdout, 'data');
+    // The terminal closes, and the application lives on.
+    process.kill(-doomed.pid!, 'SIGHUP');
+    await Promise.race([once(doomed.stdout, 'data'), ended]);
+    assert.equal(doomed.signalCode ?? doomed.exitCode, null);
     simulator.misbehave({ on: 'VornSportsBet', answer: 'nothing', booked: true });
     await bustle(() => simulator.sports.placed.length);
-    process.kill(-doomed.pid!, 'SIGKILL');
-    await once(doomed, 'exit');
+    doomed.kill('SIGKILL');
+    await ended;
   });
 
   const { application, shell, home } = await openApplication(simulator, profileFolder);

@@ -39,7 +39,7 @@ for (const part of wanted) {
     run('node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.');
     run('scripts/arrows.mjs');
   } else if (part === 'unit') {
-    runTests(['src', 'simulator', 'bench']);
+    runTests(['src', 'simulator', 'bench', 'scripts']);
   } else {
     await prepareBuild();
     await prepareBrowser();

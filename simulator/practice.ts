@@ -6,6 +6,7 @@
 //   npm run practice -- --headless --game all --bets 20      all games side by side, a line for each
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
+import '../scripts/output.mjs';
 import { type Playing, startPlaying } from '../e2e/application.ts';
 import { drive, type PageHandle } from '../e2e/page-handle.ts';
 import { typeAmount } from '../e2e/sample.ts';

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants, readlinkSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { OWN_SESSION } from './system.ts';
 
 const NAMES = [
   'google-chrome',
@@ -94,7 +95,7 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
       '--js-flags=--initial-old-space-size=8',
       ...(headless ? ['--headless=new', ...withoutFeatures(TOOLBAR_PAGES, flags)] : flags),
     ],
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], ...OWN_SESSION },
   );
 }
 

@@ -19,7 +19,7 @@ import { replaceOrigins } from './origins.ts';
 import { hear } from './page-messages.ts';
 import { freeNumber } from './placement.ts';
 import { openSecrets } from './secrets.ts';
-import { keepAwake, openFile } from './system.ts';
+import { keepAwake, openFile, outliveTerminal } from './system.ts';
 import { Targets } from './targets.ts';
 import { ChromiumWindow } from './window.ts';
 
@@ -39,6 +39,7 @@ export async function startChromium(start: ChromiumStart): Promise<ChromiumShell
   let shell: ChromiumShell | undefined;
   const leaveProfile = await takeProfile(start.profileFolder, () => shell?.activated.emit());
 
+  outliveTerminal();
   const browser = { ...start, program, profile: join(start.profileFolder, 'browser') };
   const child = startBrowser(browser);
   const reason = lastWords(child);

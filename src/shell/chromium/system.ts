@@ -26,10 +26,20 @@ const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
   win32: `${WINDOWS}\\explorer.exe`,
 };
 
+/**
+ * The games play on when the terminal closes that they were started from, and so must the programs that they need: each
+ * has a session of its own. Windows ends its programs with the terminal, whatever they say.
+ */
+export const OWN_SESSION = { detached: process.platform !== 'win32' };
+
+export function outliveTerminal(): void {
+  if (OWN_SESSION.detached && !process.listenerCount('SIGHUP')) process.on('SIGHUP', () => {});
+}
+
 /** Where the system offers no such thing, the computer sleeps when it likes. */
 export function keepAwake(): () => void {
   const [program, ...args] = AWAKE[process.platform] ?? ['cat'];
-  const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] });
+  const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'], ...OWN_SESSION });
   child.on('error', () => {});
   child.stdin.on('error', () => {});
   child.unref();
