@@ -53,10 +53,17 @@ export const REQUEST_NOT_SENT = 'REQUEST_NOT_SENT';
 /** The `code` of a bet that has to wait until the casino can be reached. Its window may send it anew. */
 export const CASINO_AWAY = 'CASINO_AWAY';
 
+/** The `code` of a bet that could not leave in time. Its window may send it anew. */
+export const PAGE_BUSY = 'PAGE_BUSY';
+
 /** Whether a request has failed before anything left the application. */
 export function neverLeft(error: unknown): boolean {
-  const { code } = fieldsOf(error);
-  return code === REQUEST_NOT_SENT || code === SEED_HELD || code === CASINO_AWAY;
+  return fieldsOf(error).code === REQUEST_NOT_SENT || wasHeldBack(error);
+}
+
+/** The same, and its window may send it anew if it is still wanted. */
+export function wasHeldBack(error: unknown): boolean {
+  return [SEED_HELD, CASINO_AWAY, PAGE_BUSY].includes(String(fieldsOf(error).code));
 }
 
 /** What happened on a casino socket, told to the window that opened it. */

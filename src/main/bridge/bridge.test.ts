@@ -209,7 +209,7 @@ test('a bet that its window let go long ago does not leave, and a step of an ope
     const letGoAt = Date.now() - age;
     const bet = (more = {}) =>
       ask(home, `${STAKE}/x`, { letGoAt, seed: { requestId: 'r1', game: 'hilo', ...more } });
-    await assert.rejects(bet(), { code: 'SEED_HELD' });
+    await assert.rejects(bet(), { code: 'PAGE_BUSY' });
     assert.equal((await bet({ goesOn: true })).status, 200);
 
     const mutate = (operationName: string) =>
@@ -220,10 +220,10 @@ test('a bet that its window let go long ago does not leave, and a step of an ope
       }) as Promise<BridgeReply>;
     assert.equal((await mutate('MultiplayerCrashBet')).requestNotSent, true);
     assert.equal((await mutate('SlideBets')).requestNotSent, true);
-    await assert.rejects(mutate('VornSportsBet'), { code: 'SEED_HELD' });
+    await assert.rejects(mutate('VornSportsBet'), { code: 'PAGE_BUSY' });
     assert.equal((await mutate('SendMessage')).status, 200);
     const late = { letGoAt: letGoAt - 5 * age, seed: { requestId: 'r1', game: 'hilo', goesOn: true } };
-    await assert.rejects(ask(home, `${STAKE}/x`, late), { code: 'SEED_HELD' });
+    await assert.rejects(ask(home, `${STAKE}/x`, late), { code: 'PAGE_BUSY' });
   }
 });
 
@@ -243,7 +243,7 @@ test('a bet that the browser would hold back until others are answered is turned
     await settle();
     const bet = () =>
       ask(home, `${STAKE}/bet`, { options: { method: 'POST' }, seed: { requestId: 'a', game: 'keno' } });
-    await assert.rejects(bet(), { code: 'SEED_HELD' });
+    await assert.rejects(bet(), { code: 'PAGE_BUSY' });
     answers[0]!(new Response(''));
     await questions[0];
     assert.equal((await bet()).status, 200);
@@ -282,13 +282,12 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
 
   isDead = false;
   heard.length = 0;
-  // Its window looks first whose hand is open by now.
-  await assert.rejects(step, { code: 'CASINO_AWAY' });
+  assert.equal((await step).status, 200);
   assert.equal(((await bet('d')) as BridgeReply).status, 200);
-  assert.deepEqual(heard, ['HEAD /', 'POST /bet']);
+  assert.deepEqual(heard, ['HEAD /', 'POST /step', 'POST /bet']);
 });
 
-test('a step of an open hand leaves in the end, though no question is ever answered', async (t) => {
+test('a step of an open hand leaves in the end, though no question of ours is ever answered', async (t) => {
   const heard: string[] = [];
   const { home } = begin(() => ({
     fetch: async (url: string) => {
@@ -297,18 +296,20 @@ test('a step of an open hand leaves in the end, though no question is ever answe
     },
   }));
   await bindSeeds(home);
-  const step = () =>
+  const step = (isConfirmed = false) =>
     ask(home, `${STAKE}/step`, {
       options: { method: 'POST' },
-      seed: { requestId: 'a', game: 'hilo', goesOn: true },
+      seed: { requestId: 'a', game: 'hilo', goesOn: true, isConfirmed },
     });
   await assert.rejects(step());
   t.mock.timers.enable({ apis: ['setTimeout'] });
-  const late = assert.rejects(step(), { message: 'Failed to fetch' });
+  const waiting = assert.rejects(step(), { code: 'CASINO_AWAY' });
   await settle();
   assert.notEqual(heard.at(-1), `${STAKE}/step`);
   t.mock.timers.tick(30_000);
-  await late;
+  await waiting;
+  // Its window has had an answer of the casino since then.
+  await assert.rejects(step(true), { message: 'Failed to fetch' });
   assert.equal(heard.filter((url) => url === `${STAKE}/step`).length, 2);
 });
 

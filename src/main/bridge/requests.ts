@@ -3,13 +3,12 @@ import {
   type BridgeGraphqlRequest,
   type BridgeReply,
   CASINO_AWAY,
+  PAGE_BUSY,
 } from '../../common/bridge.ts';
 import { inTime, systemClock, wait } from '../../common/clock.ts';
 import { fieldsOf, readJson } from '../../common/json.ts';
-import { SEED_HELD } from '../../common/seeds.ts';
 import type { HiddenPage } from '../../shell/shell.ts';
 import type { CasinoAuthorization } from '../auth.ts';
-import { SeedError } from '../seeds/error.ts';
 import { NotSentError } from './casino-page.ts';
 import type { CasinoPages } from './casino-pages.ts';
 import { reachInPage, requestInPage, runInPage } from './in-page.ts';
@@ -17,19 +16,52 @@ import { reachInPage, requestInPage, runInPage } from './in-page.ts';
 const LONGEST_LIMIT_MS = 30_000;
 /** What has not answered after this time never will, and its place is wanted by the next bet. */
 const PATIENCE_MS = 60_000;
-/** Who stops a run must not see its bets leave when we, the browser or the casino's page wake up later. */
-const AT_ONCE_MS = 1000;
-/** Stop calls off no step of an open hand. But after a sleep of the computer that hand may be over. */
-const STEP_AT_ONCE_MS = 5000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
 const QUESTION_LIMIT_MS = 5000;
-/**
- * An open hand must come to its end, and a step that is lost on a dead line would leave it to the player. But he may
- * have finished it elsewhere by the time that the casino answers, so its window looks before it sends the step anew.
- */
-const STEP_PATIENCE_MS = 30_000;
 const AWAY = 'The casino can’t be reached.';
+const BUSY = 'The casino’s page was busy';
+
+/** What a request is for, which decides how long it may wait. Only a question changes nothing at the casino. */
+type Errand =
+  'question' | 'change' | 'bet' | 'step' | 'confirmed step' | 'crash bet' | 'slide bet' | 'sports bet';
+
+interface Patience {
+  /** It leaves so soon after its window let it go, or not at all. Missing: whenever the page has time for it. */
+  readonly leavesWithinMs?: number;
+  /** So long it waits for a casino that may be out of reach. Missing: it leaves all the same. */
+  readonly awaitsCasinoMs?: number;
+  /** When that was in vain, its window is asked whether it is still wanted, and may let it go anew. */
+  readonly isAskedAnew?: boolean;
+}
+
+/** Who stops a run must not see its bets leave when we, the browser or the casino's page wake up later. */
+const AT_ONCE_MS = 1000;
+/** A round takes no bet later on, and odds move. */
+const ROUND: Patience = { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: AT_ONCE_MS };
+
+const PATIENCE: Readonly<Record<Errand, Patience>> = {
+  question: {},
+  change: { awaitsCasinoMs: 1000 },
+  bet: { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: REST_MS, isAskedAnew: true },
+  // Stop calls off no step: an open hand must come to its end, and a step that is lost on a dead line would leave it to
+  // the player. But after a while he may have finished it elsewhere, so its window looks before the step leaves.
+  step: { leavesWithinMs: 5000, awaitsCasinoMs: 30_000, isAskedAnew: true },
+  'confirmed step': { leavesWithinMs: 5000, isAskedAnew: true },
+  'crash bet': ROUND,
+  'slide bet': ROUND,
+  'sports bet': { ...ROUND, isAskedAnew: true },
+};
+
+/** Nothing has left, and the request may be let go anew. */
+class HeldBack extends Error {
+  constructor(
+    message: string,
+    readonly code: typeof CASINO_AWAY | typeof PAGE_BUSY,
+  ) {
+    super(message);
+  }
+}
 
 /** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
 export class CasinoRequests {
@@ -64,13 +96,23 @@ export class CasinoRequests {
     return this.#run({ apiUrl, options, ...more }, !isQuestion);
   }
 
-  async #run(
-    request: BridgeFetchRequest,
-    changesSomething: boolean,
-    mayWait = changesSomething,
-  ): Promise<BridgeReply> {
-    const { apiUrl, options, timeoutMs = 0, seed, letGoAt = Date.now() } = request;
+  async #run(request: BridgeFetchRequest, changesSomething: boolean): Promise<BridgeReply> {
+    const { apiUrl } = request;
     if (!URL.canParse(apiUrl)) throw new NotSentError('The address of the casino request is missing.');
+    const errand = errandOf(request, changesSomething);
+    try {
+      return await this.#carry(request, errand);
+    } catch (error) {
+      const isRoundBet = errand === 'crash bet' || errand === 'slide bet';
+      if (error instanceof NotSentError && isRoundBet) return notSentReply(apiUrl, errand, error.message);
+      throw error;
+    }
+  }
+
+  async #carry(
+    { apiUrl, options, timeoutMs = 0, letGoAt = Date.now() }: BridgeFetchRequest,
+    errand: Errand,
+  ): Promise<BridgeReply> {
     const { href, origin } = new URL(apiUrl);
     const { method = 'GET', headers = {}, body } = options ?? {};
     const token = headers['x-access-token'] || this.#authorization.loginAt(origin)?.accessToken;
@@ -79,40 +121,31 @@ export class CasinoRequests {
       headers: token ? { ...headers, 'x-access-token': token } : headers,
       ...(body === undefined ? {} : { body }),
     };
-    const limitMs = timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : PATIENCE_MS;
-    // Only a bet without a seed needs its body read for that.
-    const bet = seed ? undefined : hastyBetOf(request);
-    const isRoundBet = bet === 'Crash' || bet === 'Slide';
-    const ms = seed?.goesOn ? STEP_AT_ONCE_MS : AT_ONCE_MS;
-    const haste = seed || bet ? { since: letGoAt, ms } : null;
-    try {
+    const { leavesWithinMs, awaitsCasinoMs, isAskedAnew } = PATIENCE[errand];
+    const terms = {
+      changesSomething: errand !== 'question',
+      limitMs: timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : PATIENCE_MS,
+      haste: leavesWithinMs === undefined ? null : { since: letGoAt, ms: leavesWithinMs },
+      mayWait: awaitsCasinoMs !== undefined,
+    };
+    for (;;) {
       const page = await (await this.#pages.at(origin)).show();
-      const terms = { changesSomething, limitMs, haste, mayWait, hasFreshLine: page.hasFreshLines };
-      const reply = await runInPage(page, requestInPage, href, sent, terms);
+      const { hasFreshLines: hasFreshLine } = page;
+      const reply = await runInPage(page, requestInPage, href, sent, { ...terms, hasFreshLine });
       if (typeof reply === 'object') return reply;
+      if (reply === 'late') {
+        if (!isAskedAnew) throw new NotSentError(BUSY);
+        // The page's clock may be ahead of ours for a while, and the window would ask again at once, for ever.
+        await wait(REST_MS, systemClock);
+        throw new HeldBack(BUSY, PAGE_BUSY);
+      }
       if (reply === 'used line') {
         await page.takeFreshLines().catch(({ message }: Error) => {
           throw new NotSentError(message);
         });
-        return this.#run({ ...request, letGoAt }, changesSomething, mayWait);
+      } else if (!(await this.#isBackIn(awaitsCasinoMs ?? 0, page))) {
+        throw isAskedAnew ? new HeldBack(AWAY, CASINO_AWAY) : new NotSentError(AWAY);
       }
-      if (reply === 'in doubt') {
-        if (seed?.goesOn) {
-          if (await this.#isBackIn(STEP_PATIENCE_MS, page)) throw new SeedError(AWAY, CASINO_AWAY);
-          return this.#run(request, changesSomething, false);
-        }
-        // A bet with a seed is sent anew by its window, any other request has this one chance.
-        const isBack = await this.#isBackIn(seed ? REST_MS : AT_ONCE_MS, page);
-        if (isBack) return this.#run({ ...request, letGoAt }, changesSomething);
-        throw seed ? new SeedError(AWAY, CASINO_AWAY) : new NotSentError(AWAY);
-      }
-      if (isRoundBet) throw new NotSentError('The casino’s page was busy');
-      // The page's clock may be ahead of ours for a while, and the window would ask again at once, for ever.
-      await wait(REST_MS, systemClock);
-      throw new SeedError('The bet has waited for the casino’s page.', SEED_HELD);
-    } catch (error) {
-      if (error instanceof NotSentError && isRoundBet) return notSentReply(apiUrl, bet, error.message);
-      throw error;
     }
   }
 
@@ -138,25 +171,28 @@ export class CasinoRequests {
   }
 }
 
-const HASTY_BETS = new Map<unknown, 'Crash' | 'Slide' | 'Sports'>([
-  ['MultiplayerCrashBet', 'Crash'],
-  ['SlideBets', 'Slide'],
-  ['VornSportsBet', 'Sports'],
+/** The bets that can't wait for anything, not even a seed. */
+const HASTY_BETS = new Map<unknown, Errand>([
+  ['MultiplayerCrashBet', 'crash bet'],
+  ['SlideBets', 'slide bet'],
+  ['VornSportsBet', 'sports bet'],
 ]);
 
-/** What the request bets on, where that can't wait for anything, not even a seed: rounds close, and odds move. */
-function hastyBetOf({ apiUrl, options }: BridgeFetchRequest): 'Crash' | 'Slide' | 'Sports' | undefined {
-  if (
-    options?.method?.toUpperCase() !== 'POST' ||
-    !/^\/_api\/(v1\/)?graphql$/.test(new URL(apiUrl).pathname)
-  ) {
-    return undefined;
-  }
-  return HASTY_BETS.get(fieldsOf(readJson(options.body ?? '')).operationName);
+function errandOf({ apiUrl, options, seed }: BridgeFetchRequest, changesSomething: boolean): Errand {
+  if (seed?.goesOn) return seed.isConfirmed ? 'confirmed step' : 'step';
+  if (seed) return 'bet';
+  const isPost = options?.method?.toUpperCase() === 'POST';
+  // Only a bet without a seed needs its body read for that.
+  const hasty =
+    isPost && /^\/_api\/(v1\/)?graphql$/.test(new URL(apiUrl).pathname)
+      ? HASTY_BETS.get(fieldsOf(readJson(options?.body ?? '')).operationName)
+      : undefined;
+  return hasty ?? (changesSomething ? 'change' : 'question');
 }
 
 /** Such a bet cannot wait for the next round, so its window is told in a plain reply that it never left. */
-function notSentReply(url: string, requestGame: 'Crash' | 'Slide', reason: string): BridgeReply {
+function notSentReply(url: string, errand: 'crash bet' | 'slide bet', reason: string): BridgeReply {
+  const requestGame = errand === 'crash bet' ? 'Crash' : 'Slide';
   return {
     ok: false,
     status: 0,

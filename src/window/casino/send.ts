@@ -1,6 +1,7 @@
-import { type BridgeReply, CASINO_AWAY, neverLeft } from '../../common/bridge.ts';
+import { type BridgeReply, CASINO_AWAY, neverLeft, wasHeldBack } from '../../common/bridge.ts';
 import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
-import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
+import { fieldsOf } from '../../common/json.ts';
+import type { SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
 
 /** Sends the request with what it carries along. */
@@ -118,21 +119,21 @@ async function sendHeld(
   assertAllowed: (hold: SeedHold) => void,
   confirm: StakeRequestInit['confirm'],
 ): Promise<BridgeReply> {
+  let seed = hold;
   try {
     for (;;) {
       try {
-        return await send({ seed: hold, letGoAt: Date.now() });
+        return await send({ seed, letGoAt: Date.now() });
       } catch (error) {
-        const code = codeOf(error);
-        // Only then has nothing left.
-        if (code !== SEED_HELD && code !== CASINO_AWAY) throw error;
-        if (code === CASINO_AWAY && !hold.goesOn) unreached.add(hold);
+        if (!wasHeldBack(error)) throw error;
+        if (fieldsOf(error).code === CASINO_AWAY && !hold.goesOn) unreached.add(hold);
       }
       // The new seed waits for the open bet, not the other way round.
       if (hold.goesOn) {
         await confirm?.().catch((error) => {
           throw stakeRequestNotSent(error);
         });
+        seed = { ...hold, isConfirmed: true };
         continue;
       }
       const giveUp = await seeds.waitForSeed(hold).catch((error) => {
@@ -148,10 +149,6 @@ async function sendHeld(
   } finally {
     unreached.delete(hold);
   }
-}
-
-function codeOf(error: unknown): string {
-  return error instanceof Error && 'code' in error ? String(error.code) : '';
 }
 
 function abortError(message: string): Error {

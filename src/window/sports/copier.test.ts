@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { PAGE_BUSY } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
-import { SEED_HELD } from '../../common/seeds.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
 import type { SportBetRecord } from './bets.ts';
 import { CopyBooks } from './books.ts';
@@ -198,7 +198,7 @@ test('a copy that could not leave at once is looked up anew, and placed then', a
     placing(variables) {
       if (!isBusy) return accept(variables);
       isBusy = false;
-      throw stakeRequestNotSent(Object.assign(new Error('Busy'), { code: SEED_HELD }));
+      throw stakeRequestNotSent(Object.assign(new Error('Busy'), { code: PAGE_BUSY }));
     },
   });
   copier.consider(bet('a'));

@@ -1,7 +1,7 @@
+import { PAGE_BUSY } from '../../common/bridge.ts';
 import { type Fate, fateOf } from '../../common/fate.ts';
 import { fieldsOf } from '../../common/json.ts';
 import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
-import { SEED_HELD } from '../../common/seeds.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { explain, LOGIN_ADVICE } from '../games/kit/reply.ts';
@@ -61,7 +61,7 @@ export class SportsFailure extends Error {
 
   /** The casino's page was busy for a moment, and nothing was sent. */
   get wasHeld(): boolean {
-    return fieldsOf(this.cause).code === SEED_HELD;
+    return fieldsOf(this.cause).code === PAGE_BUSY;
   }
 }
 
