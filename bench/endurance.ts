@@ -2,8 +2,8 @@
 // are memory and pace at its end what they were at its beginning?
 // npm run bench -- endurance 100000
 import { setTimeout as pause } from 'node:timers/promises';
-import { type Playing, startPlaying } from '../e2e/application.ts';
-import type { PageHandle } from '../e2e/page-handle.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
 import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import type { ChromiumPage } from '../src/shell/chromium/chromium-page.ts';
 import { memoryInUse } from './figures.ts';

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { openApplication, paramsFor, takeWheel } from '../e2e/application.ts';
+import { openApplication, paramsFor, takeWheel } from '../practice/application.ts';
 import type { ChromiumPage } from '../src/shell/chromium/chromium-page.ts';
 import { quantile } from './figures.ts';
 

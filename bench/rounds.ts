@@ -1,10 +1,11 @@
 // Hundreds of fast rounds of crash and slide, each bet with another fault: is one ever bet in twice, and do the
 // rows, the statistics and the casino's books agree?
 // npm run bench -- rounds 200
-import { startPlaying } from '../e2e/application.ts';
-import { playThroughTrouble } from '../e2e/faulty-rounds.ts';
-import { typeAmount } from '../e2e/sample.ts';
-import { SAMPLES } from '../e2e/samples.ts';
+
+import { startPlaying } from '../practice/application.ts';
+import { playThroughTrouble } from '../practice/faulty-rounds.ts';
+import { typeAmount } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 
 const ROUNDS = Number(process.argv[3] ?? 200);
 

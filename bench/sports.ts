@@ -2,9 +2,9 @@
 // second time. Then a long feed: are memory and the list's pace at its end what they were at its beginning?
 // npm run bench -- sports [minutes of copying at 5 bets a second] [minutes of a feed at 50 bets a second]
 import { setTimeout as pause } from 'node:timers/promises';
-import { paramsFor, startPlaying } from '../e2e/application.ts';
-import type { PageHandle } from '../e2e/page-handle.ts';
-import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../e2e/sports-page.ts';
+import { paramsFor, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../practice/sports-page.ts';
 
 const [copying = 10, watching = 60] = process.argv.slice(3).map(Number);
 const PARTS = 6;

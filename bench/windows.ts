@@ -1,7 +1,7 @@
 // How soon the first window is there, and what ten dice windows that bet every 100 ms cost: do they keep their pace,
 // in sight and minimised, and how much of the machine do they take? npm run bench -- windows
 import { setTimeout as pause } from 'node:timers/promises';
-import { startPlaying } from '../e2e/application.ts';
+import { startPlaying } from '../practice/application.ts';
 import { quantile } from './figures.ts';
 import { loadOfChildren } from './processes.ts';
 

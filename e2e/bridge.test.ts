@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
 import { type BridgeReply, REQUEST_NOT_SENT } from '../src/common/bridge.ts';
 import type { PageMessages } from '../src/common/messages.ts';
 import { next } from '../src/common/signal.ts';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
 
 const MIRROR = 'https://mirror.practice.test';
 

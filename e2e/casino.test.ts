@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
 import type { HouseBetWatch } from '../src/window/casino/house-bet-watch.ts';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
 
 let play: Playing;
 let page: PageHandle;

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { cards } from '../practice/sample.ts';
 import { startTrusting } from '../simulator/trust.ts';
 import { next } from '../src/common/signal.ts';
 import { startChallenged } from './challenged.ts';
-import type { PageHandle } from './page-handle.ts';
-import { cards } from './sample.ts';
 
 await startTrusting(import.meta.url);
 

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { type Playing, startPlaying } from '../practice/application.ts';
 import { ANNOUNCED } from '../simulator/announcer.ts';
 import type { LedgerBet } from '../simulator/ledger.ts';
 import { startTrusting } from '../simulator/trust.ts';
 import { type GameId, getGame } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
-import { type Playing, startPlaying } from './application.ts';
 
 await startTrusting(import.meta.url);
 

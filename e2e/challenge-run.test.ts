@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { cards } from '../practice/sample.ts';
 import { startTrusting } from '../simulator/trust.ts';
 import { startChallenged } from './challenged.ts';
-import { cards } from './sample.ts';
 
 await startTrusting(import.meta.url);
 

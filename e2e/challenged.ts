@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import { drive, type PageHandle } from '../practice/page-handle.ts';
 import { next } from '../src/common/signal.ts';
-import { type Playing, startPlaying } from './application.ts';
-import { drive, type PageHandle } from './page-handle.ts';
 
 /** The application with its challenges in sight, and what a player does there. */
 export interface Challenged extends Playing {

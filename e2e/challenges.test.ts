@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { type Playing, startPlaying } from '../practice/application.ts';
 import { startTrusting } from '../simulator/trust.ts';
-import { type Playing, startPlaying } from './application.ts';
 
 await startTrusting(import.meta.url);
 

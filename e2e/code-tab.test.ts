@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Playing } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
 import type { Misbehaviour } from '../simulator/misbehaviour.ts';
-import type { Playing } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
 import { startScripting, writeScript } from './scripted.ts';
 
 let play: Playing;

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
 import type { BetLimit } from '../src/window/panels/bet-limit.ts';
-import { closeBrowser, openPage, type ViewHandle } from './harness.ts';
 
 declare global {
   /** What the shared controls under test give to a game. */

@@ -1,6 +1,6 @@
 // An application in a process of its own, which a test can kill while it copies bets. See sports.test.ts.
-import { openApplication, paramsFor, takeWheel } from './application.ts';
-import { setRules, startCopying } from './sports-page.ts';
+import { openApplication, paramsFor, takeWheel } from '../practice/application.ts';
+import { setRules, startCopying } from '../practice/sports-page.ts';
 
 const { casino, account, profileFolder, rules } = JSON.parse(process.argv[2]!);
 const { application, shell } = await openApplication(casino, profileFolder);

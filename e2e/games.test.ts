@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import { typeAmount } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 import { findGame } from '../simulator/games.ts';
-import { type Playing, startPlaying } from './application.ts';
-import { typeAmount } from './sample.ts';
-import { SAMPLES } from './samples.ts';
 
 const MISSES = 5;
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
+import { type Playing, startPlaying } from '../practice/application.ts';
 import { next } from '../src/common/signal.ts';
-import { type Playing, startPlaying } from './application.ts';
 
 let play: Playing;
 

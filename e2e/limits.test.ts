@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { selectOption, typeAmount } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 import { LOSS } from '../simulator/game.ts';
 import { GAMES as AT_CASINO } from '../simulator/games.ts';
 import { GAMES } from '../src/common/games.ts';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { selectOption, typeAmount } from './sample.ts';
-import { SAMPLES } from './samples.ts';
 
 const AT_ONCE = 4;
 /** There is nothing to bet on in these before the player has picked something. */

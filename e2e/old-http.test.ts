@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
+import { type Playing, type PlayOptions, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { sumsUp, typeAmount } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 import { GAMES } from '../src/common/games.ts';
-import { type Playing, type PlayOptions, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { sumsUp, typeAmount } from './sample.ts';
-import { SAMPLES } from './samples.ts';
 
 async function play(t: TestContext, options?: PlayOptions): Promise<Playing> {
   const playing = await startPlaying(options);

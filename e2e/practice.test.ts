@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
 import { after, before, test } from 'node:test';
-import { isRight, playRun } from '../simulator/play-run.ts';
-import { type Playing, startPlaying } from './application.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import { isRight, playRun } from '../practice/play-run.ts';
 
 let play: Playing;
 before(async () => {
@@ -11,7 +11,7 @@ before(async () => {
 after(() => play.stop());
 
 test('practice plays a game from the login to the last row, and its books agree', () => {
-  const args = ['--import', 'tsx', 'simulator/practice.ts', '--headless', '--game', 'dice', '--bets', '5'];
+  const args = ['--import', 'tsx', 'practice/practice.ts', '--headless', '--game', 'dice', '--bets', '5'];
   const { status, stdout, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8', timeout: 60_000 });
   assert.equal(status, 0, stdout + stderr);
   const rows = stdout.match(/^casino:\d+ .*USDT$/gm)?.length ?? 0;

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import { FAULTS, playThroughTrouble } from '../practice/faulty-rounds.ts';
+import { closeBrowser, openPage } from '../practice/harness.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { typeAmount } from '../practice/sample.ts';
 import type { Settings } from '../src/window/games/kit/driver.ts';
-import { type Playing, startPlaying } from './application.ts';
-import { FAULTS, playThroughTrouble } from './faulty-rounds.ts';
-import { closeBrowser, openPage } from './harness.ts';
-import type { PageHandle } from './page-handle.ts';
-import { typeAmount } from './sample.ts';
 
 let play: Playing;
 before(async () => {

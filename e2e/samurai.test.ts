@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { typeAmount } from './sample.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { typeAmount } from '../practice/sample.ts';
 
 const BET = '/_api/casino/slots-samurai/bet';
 const NEXT = '/_api/casino/slots-samurai/next';

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import type { Playing } from '../practice/application.ts';
 import { GAMES } from '../src/common/games.ts';
 import type { Json } from '../src/common/json.ts';
-import type { Playing } from './application.ts';
 import { startScripting } from './scripted.ts';
 
 const AT_ONCE = 4;

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import type { Playing } from '../practice/application.ts';
+import { cards, selectOption } from '../practice/sample.ts';
 import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import { bestExpectedHold } from '../src/window/games/videopoker/planner.ts';
-import type { Playing } from './application.ts';
-import { cards, selectOption } from './sample.ts';
 import { playPlan, playScript, type ScriptedGame, startScripting, writeScript } from './scripted.ts';
 
 let play: Playing;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import type { Playing } from './application.ts';
+import type { Playing } from '../practice/application.ts';
 import { playPlan, playScript, type ScriptedGame, startScripting, type Values } from './scripted.ts';
 
 const roll = (value: number) => Math.round(value * 100) / 100;

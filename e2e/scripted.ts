@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import type { TestContext } from 'node:test';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { type Books, isRight, playRun, summarize } from '../practice/play-run.ts';
+import { typeAmount } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 import { findGame } from '../simulator/games.ts';
-import { type Books, isRight, playRun, summarize } from '../simulator/play-run.ts';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { typeAmount } from './sample.ts';
-import { SAMPLES } from './samples.ts';
 
 /** The application with the Code tab turned on, at a casino whose rounds are short. */
 export async function startScripting(): Promise<Playing> {

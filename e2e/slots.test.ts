@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { type Playing, startPlaying } from './application.ts';
-import { selectOption } from './sample.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import { selectOption } from '../practice/sample.ts';
 
 let play: Playing;
 before(async () => {

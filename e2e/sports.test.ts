@@ -7,12 +7,12 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { openApplication, paramsFor, startPlaying, takeWheel } from '../practice/application.ts';
+import { closeBrowser, openPage } from '../practice/harness.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../practice/sports-page.ts';
 import { type Simulator, startSimulator } from '../simulator/simulator.ts';
 import type { SportBet } from '../simulator/sports/bets.ts';
-import { openApplication, paramsFor, startPlaying, takeWheel } from './application.ts';
-import { closeBrowser, openPage } from './harness.ts';
-import type { PageHandle } from './page-handle.ts';
-import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from './sports-page.ts';
 
 declare global {
   var rulesPanel: { read(): { readonly minOutcomes: number; readonly maxOutcomes: number } };

@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
 
 const WINDOWS = 3;
 const BETS = 15;

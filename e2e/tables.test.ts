@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { cards, drawInTurn, selectOption } from './sample.ts';
-import { SAMPLES } from './samples.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { cards, drawInTurn, selectOption } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 
 let play: Playing;
 before(async () => {

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { sumsUp, typeAmount } from './sample.ts';
-import { SAMPLES } from './samples.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { sumsUp, typeAmount } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 
 let play: Playing;
 before(async () => {

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { selectOption } from './sample.ts';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { selectOption } from '../practice/sample.ts';
 
 const AMOUNT = '.dice-basic-controls input[step="0.00000001"]';
 /** Longer than some bets take: a half-typed number would be among them. */

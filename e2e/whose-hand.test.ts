@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { cards, typeAmount } from '../practice/sample.ts';
 import { connectClient } from '../simulator/test-client.ts';
 import { next } from '../src/common/signal.ts';
-import { type Playing, startPlaying } from './application.ts';
-import type { PageHandle } from './page-handle.ts';
-import { cards, typeAmount } from './sample.ts';
 
 let play: Playing;
 let site: ReturnType<typeof connectClient>;

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import { drive, type PageHandle } from '../practice/page-handle.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
-import { type Playing, startPlaying } from './application.ts';
-import { drive, type PageHandle } from './page-handle.ts';
 
 /** What a player must find by its name. */
 const CONTROLS = ['button', 'checkbox', 'combobox', 'image', 'link', 'radio', 'searchbox', 'slider'];

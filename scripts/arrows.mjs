@@ -1,35 +1,59 @@
-// Imports run down only: common < shell < main, and window beside them on common alone. No game imports another.
+// Imports run down only, never in a circle, and no game imports another.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-const src = fileURLToPath(new URL('../src/', import.meta.url));
+const root = fileURLToPath(new URL('..', import.meta.url));
+const OUTSIDE = ['src/common', 'src/shell', 'src/main', 'src/window', 'simulator', 'practice', 'scripts'];
 const MAY_IMPORT = {
-  common: ['common'],
-  shell: ['common', 'shell'],
-  main: ['common', 'shell', 'main'],
-  window: ['common', 'window'],
+  'src/common': ['src/common'],
+  'src/shell': ['src/common', 'src/shell'],
+  'src/main': ['src/common', 'src/shell', 'src/main'],
+  'src/window': ['src/common', 'src/window'],
+  // The practice casino knows the games by its own tables: two copies that must agree are the point there.
+  simulator: ['simulator'],
+  practice: OUTSIDE,
+  e2e: [...OUTSIDE, 'e2e'],
+  bench: [...OUTSIDE, 'bench'],
 };
 
-const room = (path) => path.match(/^window\/games\/([^/.]+)/)?.[1];
-const nameOf = (path) => relative(src, path).replaceAll(sep, '/');
+const room = (path) => path.match(/^(src\/)?[^/]+/)[0];
+const game = (path) => path.match(/^src\/window\/games\/([^/.]+)/)?.[1];
+const nameOf = (path) => relative(root, path).replaceAll(sep, '/');
 const faults = [];
+/** What each file imports. */
+const imports = new Map();
 
-for (const entry of readdirSync(src, { recursive: true, withFileTypes: true })) {
-  if (!entry.isFile() || !entry.name.endsWith('.ts') || entry.name.endsWith('.test.ts')) continue;
-  const file = nameOf(join(entry.parentPath ?? entry.path, entry.name));
-  const text = readFileSync(join(src, file), 'utf8');
-  for (const [, path] of text.matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+\.ts)'/g)) {
-    const target = nameOf(join(src, dirname(file), path));
-    const [floor, below] = [file.split('/')[0], target.split('/')[0]];
-    if (!MAY_IMPORT[floor]?.includes(below)) faults.push(`${file} may not import ${target}`);
-    const [game, other] = [room(file), room(target)];
-    if (game && other && game !== other && other !== 'kit')
-      faults.push(`${file} may not import another game: ${target}`);
+for (const folder of ['src', 'simulator', 'practice', 'e2e', 'bench']) {
+  for (const entry of readdirSync(join(root, folder), { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile() || !entry.name.endsWith('.ts') || entry.name.endsWith('.test.ts')) continue;
+    const file = nameOf(join(entry.parentPath ?? entry.path, entry.name));
+    const text = readFileSync(join(root, file), 'utf8');
+    const found = text.matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+\.(?:ts|mjs))'/g);
+    const targets = [...found].map(([, path]) => nameOf(join(root, dirname(file), path)));
+    imports.set(
+      file,
+      targets.filter((target) => target !== file),
+    );
+    for (const target of targets) {
+      if (!MAY_IMPORT[room(file)].includes(room(target))) faults.push(`${file} may not import ${target}`);
+      const [own, other] = [game(file), game(target)];
+      if (own && other && own !== other && other !== 'kit')
+        faults.push(`${file} may not import another game: ${target}`);
+    }
+    if (file.startsWith('src/common/') && /\b(document|window|process)\.|from 'node:/.test(text))
+      faults.push(`${file} belongs to both sides and may use neither the document nor Node`);
   }
-  if (file.startsWith('common/') && /\b(document|window|process)\.|from 'node:/.test(text))
-    faults.push(`${file} belongs to both sides and may use neither the document nor Node`);
 }
+
+/** Files from which no circle starts. */
+const cleared = new Set();
+function follow(file, path) {
+  if (path.includes(file)) faults.push(`A circle: ${[...path.slice(path.indexOf(file)), file].join(' > ')}`);
+  else if (!cleared.has(file)) for (const target of imports.get(file) ?? []) follow(target, [...path, file]);
+  cleared.add(file);
+}
+for (const file of imports.keys()) follow(file, []);
 
 if (faults.length) {
   console.error(faults.join('\n'));

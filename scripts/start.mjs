@@ -1,5 +1,5 @@
 // npm start. Does what is still to be done, the first time everything, and opens the application.
-// --practice: at a casino on this machine (simulator/practice.ts). --bench: measures; a name picks one file of bench/.
+// --practice: at a casino on this machine (practice/practice.ts). --bench: measures; a name picks one file of bench/.
 import { prepareBrowser, prepareBuild, preparePackages, stop } from './prepare.mjs';
 
 const isPractice = take('--practice');
@@ -20,7 +20,7 @@ try {
     register();
     const named = process.argv[2];
     const benches = named ? [named] : ['statistics', 'road', 'windows'];
-    const parts = isBench ? benches.map((name) => `bench/${name}`) : ['simulator/practice'];
+    const parts = isBench ? benches.map((name) => `bench/${name}`) : ['practice/practice'];
     for (const part of parts) await import(`../${part}.ts`);
   } else {
     await import('../dist/main.js');

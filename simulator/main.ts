@@ -1,5 +1,4 @@
 // The casino alone, for a look from outside: node --import tsx simulator/main.ts [port]
-import '../scripts/output.mjs';
 import { browserFlags, startSimulator } from './simulator.ts';
 
 const simulator = await startSimulator({ port: Number(process.argv[2] ?? 0) });

@@ -11,9 +11,10 @@ import { checkOpening, checkTransition } from '../../src/window/games/blackjack/
 import { followHand } from '../../src/window/games/hilo/follow.ts';
 import { type HiloHand, type HiloPlan, nextGuess, openedPlan } from '../../src/window/games/hilo/plans.ts';
 import { cashOut, guessing } from '../../src/window/games/hilo/script.ts';
+import type { Basics, Outcome } from '../../src/window/games/kit/bet.ts';
 import type { Desk } from '../../src/window/games/kit/desk.ts';
 import type { Engine } from '../../src/window/games/kit/driver.ts';
-import type { Basics, Outcome, Play } from '../../src/window/games/kit/game.ts';
+import type { Play } from '../../src/window/games/kit/game.ts';
 import { runGenerationGame } from '../../src/window/games/kit/generation.ts';
 import { runHandGame } from '../../src/window/games/kit/hand.ts';
 import type { HandPlay } from '../../src/window/games/kit/hand-game.ts';

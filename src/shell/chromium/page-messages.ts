@@ -1,8 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { type Fields, recordsOf } from '../../common/json.ts';
-import { type MessageReceiver, PAGES_ORIGIN } from '../shell.ts';
+import { type MessageReceiver, PAGES_ORIGIN, type ShellWindow } from '../shell.ts';
 import { type BindingCall, KEEP_PACE, type Page, type ScriptContext } from './page.ts';
-import type { ChromiumWindow } from './window.ts';
 
 /** What a page is handed: a reply to one of its requests, or a push. */
 type Delivery =
@@ -79,15 +78,18 @@ export function deliver(page: Page, deliveries: readonly Delivery[], context?: S
   page.tell(HAND_OVER, JSON.stringify(deliveries), context);
 }
 
+/** A window with the page in it, which hears its replies. */
+type Posting = ShellWindow & { readonly page: Page };
+
 /** Hands each message that a page posted to the receiver. */
-export function hear(window: ChromiumWindow, { text, ...from }: BindingCall, receive: MessageReceiver): void {
+export function hear(window: Posting, { text, ...from }: BindingCall, receive: MessageReceiver): void {
   const posted: unknown = JSON.parse(text);
   for (const message of recordsOf(posted)) void answer(window, message, from, receive);
 }
 
 /** The page is handed the reply to a request. That has an id, a notice none. */
 async function answer(
-  window: ChromiumWindow,
+  window: Posting,
   { id, channel, payload }: Fields,
   { context, isTopFrame, documentUrl }: Omit<BindingCall, 'text'>,
   receive: MessageReceiver,

@@ -4,6 +4,7 @@ import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
 import type { ChallengeHit, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getAutomationTarget, type PlayedGame, whyOver } from '../../common/challenges/target.ts';
 import { type Clock, since, systemClock } from '../../common/clock.ts';
+import type { AutomationPhase, AutomationStatus } from './automation-status.ts';
 import { type MonitorState, withoutHistory } from './monitor.ts';
 import { describeTooMuch } from './texts.ts';
 
@@ -20,24 +21,6 @@ export interface ChallengeLaunch {
 
 /** The launch was refused before anything had happened. */
 export class NotStartedError extends Error {}
-
-export type AutomationPhase =
-  | 'paused'
-  | 'watching'
-  | 'launching'
-  | 'playing'
-  | 'stopping'
-  /** The game that is on has been played, or will be tried again soon. */
-  | 'waiting'
-  | 'review';
-
-export interface AutomationStatus {
-  readonly status: AutomationPhase;
-  readonly reason?: string;
-  /** The run that is under way. */
-  readonly runId?: string;
-  readonly hit?: ChallengeHit;
-}
 
 export interface AutomationOptions {
   readonly prepare: (index: number) => ChallengePlan | null;

@@ -1,7 +1,7 @@
 import type { ChallengeState } from '../../common/challenges/challenge.ts';
 import type { ChallengeHit } from '../../common/challenges/run.ts';
 import { asSentence } from '../../common/errors.ts';
-import type { AutomationStatus } from './automation.ts';
+import type { AutomationStatus } from './automation-status.ts';
 import type { PostResult } from './run/post.ts';
 
 /** Why a challenge or a game of it is left to the player. */

@@ -1,7 +1,7 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { getGame } from '../../common/games.ts';
 import { actionButton, element } from '../dom.ts';
-import type { AutomationStatus } from './automation.ts';
+import type { AutomationStatus } from './automation-status.ts';
 import { type CardState, drawGameCard } from './game-card.ts';
 import { drawHistory, pastDays } from './history.ts';
 import type { MonitorState } from './monitor.ts';

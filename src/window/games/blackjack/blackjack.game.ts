@@ -1,6 +1,6 @@
 import { outcomeOfBet } from '../../../common/outcome.ts';
 import { lacksBalance } from '../../../common/refusals.ts';
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { type Step, Unconfirmed } from '../kit/hand-game.ts';
 import { secureIdentifier } from '../kit/identifier.ts';
 import { handGame } from '../kit/mount.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { amountStakes, strictAmounts } from '../kit/stakes.ts';
 import { sit } from '../kit/test-table.ts';
 import type { ProgressionMode } from './progression.ts';

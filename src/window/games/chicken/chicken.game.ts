@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/difficulty-rounds.ts';
-import type { Outcome } from '../kit/game.ts';
 import { moneyPair } from '../kit/money-pair.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';

@@ -1,8 +1,8 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { refuse } from '../../typing.ts';
+import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { numberInput } from '../kit/fields.ts';
-import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes } from '../kit/multipliers.ts';

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { createDifficultyRounds } from '../kit/difficulty-rounds.ts';
-import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import {

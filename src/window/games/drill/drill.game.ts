@@ -1,9 +1,9 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { typedText, writeField } from '../../typing.ts';
+import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { checkBox, field, numberInput } from '../kit/fields.ts';
-import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';

@@ -1,9 +1,9 @@
 import { KENO_RISKS } from '../../../common/choices.ts';
 import { fieldsOf, type Json } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { textSetting } from '../kit/driver.ts';
 import { field, selectInput, wordOptions } from '../kit/fields.ts';
-import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { createKenoBoard } from './board.ts';
 import { MAX_PICKS, payoutsOf, type Risk, readDraw, type Target } from './model.ts';

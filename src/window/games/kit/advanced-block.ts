@@ -3,7 +3,7 @@ import { typedText } from '../../typing.ts';
 import { amountField } from './amount-field.ts';
 import type { DisplayUnit } from './desk.ts';
 import { field, numberInput, selectInput } from './fields.ts';
-import type { AmountStyle } from './game.ts';
+import type { AmountStyle } from './game-record.ts';
 import { readLeading } from './numbers.ts';
 
 /** The rules of the Advanced tab: how a win or a loss moves the amount, and which one ends the run. */

@@ -4,7 +4,7 @@ import { element } from '../../dom.ts';
 import { endTyping, refuse, typedText, writeField } from '../../typing.ts';
 import type { DisplayUnit } from './desk.ts';
 import { type NumberOptions, numberInput, refusalOf } from './fields.ts';
-import type { AmountStyle } from './game.ts';
+import type { AmountStyle } from './game-record.ts';
 import { type ReadNumber, readLeading } from './numbers.ts';
 import type { TypedAmount } from './run-screen.ts';
 

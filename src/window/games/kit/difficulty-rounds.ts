@@ -1,7 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import type { LocalRule, Stake } from './bet.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from './driver.ts';
 import { capitalize, checkBox, field, selectInput, wordOptions } from './fields.ts';
-import type { LocalRule, Stake } from './game.ts';
 import { createRoundSelect, type RoundSelect } from './round-select.ts';
 
 /** What a way pays after each of its rounds, by its difficulty. */

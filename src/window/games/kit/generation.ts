@@ -1,8 +1,9 @@
 import { getGame } from '../../../common/games.ts';
 import { asksToSlowDown, isParallelBetRefusal } from '../../../common/refusals.ts';
+import { NO_RULE, type Outcome } from './bet.ts';
 import type { Desk } from './desk.ts';
 import type { Engine, GivenStake } from './driver.ts';
-import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
+import type { Game, Play } from './game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';

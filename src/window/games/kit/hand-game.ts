@@ -1,7 +1,9 @@
 import type { Fields } from '../../../common/json.ts';
 import type { RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
+import type { Basics, Outcome, Stake } from './bet.ts';
 import type { Desk, HouseBet } from './desk.ts';
-import type { Basics, GameRecord, Outcome, Play, Stake } from './game.ts';
+import type { Play } from './game.ts';
+import type { GameRecord } from './game-record.ts';
 import type { Failure } from './reply.ts';
 import type { Screen } from './screen.ts';
 import type { StakeRules } from './stakes.ts';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { stakeRequestNotSent } from '../../../common/fate.ts';
 import { isRecord } from '../../../common/json.ts';
-import type { Outcome } from './game.ts';
+import type { Outcome } from './bet.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame, HandPlay } from './hand-game.ts';
 import { type CasinoAnswer, NoResult } from './reply.ts';

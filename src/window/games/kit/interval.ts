@@ -1,7 +1,8 @@
 import type { Fields } from '../../../common/json.ts';
+import { NO_RULE, type Outcome } from './bet.ts';
 import type { Desk } from './desk.ts';
 import type { Engine, GivenStake } from './driver.ts';
-import { type Game, NO_RULE, type Outcome, type Play } from './game.ts';
+import type { Game, Play } from './game.ts';
 import { betIdLabel } from './house-bets.ts';
 import { pieces } from './identifier.ts';
 import { betPeriod } from './period.ts';

@@ -1,8 +1,10 @@
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import { createPanels } from '../../panels/panels.ts';
+import type { Outcome } from './bet.ts';
 import type { CodeHost, Desk, Frame } from './desk.ts';
 import { createDriver, type Engine, type GameDriver, type GivenStake } from './driver.ts';
-import type { GameRecord, Outcome, Play } from './game.ts';
+import type { Play } from './game.ts';
+import type { GameRecord } from './game-record.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame } from './hand-game.ts';

@@ -1,8 +1,8 @@
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
+import type { LocalRule } from './bet.ts';
 import { numberSetting, type Setting } from './driver.ts';
 import { field, numberInput } from './fields.ts';
-import type { LocalRule } from './game.ts';
 import { reaches } from './multipliers.ts';
 import { readLeading } from './numbers.ts';
 

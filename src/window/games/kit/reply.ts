@@ -11,7 +11,7 @@ import {
 } from '../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../../casino/check-page.ts';
-import type { Basics, Stake } from './game.ts';
+import type { Basics, Stake } from './bet.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
 export interface CasinoAnswer {

@@ -1,5 +1,6 @@
 import { element } from '../../dom.ts';
-import type { Cell, GameRecord } from './game.ts';
+import type { Cell } from './bet.ts';
+import type { GameRecord } from './game-record.ts';
 import type { ResultRow, RowContent } from './run-screen.ts';
 import type { DrawSoon } from './strokes.ts';
 

@@ -1,6 +1,6 @@
 import type { Outcome as Side } from '../../../common/outcome.ts';
 import type { Signal } from '../../../common/signal.ts';
-import type { Cell } from './game.ts';
+import type { Cell } from './bet.ts';
 import type { DrawSoon } from './strokes.ts';
 
 /** The screen as the loops use it; `screen.ts` builds the real one. */

@@ -1,5 +1,6 @@
+import type { Outcome } from './bet.ts';
 import type { Desk } from './desk.ts';
-import type { Outcome, Play } from './game.ts';
+import type { Play } from './game.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';
 

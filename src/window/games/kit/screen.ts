@@ -8,7 +8,7 @@ import { createAdvancedBlock } from './advanced-block.ts';
 import { type AmountField, amountField } from './amount-field.ts';
 import type { Frame } from './desk.ts';
 import { field } from './fields.ts';
-import type { GameRecord } from './game.ts';
+import type { GameRecord } from './game-record.ts';
 import { createResultTable } from './result-table.ts';
 import { createRollHistory, type RollHistory } from './roll-history.ts';
 import type { RunScreen, RunState } from './run-screen.ts';

@@ -1,8 +1,8 @@
 import { MoneyError } from '../../../common/money/stake.ts';
 import { formatAmountInput } from '../../../common/money/wallet.ts';
+import type { Basics, Outcome } from './bet.ts';
 import type { CodeHost, Desk, DisplayUnit } from './desk.ts';
 import type { GivenStake } from './driver.ts';
-import type { Basics, Outcome } from './game.ts';
 import { type ReadNumber, readLeading, readWhole } from './numbers.ts';
 import type { AdvancedRules, RunScreen, TypedAmount } from './run-screen.ts';
 import { nextStake, reachedLimit, type Step } from './stop-rules.ts';

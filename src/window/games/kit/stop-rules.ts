@@ -1,5 +1,5 @@
 import type { BetIdEvaluation } from '../../panels/rh-rules.ts';
-import type { LocalRule } from './game.ts';
+import type { LocalRule } from './bet.ts';
 
 /** A stop on hit needs every side that is on; with none on, nothing stops. */
 export function isHit(betId: BetIdEvaluation, local: LocalRule): boolean {

@@ -1,8 +1,8 @@
 import { outcomeOfBet } from '../../../common/outcome.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
+import type { LocalRule, Outcome, Row } from './bet.ts';
 import type { Desk, HouseBet } from './desk.ts';
-import type { LocalRule, Outcome, Row } from './game.ts';
 import { MAX_TRACKED_BETS } from './house-bets.ts';
 import type { Run } from './run.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';

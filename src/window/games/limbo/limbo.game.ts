@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
+import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { checkBox } from '../kit/fields.ts';
-import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { readLeading } from '../kit/numbers.ts';

@@ -1,5 +1,5 @@
 import { element } from '../../dom.ts';
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
 
 export interface LimboStage {

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { numberSetting } from '../kit/driver.ts';
-import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatTimes, nearestHundredth } from '../kit/multipliers.ts';
 import { createPayoutStop } from '../kit/payout-stop.ts';

@@ -1,8 +1,8 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
+import type { LocalRule } from '../kit/bet.ts';
 import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
 import { checkBox, field, selectInput } from '../kit/fields.ts';
-import type { LocalRule } from '../kit/game.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { createRoundSelect } from '../kit/round-select.ts';

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { actionButton, element } from '../../dom.ts';
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import { createMolesControls } from './controls.ts';

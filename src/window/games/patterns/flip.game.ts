@@ -1,9 +1,9 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { checkBox } from '../kit/fields.ts';
-import type { Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import { createCoin, drawThrows } from './coin.ts';

@@ -1,5 +1,5 @@
 import { fieldsOf } from '../../../common/json.ts';
-import type { LocalRule, Outcome } from '../kit/game.ts';
+import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import { createDuel, drawRounds } from './duel.ts';

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
+import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
-import type { LocalRule, Outcome } from '../kit/game.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { ruleFlags } from '../kit/stop-rules.ts';
 import { createPlinkoControls, type PlinkoChoices } from './controls.ts';

@@ -1,10 +1,10 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { createExactRule } from '../kit/exact-rule.ts';
 import { checkBox } from '../kit/fields.ts';
-import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
 import { allRules } from '../kit/stop-rules.ts';
 import {

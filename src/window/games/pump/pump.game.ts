@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/difficulty-rounds.ts';
-import type { Outcome } from '../kit/game.ts';
 import { moneyPair } from '../kit/money-pair.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';

@@ -1,8 +1,8 @@
 import { clamp } from '../../../common/clamp.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
+import type { Outcome, Stake } from '../kit/bet.ts';
 import { numberSetting } from '../kit/driver.ts';
 import { field, numberInput } from '../kit/fields.ts';
-import type { Outcome, Stake } from '../kit/game.ts';
 import { type GameModule, intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createPayoutStop } from '../kit/payout-stop.ts';

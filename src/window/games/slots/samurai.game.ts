@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, recordsOf } from '../../../common/json.ts';
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createPayoutStop } from '../kit/payout-stop.ts';

@@ -1,4 +1,4 @@
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createSnakeControls, type SnakeChoices } from './controls.ts';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Emitter } from '../../../common/signal.ts';
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { sit } from '../kit/test-table.ts';
 import { shareOut } from './quote.ts';
 import { readRoulette } from './roulette-answer.ts';

@@ -1,8 +1,8 @@
 import type { Level } from '../../../common/choices.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { capitalize } from '../kit/fields.ts';
-import type { Outcome } from '../kit/game.ts';
 import { generationGame } from '../kit/mount.ts';
 import { formatTimes, reaches } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../common/json.ts';
+import type { Stake } from '../kit/bet.ts';
 import type { PlayingCard } from '../kit/cards/card.ts';
-import type { Stake } from '../kit/game.ts';
 import { normalizeCards } from './hand.ts';
 import { normalizeTarget, type VideoPokerTarget } from './target.ts';
 

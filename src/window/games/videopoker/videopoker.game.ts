@@ -1,8 +1,8 @@
 import { element } from '../../dom.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { checkBox, heldControls } from '../kit/fields.ts';
-import type { Outcome } from '../kit/game.ts';
 import { type Hand, type Step, Unconfirmed } from '../kit/hand-game.ts';
 import { handGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
-import type { Outcome } from '../kit/game.ts';
+import type { Outcome } from '../kit/bet.ts';
 import { generationGame } from '../kit/mount.ts';
 import { createMultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';

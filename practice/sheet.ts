@@ -1,4 +1,4 @@
-// All windows at play on one sheet, the picture of the README: node --import tsx e2e/sheet.ts images/games.webp
+// All windows at play on one sheet, the picture of the README: node --import tsx practice/sheet.ts images/games.webp
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

@@ -20,7 +20,7 @@
  *   await page.screenshot('screenshots/card.png', { width: 400, height: 700 });
  *   page.push('stake-ws-event', {...}); page.told (notices), page.problems (errors, refused files), page.dialogs
  *
- * A picture without a test: node --import tsx e2e/look.ts --help
+ * A picture without a test: node --import tsx practice/look.ts --help
  */
 import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

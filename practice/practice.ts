@@ -7,16 +7,16 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import '../scripts/output.mjs';
-import { type Playing, startPlaying } from '../e2e/application.ts';
-import { drive, type PageHandle } from '../e2e/page-handle.ts';
-import { typeAmount } from '../e2e/sample.ts';
-import { SAMPLES } from '../e2e/samples.ts';
+import { announceChallenges } from '../simulator/announcer.ts';
+import { startTrusting } from '../simulator/trust.ts';
 import { GAMES, type Game, getGame } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
 import type { ShellWindow } from '../src/shell/shell.ts';
-import { announceChallenges } from './announcer.ts';
+import { type Playing, startPlaying } from './application.ts';
+import { drive, type PageHandle } from './page-handle.ts';
 import { type Books, compare, isRight, playRun, type Run, summarize } from './play-run.ts';
-import { startTrusting } from './trust.ts';
+import { typeAmount } from './sample.ts';
+import { SAMPLES } from './samples.ts';
 
 const { values } = parseArgs({
   options: {

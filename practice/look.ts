@@ -3,7 +3,7 @@ import { closeBrowser, openPage } from './harness.ts';
 
 const HELP = `Takes pictures of a view, wide and narrow, and prints the page's problems.
 
-  node --import tsx e2e/look.ts SCRIPT [--out screenshots/view] [--html '<main></main>'] [--style game.css]
+  node --import tsx practice/look.ts SCRIPT [--out screenshots/view] [--html '<main></main>'] [--style game.css]
                                 [--size 1300x900 --size 420x900] [--click '#start'] [--wait 300]
 
 SCRIPT is a module of the project that draws into the page, as src/window/panels/demo.ts.`;

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { PageHandle } from '../e2e/page-handle.ts';
-import { type Sample, typeAmount } from '../e2e/sample.ts';
-import type { Simulator } from './simulator.ts';
+import type { Simulator } from '../simulator/simulator.ts';
+import type { PageHandle } from './page-handle.ts';
+import { type Sample, typeAmount } from './sample.ts';
 
 export interface Run {
   readonly bets: number;
