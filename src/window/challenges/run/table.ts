@@ -57,6 +57,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   const accountKey = accountKeyOf(params.userName);
   let run: ChallengeRun | null = null;
   let count: BetCountStore | null = null;
+  const isCountUsedUp = () => count !== null && isUsedUp(count);
   content.prepend(element('link', { rel: 'stylesheet', href: '/challenge-run.css' }), notice.element);
 
   const table: ChallengeTable = {
@@ -95,7 +96,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
             now: clock.now,
           }),
         tell(status, told, hit) {
-          const reason = told === NATIVE_STOP && count && isUsedUp(count) ? 'count-used-up' : told;
+          const reason = told === NATIVE_STOP && isCountUsedUp() ? 'count-used-up' : told;
           notice.follow(status, reason, hit);
           if (status === 'running')
             notice.say(
@@ -123,7 +124,8 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
     const label = publicBetLabel(detail);
     if (label) run?.hearPublicId(detail.betId, label);
   });
-  followPlayer((reason) => run?.stop(reason), content, ended.signal);
+  // The last bet may end in the moment in which the player has typed how many there are to be.
+  followPlayer((reason) => run?.stop(isCountUsedUp() ? NATIVE_STOP : reason), content, ended.signal);
   unloading.listen(() => {
     ended.abort();
     if (count && run) spend(count, run.openBets);
