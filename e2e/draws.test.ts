@@ -3,7 +3,7 @@ import { after, test } from 'node:test';
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { Json } from '../src/common/json.ts';
 import type { GameDriver } from '../src/window/games/kit/driver.ts';
-import type { sit } from '../src/window/games/kit/test-table.ts';
+import type { sit } from '../src/window/games/kit/loops/test-table.ts';
 
 after(closeBrowser);
 

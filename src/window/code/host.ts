@@ -12,7 +12,7 @@ import { postToChat } from '../casino/chat.ts';
 import { element, isStopKey } from '../dom.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
 import type { GameDriver, Settings } from '../games/kit/driver.ts';
-import type { RunState } from '../games/kit/run-screen.ts';
+import type { RunState } from '../games/kit/loops/run-screen.ts';
 import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
 import type { Turbo } from '../panels/turbo.ts';

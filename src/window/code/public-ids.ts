@@ -4,7 +4,7 @@ import { RecentMap } from '../../common/recent.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { Signal } from '../../common/signal.ts';
 import type { HouseBet } from '../games/kit/desk.ts';
-import { publicBetLabel } from '../games/kit/house-bets.ts';
+import { publicBetLabel } from '../games/kit/loops/house-bets.ts';
 import { isPublicLabel } from '../panels/rh-rules.ts';
 
 const MAX_KNOWN = 512;

@@ -23,7 +23,7 @@ import type {
   RequestFailureInfo,
   StakeRequestInit,
 } from '../casino/request-hooks.ts';
-import { findBet, NoResult, readFailure } from '../games/kit/reply.ts';
+import { findBet, NoResult, readFailure } from '../games/kit/loops/reply.ts';
 import { createLiveRounds, type LiveRounds } from './live-rounds.ts';
 import type { PublicIds } from './public-ids.ts';
 import { toResult, toRound } from './settled-bet.ts';

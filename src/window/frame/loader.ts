@@ -3,7 +3,7 @@ import { getGame } from '../../common/games.ts';
 import { element } from '../dom.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
-import type { GameModule } from '../games/kit/mount.ts';
+import type { GameModule } from '../games/kit/loops/mount.ts';
 
 export type LoadResult =
   { readonly ok: true; readonly driver: GameDriver } | { readonly ok: false; readonly reason: 'boot-failed' };

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { GameParams } from '../../common/session.ts';
 import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
-import { findBet, readFailure } from '../games/kit/reply.ts';
+import { findBet, readFailure } from '../games/kit/loops/reply.ts';
 import { betSender } from './send-bet.ts';
 
 const CASINO = 'https://stake.test';

@@ -4,7 +4,7 @@ import { fieldsOf } from '../../common/json.ts';
 import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
-import { explain, LOGIN_ADVICE } from '../games/kit/reply.ts';
+import { explain, LOGIN_ADVICE } from '../games/kit/loops/reply.ts';
 
 /** The casino's texts and codes after which certainly nothing was placed. */
 const REFUSALS = new RegExp(

@@ -1,7 +1,7 @@
 import { resolveAmount } from '../../common/money/stake.ts';
 import { formatAmountInput, stakeContext } from '../../common/money/wallet.ts';
 import { element } from '../dom.ts';
-import { field, type NumberOptions, numberInput } from '../games/kit/fields.ts';
+import { field, type NumberOptions, numberInput } from '../games/kit/controls/fields.ts';
 import { typedText, writeField } from '../typing.ts';
 import { displayCurrency } from '../wallet/unit.ts';
 import type { SportsSettings } from './copier.ts';

@@ -10,7 +10,7 @@ import type { HouseBetDetail } from '../../casino/live-feeds.ts';
 import { element } from '../../dom.ts';
 import { catchStart } from '../../frame/catch-start.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
-import { publicBetLabel } from '../../games/kit/house-bets.ts';
+import { publicBetLabel } from '../../games/kit/loops/house-bets.ts';
 import type { BetCountStore } from '../../panels/bet-limit.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
 import { betCountOf, isUsedUp, spend } from './bet-count.ts';

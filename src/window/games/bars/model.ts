@@ -1,5 +1,7 @@
 import type { Level } from '../../../common/choices.ts';
 import type { Fields } from '../../../common/json.ts';
+import type { Picks } from '../kit/controls/picks.ts';
+import { UnreadableBet } from '../kit/loops/reply.ts';
 import {
   cutMultiplier,
   isSameMultiplier,
@@ -7,8 +9,6 @@ import {
   type MultiplierRule,
   reaches,
 } from '../kit/multipliers.ts';
-import type { Picks } from '../kit/picks.ts';
-import { UnreadableBet } from '../kit/reply.ts';
 import { recordsWithin } from '../kit/unnamed.ts';
 
 export const TILES = 30;

@@ -1,12 +1,12 @@
 import type { Level } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { createButtonBoard } from '../kit/button-board.ts';
-import { capitalize } from '../kit/fields.ts';
+import { createButtonBoard } from '../kit/controls/button-board.ts';
+import { capitalize } from '../kit/controls/fields.ts';
+import { createMultiplierChips, type MultiplierStop } from '../kit/controls/multiplier-stop.ts';
+import type { Picks } from '../kit/controls/picks.ts';
 import { arrive, createPace } from '../kit/motion.ts';
-import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatShort } from '../kit/multipliers.ts';
-import type { Picks } from '../kit/picks.ts';
 import { createTotal } from '../kit/total.ts';
 import { COLORS, COLUMNS, MOST_PICKS, metalOf, TILES, tilePayouts } from './model.ts';
 

@@ -1,12 +1,12 @@
 import { outcomeOfBet } from '../../../common/outcome.ts';
 import { lacksBalance } from '../../../common/refusals.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { type Step, Unconfirmed } from '../kit/hand-game.ts';
-import { secureIdentifier } from '../kit/identifier.ts';
-import { handGame } from '../kit/mount.ts';
+import { addScaleButtons } from '../kit/controls/scale-buttons.ts';
+import { type Step, Unconfirmed } from '../kit/loops/hand-game.ts';
+import { secureIdentifier } from '../kit/loops/identifier.ts';
+import { handGame } from '../kit/loops/mount.ts';
+import { amountStakes, strictAmounts } from '../kit/loops/stakes.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { addScaleButtons } from '../kit/scale-buttons.ts';
-import { amountStakes, strictAmounts } from '../kit/stakes.ts';
 import { blackjackStrategyVendor } from './basic-strategy.ts';
 import { createBlackjackControls } from './controls.ts';
 import { type BlackjackSettings, decide, progressionOf } from './decide.ts';

@@ -1,9 +1,9 @@
 import { readJson } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { recall, remember } from '../../remember.ts';
+import { checkBox, field, heldControls, selectInput } from '../kit/controls/fields.ts';
 import type { Setting } from '../kit/driver.ts';
 import { checkSetting, textSetting } from '../kit/driver.ts';
-import { checkBox, field, heldControls, selectInput } from '../kit/fields.ts';
 import { type BlackjackChart, validateChart } from './chart.ts';
 import { createChartEditor } from './chart-editor.ts';
 import { type BlackjackSettings, playsChart, type StrategyId } from './decide.ts';

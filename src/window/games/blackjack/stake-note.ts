@@ -1,6 +1,6 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import { element, setText } from '../../dom.ts';
-import type { AmountField } from '../kit/amount-field.ts';
+import type { AmountField } from '../kit/controls/amount-field.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { mostUnits, type ProgressionMode } from './progression.ts';

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Outcome } from '../kit/bet.ts';
-import { amountStakes, strictAmounts } from '../kit/stakes.ts';
-import { sit } from '../kit/test-table.ts';
+import { amountStakes, strictAmounts } from '../kit/loops/stakes.ts';
+import { sit } from '../kit/loops/test-table.ts';
 import type { ProgressionMode } from './progression.ts';
 import { unitStakes } from './stakes.ts';
 

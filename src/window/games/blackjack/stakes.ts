@@ -1,6 +1,6 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
-import type { Refused, Stakes } from '../kit/stakes.ts';
+import type { Refused, Stakes } from '../kit/loops/stakes.ts';
 import { type BlackjackProgressionState, create, type ProgressionMode, settle } from './progression.ts';
 import { FAILURES } from './texts.ts';
 

@@ -1,5 +1,5 @@
 import { element } from '../../dom.ts';
-import { placePopover } from '../kit/popover.ts';
+import { placePopover } from '../kit/controls/popover.ts';
 import { type StrategyHelpEntry, UNIT_NOTE } from './texts.ts';
 
 export interface StrategyHelp {

@@ -3,13 +3,13 @@ import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { capitalize } from '../kit/fields.ts';
-import { createLevelSelect } from '../kit/levels.ts';
-import { generationGame } from '../kit/mount.ts';
-import { createMultiplierStop } from '../kit/multiplier-stop.ts';
+import { capitalize } from '../kit/controls/fields.ts';
+import { createLevelSelect } from '../kit/controls/levels.ts';
+import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
+import { generationGame } from '../kit/loops/mount.ts';
+import { UnreadableBet } from '../kit/loops/reply.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
-import { UnreadableBet } from '../kit/reply.ts';
 import { lookOf, palette } from './model.ts';
 import { createCasesStage } from './stage.ts';
 

@@ -1,7 +1,7 @@
 import type { Level } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
-import { capitalize } from '../kit/fields.ts';
-import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
+import { capitalize } from '../kit/controls/fields.ts';
+import { createMultiplierChips, type MultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { formatShort, formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
 import { createCaseBelt } from './belt.ts';

@@ -1,4 +1,4 @@
-import type { Ways } from '../kit/difficulty-rounds.ts';
+import type { Ways } from '../kit/controls/difficulty-rounds.ts';
 
 /** What it pays to have crossed each of the lanes. */
 export const ROADS: Ways = {

@@ -1,8 +1,8 @@
 import { element } from '../../dom.ts';
-import type { DifficultyRounds } from '../kit/difficulty-rounds.ts';
+import type { DifficultyRounds } from '../kit/controls/difficulty-rounds.ts';
+import { createRoundButtons } from '../kit/controls/round-buttons.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createRoundButtons } from '../kit/round-buttons.ts';
 
 export interface Crossing {
   readonly won: boolean;

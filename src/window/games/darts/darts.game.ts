@@ -3,13 +3,17 @@ import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { capitalize, selectInput } from '../kit/fields.ts';
-import { createLevelSelect, isLevel } from '../kit/levels.ts';
+import { capitalize, selectInput } from '../kit/controls/fields.ts';
+import { createLevelSelect, isLevel } from '../kit/controls/levels.ts';
+import {
+  createMultiplierChips,
+  createMultiplierStop,
+  offerMultipliers,
+} from '../kit/controls/multiplier-stop.ts';
+import { generationGame } from '../kit/loops/mount.ts';
+import { UnreadableBet } from '../kit/loops/reply.ts';
 import { createPace } from '../kit/motion.ts';
-import { generationGame } from '../kit/mount.ts';
-import { createMultiplierChips, createMultiplierStop, offerMultipliers } from '../kit/multiplier-stop.ts';
 import { formatTimes, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
-import { UnreadableBet } from '../kit/reply.ts';
 import { createTotal } from '../kit/total.ts';
 import { recordsWithin } from '../kit/unnamed.ts';
 import { createDartsDrawing } from './board.ts';

@@ -1,6 +1,6 @@
 import { actionButton, element } from '../../dom.ts';
+import { checkBox, field, selectInput } from '../kit/controls/fields.ts';
 import { checkSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, field, selectInput } from '../kit/fields.ts';
 import { drawGem } from './gem.ts';
 import { GEMS, type Gem, isGem, MODES, type Mode, matchesPattern } from './model.ts';
 import { createGemPicker } from './picker.ts';

@@ -1,6 +1,6 @@
 import { element } from '../../dom.ts';
-import { walkWithArrows } from '../kit/arrow-keys.ts';
-import { placePopover } from '../kit/popover.ts';
+import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
+import { placePopover } from '../kit/controls/popover.ts';
 import { drawGem } from './gem.ts';
 import { GEMS, type Gem, gems } from './model.ts';
 

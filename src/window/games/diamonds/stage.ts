@@ -1,6 +1,6 @@
 import { element } from '../../dom.ts';
+import { createMultiplierChips, type MultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { arrive, createPace } from '../kit/motion.ts';
-import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
 import { drawGem } from './gem.ts';

@@ -3,13 +3,13 @@ import { parseAmount } from '../../../common/replies.ts';
 import { actionButton, element } from '../../dom.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
 import type { Outcome } from '../kit/bet.ts';
+import { createExactRule } from '../kit/controls/exact-rule.ts';
+import { checkBox, field, heldControls, numberInput } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
-import { createExactRule } from '../kit/exact-rule.ts';
-import { checkBox, field, heldControls, numberInput } from '../kit/fields.ts';
-import { intervalGame } from '../kit/mount.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { allRules } from '../kit/loops/stop-rules.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { allRules } from '../kit/stop-rules.ts';
 import {
   beats,
   type Condition,

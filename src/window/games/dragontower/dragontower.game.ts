@@ -1,8 +1,8 @@
 import { fieldsOf } from '../../../common/json.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { createDifficultyRounds } from '../kit/difficulty-rounds.ts';
-import { intervalGame } from '../kit/mount.ts';
-import { ruleFlags } from '../kit/stop-rules.ts';
+import { createDifficultyRounds } from '../kit/controls/difficulty-rounds.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import {
   type Ascent,
   type Climb,

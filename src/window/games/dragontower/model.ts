@@ -1,7 +1,7 @@
 import { TOWER_COLUMNS } from '../../../common/choices.ts';
 import { clamp } from '../../../common/clamp.ts';
 import { own } from '../../../common/json.ts';
-import type { Ways } from '../kit/difficulty-rounds.ts';
+import type { Ways } from '../kit/controls/difficulty-rounds.ts';
 
 export const ROWS = 9;
 

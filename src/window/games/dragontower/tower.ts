@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, drawing, element } from '../../dom.ts';
-import { walkWithArrows } from '../kit/arrow-keys.ts';
+import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
 import { arrive, arriveInTurn, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { type Ascent, type Climb, ROWS } from './model.ts';

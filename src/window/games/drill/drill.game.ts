@@ -2,13 +2,13 @@ import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import { typedText, writeField } from '../../typing.ts';
 import type { LocalRule, Outcome } from '../kit/bet.ts';
+import { checkBox, field, numberInput } from '../kit/controls/fields.ts';
+import { createResultRule, matchesResult, type ResultRule } from '../kit/controls/result-rule.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
-import { checkBox, field, numberInput } from '../kit/fields.ts';
-import { intervalGame } from '../kit/mount.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { allRules, ruleFlags } from '../kit/loops/stop-rules.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { createResultRule, matchesResult, type ResultRule } from '../kit/result-rule.ts';
-import { allRules, ruleFlags } from '../kit/stop-rules.ts';
 import { createGround } from './ground.ts';
 import { DRILLS, readDepths } from './model.ts';
 

@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { drawing, element } from '../../dom.ts';
-import { createButtonBoard } from '../kit/button-board.ts';
+import { createButtonBoard } from '../kit/controls/button-board.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { DRILLS, type DrillSpec, placeOf } from './model.ts';

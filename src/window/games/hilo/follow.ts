@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { type PlayingCard, readCard } from '../kit/cards/card.ts';
-import type { Step } from '../kit/hand-game.ts';
+import type { Step } from '../kit/loops/hand-game.ts';
 import { type Guess, guessWins, rankValue } from './guesses.ts';
 import type { HiloHand } from './plans.ts';
 

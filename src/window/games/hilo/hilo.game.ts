@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { pieces } from '../kit/identifier.ts';
-import { handGame } from '../kit/mount.ts';
+import { pieces } from '../kit/loops/identifier.ts';
+import { handGame } from '../kit/loops/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createHiloControls } from './controls.ts';
 import { endedHand, followHand } from './follow.ts';

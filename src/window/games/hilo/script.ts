@@ -1,7 +1,7 @@
 import type { Fields } from '../../../common/json.ts';
 import type { RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
 import { type PlayingCard, readCard } from '../kit/cards/card.ts';
-import type { Hand, Step } from '../kit/hand-game.ts';
+import type { Hand, Step } from '../kit/loops/hand-game.ts';
 import { fixEdgeGuess, type Guess, legalGuesses, oddsDirection, type Random } from './guesses.ts';
 import type { HiloHand, HiloPlan } from './plans.ts';
 

@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import { isRed, type PlayingCard, type Suit } from '../kit/cards/card.ts';
+import { checkBox, field, numberInput, selectInput } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, field, numberInput, selectInput } from '../kit/fields.ts';
 import {
   type Direction,
   PATTERN_HELP,

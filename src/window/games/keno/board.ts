@@ -1,7 +1,7 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { createButtonBoard } from '../kit/button-board.ts';
-import { type Picks, togglePick } from '../kit/picks.ts';
+import { createButtonBoard } from '../kit/controls/button-board.ts';
+import { type Picks, togglePick } from '../kit/controls/picks.ts';
 import { MAX_PICKS } from './model.ts';
 
 const COLUMNS = 8;

@@ -1,8 +1,8 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import type { LocalRule } from '../kit/bet.ts';
+import { checkBox, exclusive, field, selectInput } from '../kit/controls/fields.ts';
 import { checkSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, exclusive, field, selectInput } from '../kit/fields.ts';
 import { reaches, readTarget, type Target, targetText } from './model.ts';
 
 export interface KenoTarget {

@@ -4,7 +4,7 @@ import { getGame } from '../../../common/games.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { toCents } from '../../../common/rolls.ts';
-import type { Ways } from './difficulty-rounds.ts';
+import type { Ways } from './controls/difficulty-rounds.ts';
 import type { Settings } from './driver.ts';
 import { nearestHundredth } from './multipliers.ts';
 

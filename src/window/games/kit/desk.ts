@@ -8,7 +8,7 @@ import type { GameCode } from '../../code/surface.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import type { StopManager } from '../../panels/stop-manager.ts';
-import type { CasinoAnswer } from './reply.ts';
+import type { CasinoAnswer } from './loops/reply.ts';
 
 /** What the game window gives to the game in it. The loops see no page and no clock of their own. */
 export interface Frame {

@@ -2,7 +2,7 @@ import { isSame, type Json } from '../../../common/json.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import { tellTyped } from '../../typing.ts';
-import type { RunState } from './run-screen.ts';
+import type { RunState } from './loops/run-screen.ts';
 
 /** One control of a game. To write does what the player's hand would do. */
 export interface Setting {

@@ -3,9 +3,9 @@ import type { Basics, LocalRule, Outcome, Row, Stake } from './bet.ts';
 import type { Desk } from './desk.ts';
 import type { Setting } from './driver.ts';
 import type { GameRecord } from './game-record.ts';
+import type { Stakes } from './loops/stakes.ts';
 import type { Pill } from './roll-history.ts';
 import type { Screen } from './screen.ts';
-import type { Stakes } from './stakes.ts';
 
 /** A game whose bet is one request. */
 export interface Game<Choices, Result extends Outcome> extends GameRecord {

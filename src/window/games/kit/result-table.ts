@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import type { Cell } from './bet.ts';
 import type { GameRecord } from './game-record.ts';
-import type { ResultRow, RowContent } from './run-screen.ts';
+import type { ResultRow, RowContent } from './loops/run-screen.ts';
 import type { DrawSoon } from './strokes.ts';
 
 const MAX_RESULT_ROWS = 50;

@@ -4,16 +4,16 @@ import { Emitter } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
 import { element, isStopKey, setText } from '../../dom.ts';
-import { createAdvancedBlock } from './advanced-block.ts';
-import { type AmountField, amountField } from './amount-field.ts';
+import { createAdvancedBlock } from './controls/advanced-block.ts';
+import { type AmountField, amountField } from './controls/amount-field.ts';
+import { field } from './controls/fields.ts';
+import { createTabs } from './controls/tabs.ts';
 import type { Frame } from './desk.ts';
-import { field } from './fields.ts';
 import type { GameRecord } from './game-record.ts';
+import type { RunScreen, RunState } from './loops/run-screen.ts';
 import { createResultTable } from './result-table.ts';
 import { createRollHistory, type RollHistory } from './roll-history.ts';
-import type { RunScreen, RunState } from './run-screen.ts';
 import { drawInStrokes } from './strokes.ts';
-import { createTabs } from './tabs.ts';
 
 export interface Screen extends RunScreen {
   readonly layout: HTMLElement;

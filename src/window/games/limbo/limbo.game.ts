@@ -1,12 +1,12 @@
 import { element } from '../../dom.ts';
 import type { LocalRule, Outcome } from '../kit/bet.ts';
+import { checkBox } from '../kit/controls/fields.ts';
+import { createResultRule, matchesResult, type ResultRule } from '../kit/controls/result-rule.ts';
 import { checkSetting } from '../kit/driver.ts';
-import { checkBox } from '../kit/fields.ts';
-import { intervalGame } from '../kit/mount.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { allRules } from '../kit/loops/stop-rules.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { readLeading } from '../kit/numbers.ts';
-import { createResultRule, matchesResult, type ResultRule } from '../kit/result-rule.ts';
-import { allRules } from '../kit/stop-rules.ts';
 import { buildRequest, type LimboSettledBet, normalizeBet, validateTargets } from './model.ts';
 import { createLimboStage, timesOrDash } from './stage.ts';
 import { createTargets } from './targets.ts';

@@ -2,8 +2,8 @@ import { parseAmountText } from '../../../common/money/wallet.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
+import { checkBox, field, numberInput } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
-import { checkBox, field, numberInput } from '../kit/fields.ts';
 import { isTarget, winChance } from './model.ts';
 
 export interface LimboTargets {

@@ -1,8 +1,8 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { drawing, element } from '../../dom.ts';
-import { createButtonBoard } from '../kit/button-board.ts';
+import { createButtonBoard } from '../kit/controls/button-board.ts';
+import type { Picks } from '../kit/controls/picks.ts';
 import { arrive } from '../kit/motion.ts';
-import type { Picks } from '../kit/picks.ts';
 import { COLUMNS, FIELDS, type FieldLook, lookOf } from './model.ts';
 
 export interface MinesBoard {

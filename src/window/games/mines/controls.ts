@@ -1,9 +1,9 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { field, selectInput } from '../kit/fields.ts';
+import { field, selectInput } from '../kit/controls/fields.ts';
+import { type Picks, randomPicks } from '../kit/controls/picks.ts';
+import { createRoundSelect } from '../kit/controls/round-select.ts';
 import { range } from '../kit/numbers.ts';
-import { type Picks, randomPicks } from '../kit/picks.ts';
-import { createRoundSelect } from '../kit/round-select.ts';
 import { FIELDS, mostPicks, payouts, toggleField } from './model.ts';
 
 export interface MinesControls {

@@ -1,11 +1,11 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
+import { createPayoutStop } from '../kit/controls/payout-stop.ts';
+import { type Picks, readPicks } from '../kit/controls/picks.ts';
 import { numberSetting } from '../kit/driver.ts';
-import { intervalGame } from '../kit/mount.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
 import { formatTimes, nearestHundredth } from '../kit/multipliers.ts';
-import { createPayoutStop } from '../kit/payout-stop.ts';
-import { type Picks, readPicks } from '../kit/picks.ts';
 import { multiplierPill } from '../kit/roll-history.ts';
 import { createMinesBoard } from './board.ts';
 import { createMinesControls } from './controls.ts';

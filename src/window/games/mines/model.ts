@@ -1,6 +1,6 @@
+import { type Picks, togglePick } from '../kit/controls/picks.ts';
 import { nearestHundredth } from '../kit/multipliers.ts';
 import { binomial } from '../kit/numbers.ts';
-import { type Picks, togglePick } from '../kit/picks.ts';
 
 export const FIELDS = 25;
 export const COLUMNS = 5;

@@ -1,11 +1,11 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import type { LocalRule } from '../kit/bet.ts';
+import { checkBox, field, selectInput } from '../kit/controls/fields.ts';
+import { createRoundSelect } from '../kit/controls/round-select.ts';
 import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
-import { checkBox, field, selectInput } from '../kit/fields.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
-import { createRoundSelect } from '../kit/round-select.ts';
 import { HOLES, MOST_MOLES, MOST_ROUNDS, type Picks, payouts, readPicks } from './model.ts';
 
 export interface MolesControls {

@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { createButtonBoard } from '../kit/button-board.ts';
+import { createButtonBoard } from '../kit/controls/button-board.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { HOLES, type MoleRound, type Picks } from './model.ts';
 

@@ -1,8 +1,8 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { actionButton, element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { intervalGame } from '../kit/mount.ts';
-import { ruleFlags } from '../kit/stop-rules.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createMolesControls } from './controls.ts';
 import { createLawn } from './lawn.ts';
 import { type MoleRound, type Picks, playedRounds, readRounds } from './model.ts';

@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import { refuse, typedText } from '../../typing.ts';
+import { checkBox, exclusive, heldControls, numberInput } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
-import { checkBox, exclusive, heldControls, numberInput } from '../kit/fields.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { CARDS, isSoundStop, type PackStop, type StopMode } from './model.ts';
 

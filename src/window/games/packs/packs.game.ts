@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { generationGame } from '../kit/mount.ts';
+import { generationGame } from '../kit/loops/mount.ts';
 import { formatTimes, reaches } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
 import { createPackControls } from './controls.ts';

@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf, isRecord, readJson } from '../../../common/json.ts';
 import type { LocalRule } from '../kit/bet.ts';
-import { capitalize } from '../kit/fields.ts';
+import { capitalize } from '../kit/controls/fields.ts';
 import { HANDS, type Hand, isHand, type Round } from './hands.ts';
 
 const MOST_WINS = 20;

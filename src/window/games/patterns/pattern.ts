@@ -1,10 +1,10 @@
 import type { Json } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
-import { createButtonBoard } from '../kit/button-board.ts';
+import { createButtonBoard } from '../kit/controls/button-board.ts';
+import { field } from '../kit/controls/fields.ts';
+import { createRoundSelect } from '../kit/controls/round-select.ts';
 import { numberSetting, type Setting } from '../kit/driver.ts';
-import { field } from '../kit/fields.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createRoundSelect } from '../kit/round-select.ts';
 
 const CELLS = 20;
 

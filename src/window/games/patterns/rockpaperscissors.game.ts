@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import type { LocalRule, Outcome } from '../kit/bet.ts';
-import { intervalGame } from '../kit/mount.ts';
-import { ruleFlags } from '../kit/stop-rules.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createDuel, drawRounds } from './duel.ts';
 import { judgeBet, type StopOptions } from './goal.ts';
 import { createHandIcon } from './hand-icon.ts';

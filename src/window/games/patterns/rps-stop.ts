@@ -1,6 +1,6 @@
 import { element } from '../../dom.ts';
+import { checkBox, exclusive } from '../kit/controls/fields.ts';
 import { checkSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, exclusive } from '../kit/fields.ts';
 import { describeGoal, parseGoal, type StopOptions } from './goal.ts';
 
 export interface RpsStop {

@@ -1,8 +1,8 @@
 import { PLINKO_RISKS } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
+import { checkBox, field, selectInput, wordOptions } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, field, selectInput, wordOptions } from '../kit/fields.ts';
 import { range } from '../kit/numbers.ts';
 import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, type Risk } from './paytables.ts';

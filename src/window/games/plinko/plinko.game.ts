@@ -1,8 +1,8 @@
 import { fieldsOf } from '../../../common/json.ts';
 import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
-import { intervalGame } from '../kit/mount.ts';
-import { ruleFlags } from '../kit/stop-rules.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createPlinkoControls, type PlinkoChoices } from './controls.ts';
 import { landingBin, meetsTarget, type Path, readPath } from './model.ts';
 import { payTable } from './paytables.ts';

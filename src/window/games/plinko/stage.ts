@@ -1,8 +1,8 @@
 import { outcomeOf } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, element } from '../../dom.ts';
-import { walkWithArrows } from '../kit/arrow-keys.ts';
-import { capitalize } from '../kit/fields.ts';
+import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
+import { capitalize } from '../kit/controls/fields.ts';
 import { multiplierPill, type RollHistory } from '../kit/roll-history.ts';
 import { createBoard } from './board.ts';
 import { binSide, formatMultiplier, landingBin, meetsTarget, type Path, type StopTarget } from './model.ts';

@@ -2,11 +2,11 @@ import { fieldsOf } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
+import { createExactRule } from '../kit/controls/exact-rule.ts';
+import { checkBox } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
-import { createExactRule } from '../kit/exact-rule.ts';
-import { checkBox } from '../kit/fields.ts';
-import { generationGame } from '../kit/mount.ts';
-import { allRules } from '../kit/stop-rules.ts';
+import { generationGame } from '../kit/loops/mount.ts';
+import { allRules } from '../kit/loops/stop-rules.ts';
 import {
   MODE_LABELS,
   normalize,

@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import { followNumber, refuse } from '../../typing.ts';
+import { field, selectInput } from '../kit/controls/fields.ts';
 import { numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { field, selectInput } from '../kit/fields.ts';
 import { createRangeBoard, type RangeBoard } from './board.ts';
 import {
   analyze,

@@ -1,5 +1,5 @@
 import { own } from '../../../common/json.ts';
-import type { Ways } from '../kit/difficulty-rounds.ts';
+import type { Ways } from '../kit/controls/difficulty-rounds.ts';
 
 /** What the balloon is worth after each stroke of the pump. */
 export const PUMPS: Ways = {

@@ -1,10 +1,10 @@
 import { fieldsOf } from '../../../common/json.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/difficulty-rounds.ts';
+import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/controls/difficulty-rounds.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { moneyPair } from '../kit/money-pair.ts';
-import { intervalGame } from '../kit/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { ruleFlags } from '../kit/stop-rules.ts';
 import { PUMPS, type Pumping, readPumping } from './model.ts';
 import { createPumpStage } from './stage.ts';
 

@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
-import type { DifficultyRounds } from '../kit/difficulty-rounds.ts';
+import type { DifficultyRounds } from '../kit/controls/difficulty-rounds.ts';
+import { createRoundButtons } from '../kit/controls/round-buttons.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createRoundButtons } from '../kit/round-buttons.ts';
 import { createBalloon } from './balloon.ts';
 import type { Pumping } from './model.ts';
 

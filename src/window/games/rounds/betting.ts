@@ -12,7 +12,7 @@ import {
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import type { Desk } from '../kit/desk.ts';
-import { NoResult } from '../kit/reply.ts';
+import { NoResult } from '../kit/loops/reply.ts';
 import type { RoundFeed } from './feed.ts';
 import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
 import { type LiveGame, PAGE } from './live-game.ts';

@@ -1,12 +1,12 @@
 import { LOWEST_CASHOUT } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
+import { field, numberInput } from '../kit/controls/fields.ts';
+import { addScaleButtons } from '../kit/controls/scale-buttons.ts';
 import { numberSetting } from '../kit/driver.ts';
-import { field, numberInput } from '../kit/fields.ts';
-import { handGame } from '../kit/mount.ts';
+import { handGame } from '../kit/loops/mount.ts';
+import { exactAmounts } from '../kit/loops/stakes.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { addScaleButtons } from '../kit/scale-buttons.ts';
-import { exactAmounts } from '../kit/stakes.ts';
 import { createCrashStage } from './crash-stage.ts';
 import type { Slot } from './flight.ts';
 import { createRoundHeader } from './header.ts';

@@ -5,7 +5,7 @@ import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { readReply } from '../../casino/check-page.ts';
 import type { Desk } from '../kit/desk.ts';
-import { explain, NoResult } from '../kit/reply.ts';
+import { explain, NoResult } from '../kit/loops/reply.ts';
 import type { LiveGame } from './live-game.ts';
 import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
 

@@ -7,7 +7,7 @@ import { element } from '../../dom.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Cell, Outcome, Stake } from '../kit/bet.ts';
 import type { Desk, HouseBet } from '../kit/desk.ts';
-import { type HandPlay, Unconfirmed } from '../kit/hand-game.ts';
+import { type HandPlay, Unconfirmed } from '../kit/loops/hand-game.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { type Betting, createBetting } from './betting.ts';
 import { followRounds, type RoundFeed } from './feed.ts';

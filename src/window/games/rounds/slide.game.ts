@@ -1,5 +1,5 @@
 import type { Json } from '../../../common/json.ts';
-import { handGame } from '../kit/mount.ts';
+import { handGame } from '../kit/loops/mount.ts';
 import type { Slot, Wager } from './flight.ts';
 import { createRoundHeader } from './header.ts';
 import { SLIDE } from './live-game.ts';

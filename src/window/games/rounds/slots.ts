@@ -4,14 +4,14 @@ import { splitUnits } from '../../../common/money/shares.ts';
 import { formatAmountInput, withoutNoise } from '../../../common/money/wallet.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
-import { type AmountField, amountField } from '../kit/amount-field.ts';
+import { type AmountField, amountField } from '../kit/controls/amount-field.ts';
+import { heldControls, numberInput } from '../kit/controls/fields.ts';
 import type { Desk } from '../kit/desk.ts';
 import type { Setting } from '../kit/driver.ts';
-import { heldControls, numberInput } from '../kit/fields.ts';
+import { keepWorth, profitJudge, type Stakes, strictAmounts, toExactStake } from '../kit/loops/stakes.ts';
+import { nextStake } from '../kit/loops/stop-rules.ts';
 import { readWhole } from '../kit/numbers.ts';
 import type { Screen } from '../kit/screen.ts';
-import { keepWorth, profitJudge, type Stakes, strictAmounts, toExactStake } from '../kit/stakes.ts';
-import { nextStake } from '../kit/stop-rules.ts';
 import type { Wager } from './flight.ts';
 
 /** The bets that one round places, each with an amount and a target of its own. */

@@ -1,12 +1,12 @@
 import { clamp } from '../../../common/clamp.ts';
 import { refuse, typedText, writeField } from '../../typing.ts';
 import type { Outcome, Stake } from '../kit/bet.ts';
+import { field, numberInput } from '../kit/controls/fields.ts';
+import { createPayoutStop } from '../kit/controls/payout-stop.ts';
 import { numberSetting } from '../kit/driver.ts';
-import { field, numberInput } from '../kit/fields.ts';
-import { type GameModule, intervalGame } from '../kit/mount.ts';
+import { type GameModule, intervalGame } from '../kit/loops/mount.ts';
+import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createPayoutStop } from '../kit/payout-stop.ts';
-import { ruleFlags } from '../kit/stop-rules.ts';
 import { createCabinet } from './cabinet.ts';
 import { createNaming, layOut, rowsOf, type Symbols } from './picture.ts';
 import { readSlotBet, type SlotBet } from './rounds.ts';

@@ -1,10 +1,10 @@
 import { type Fields, fieldsOf, recordsOf } from '../../../common/json.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { intervalGame } from '../kit/mount.ts';
+import { createPayoutStop } from '../kit/controls/payout-stop.ts';
+import { intervalGame } from '../kit/loops/mount.ts';
+import { findBet } from '../kit/loops/reply.ts';
+import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { createPayoutStop } from '../kit/payout-stop.ts';
-import { findBet } from '../kit/reply.ts';
-import { ruleFlags } from '../kit/stop-rules.ts';
 import { createCabinet } from './cabinet.ts';
 import { createChains, isSamuraiBetOpen } from './chains.ts';
 import { createNaming, type Picture, REELS, ROWS } from './picture.ts';

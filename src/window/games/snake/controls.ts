@@ -1,8 +1,15 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
+import {
+  checkBox,
+  exclusive,
+  field,
+  heldControls,
+  numberInput,
+  selectInput,
+} from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, exclusive, field, heldControls, numberInput, selectInput } from '../kit/fields.ts';
 import { range, readWhole } from '../kit/numbers.ts';
 import { DIFFICULTIES, type Difficulty, MOST_ROLLS, SNAKES_DIFFICULTIES } from './model.ts';
 import { type SnakesPlan, snakesFindPlan } from './plan.ts';

@@ -1,5 +1,5 @@
 import type { Outcome } from '../kit/bet.ts';
-import { generationGame } from '../kit/mount.ts';
+import { generationGame } from '../kit/loops/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createSnakeControls, type SnakeChoices } from './controls.ts';
 import { readRolls, SNAKES_DIFFICULTIES } from './model.ts';

@@ -1,7 +1,7 @@
 import { trimZeros } from '../../../common/money/decimal.ts';
 import { actionButton, element } from '../../dom.ts';
+import { createScaleButtons } from '../kit/controls/scale-buttons.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
-import { createScaleButtons } from '../kit/scale-buttons.ts';
 import { drawChip } from './chip.ts';
 import type { Place } from './slip.ts';
 import type { TableSlip } from './table-slip.ts';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Emitter } from '../../../common/signal.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { sit } from '../kit/test-table.ts';
+import { sit } from '../kit/loops/test-table.ts';
 import { shareOut } from './quote.ts';
 import { readRoulette } from './roulette-answer.ts';
 import { createRouletteSlip, groupStakes, quoteRoulette } from './roulette-model.ts';

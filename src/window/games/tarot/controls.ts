@@ -1,9 +1,9 @@
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
+import { checkBox, exclusive, field, numberInput, selectInput } from '../kit/controls/fields.ts';
+import { createLevelSelect } from '../kit/controls/levels.ts';
+import { offerMultipliers } from '../kit/controls/multiplier-stop.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, exclusive, field, numberInput, selectInput } from '../kit/fields.ts';
-import { createLevelSelect } from '../kit/levels.ts';
-import { offerMultipliers } from '../kit/multiplier-stop.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { cardValues, POSITIONS, type Position, positions, type TarotStop } from './model.ts';
 

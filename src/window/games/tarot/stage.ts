@@ -1,6 +1,6 @@
 import type { Level } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
-import { capitalize } from '../kit/fields.ts';
+import { capitalize } from '../kit/controls/fields.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';

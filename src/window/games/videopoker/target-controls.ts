@@ -1,8 +1,8 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import type { Rank } from '../kit/cards/card.ts';
+import { checkBox, field, selectInput } from '../kit/controls/fields.ts';
 import { checkSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { checkBox, field, selectInput } from '../kit/fields.ts';
 import { CATEGORIES, type Category, RANKS } from './hand.ts';
 
 export interface TargetControls {

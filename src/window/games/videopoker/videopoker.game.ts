@@ -1,12 +1,12 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
+import { checkBox, heldControls } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
-import { checkBox, heldControls } from '../kit/fields.ts';
-import { type Hand, type Step, Unconfirmed } from '../kit/hand-game.ts';
-import { handGame } from '../kit/mount.ts';
+import { type Hand, type Step, Unconfirmed } from '../kit/loops/hand-game.ts';
+import { handGame } from '../kit/loops/mount.ts';
+import { readFailure } from '../kit/loops/reply.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import { readFailure } from '../kit/reply.ts';
 import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
 import { createHandShelf, readPlaces } from './hand-record.ts';
 import { bestExpectedHold, videoPokerStrategy } from './planner.ts';

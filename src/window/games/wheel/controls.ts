@@ -1,6 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { field, selectInput } from '../kit/controls/fields.ts';
 import { numberSetting, type Setting, textSetting } from '../kit/driver.ts';
-import { field, selectInput } from '../kit/fields.ts';
 import { getConfig, risks, segmentCounts, type WheelConfig } from './model.ts';
 
 export interface WheelControls {

@@ -1,4 +1,4 @@
-import { createMultiplierChips, type MultiplierStop } from '../kit/multiplier-stop.ts';
+import { createMultiplierChips, type MultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { createWheelDrawing, type WheelDrawing } from './drawing.ts';
 import { palette, risks, type WheelConfig } from './model.ts';
 

@@ -1,0 +1,64 @@
+import { element } from '../../../dom.ts';
+import { typedText } from '../../../typing.ts';
+import type { DisplayUnit } from '../desk.ts';
+import type { AmountStyle } from '../game-record.ts';
+import { readLeading } from '../numbers.ts';
+import { amountField } from './amount-field.ts';
+import { field, numberInput, selectInput } from './fields.ts';
+
+/** The rules of the Advanced tab: how a win or a loss moves the amount, and which one ends the run. */
+export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
+  const side = (caption: string, name: 'win' | 'loss') => {
+    const action = selectInput(`${name}Action`, [
+      ['reset', 'Reset'],
+      ['increase', 'Increase'],
+    ]);
+    const percent = numberInput({ id: `${name}Increase`, min: 0, step: 0.1 });
+    percent.setAttribute('aria-label', `${caption}: increase by percent`);
+    const inline = element('div', { class: 'dice-advanced-inline' }, 'Increase by', percent, '%');
+    return {
+      row: element('div', { class: 'dice-advanced-row' }, field(caption, action), inline),
+      read: () => ({
+        action: action.value,
+        percent: percent.ariaInvalid === 'true' ? '' : typedText(percent),
+      }),
+    };
+  };
+  const limit = (caption: string, id: string, row: string) => {
+    const amount = amountField(unit, { id, step: 0.01, sign: style.stopHints, unitName: style.limitsIn });
+    const line = element(
+      'div',
+      { class: 'dice-advanced-row', 'data-row': row },
+      field(
+        caption,
+        amount.input,
+        ...amount.notes,
+        element('div', { class: 'dice-advanced-hint' }, `in one ${style.limitsPer ?? 'bet'}`),
+      ),
+    );
+    return { amount, row: line };
+  };
+  const sides = { win: side('On Win', 'win'), loss: side('On Loss', 'loss') };
+  const stopOnWin = limit('Stop on Win', 'stopOnWin', 'stop-win');
+  const stopOnLoss = limit('Stop on Loss', 'stopOnLoss', 'stop-loss');
+  const limits = [stopOnWin, stopOnLoss];
+  const isSet = ({ amount }: typeof stopOnWin) => readLeading(amount.text) > 0;
+  const block = element(
+    'div',
+    { class: 'dice-advanced-controls' },
+    sides.win.row,
+    sides.loss.row,
+    ...limits.map(({ row }) => row),
+  );
+  return {
+    element: block,
+    step: (name: 'win' | 'loss') => sides[name].read(),
+    stopOnWin: stopOnWin.amount,
+    stopOnLoss: stopOnLoss.amount,
+    hasLimit: () => limits.some(isSet),
+    /** A limit that is set holds whatever tab is shown, so its field is lent to the one that the player looks at. */
+    lendLimits(borrower: HTMLElement | null) {
+      for (const one of limits) (borrower && isSet(one) ? borrower : block).append(one.row);
+    },
+  };
+}

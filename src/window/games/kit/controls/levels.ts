@@ -1,0 +1,19 @@
+import { LEVELS, type Level } from '../../../../common/choices.ts';
+import { textSetting } from '../driver.ts';
+import { field, selectInput, wordOptions } from './fields.ts';
+
+export function isLevel(value: unknown): value is Level {
+  return LEVELS.some((level) => level === value);
+}
+
+/** The choice of how hard a game is. */
+export function createLevelSelect(id: string) {
+  const select = selectInput(id, wordOptions(LEVELS));
+  return {
+    select,
+    row: field('Difficulty', select),
+    setting: textSetting(select),
+    /** Null when another part of the page has written what is no level. */
+    level: () => (isLevel(select.value) ? select.value : null),
+  };
+}

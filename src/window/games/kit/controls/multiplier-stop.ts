@@ -1,0 +1,156 @@
+import { Emitter, type Signal } from '../../../../common/signal.ts';
+import { actionButton, element } from '../../../dom.ts';
+import { refuse, tellTyped, typedText } from '../../../typing.ts';
+import { checkSetting, numberSetting, type Setting } from '../driver.ts';
+import {
+  cutMultiplier,
+  formatTimes,
+  isSameMultiplier,
+  type MultiplierRule,
+  reaches,
+} from '../multipliers.ts';
+import { readWhole } from '../numbers.ts';
+import { checkBox, exclusive, field, numberInput } from './fields.ts';
+
+export interface MultiplierStopOptions {
+  readonly ids: { readonly target: string; readonly exact: string; readonly minimum: string };
+  readonly captions?: { readonly target?: string; readonly exact?: string; readonly minimum?: string };
+  /** In place of the number field, as a select where only some multipliers can be chosen. */
+  readonly control?: HTMLInputElement | HTMLSelectElement;
+}
+
+export interface MultiplierStop {
+  readonly rows: readonly HTMLElement[];
+  readonly changed: Signal<void>;
+  readonly settings: Readonly<Record<string, Setting>>;
+  rule(): MultiplierRule;
+  /** Marks a target that none of these results meets, where no run would ever stop. `most`: what they bring together. */
+  offer(results: readonly number[], most?: number): void;
+  /** Makes a multiplier the target, as if the player had typed it. Whether the run stops there is his to tick. */
+  aim(multiplier: number): void;
+}
+
+/** The stop on a multiplier: exactly that one, or that one and all above. */
+export function createMultiplierStop({ ids, captions, control }: MultiplierStopOptions): MultiplierStop {
+  const target = control ?? numberInput({ id: ids.target, value: '', min: 0, isOptional: true });
+  const exact = checkBox(ids.exact, captions?.exact ?? 'Stop Exact Multiplier');
+  const minimum = checkBox(ids.minimum, captions?.minimum ?? 'Stop Multiplier or Higher');
+  exclusive(exact.input, minimum.input);
+  const changed = new Emitter();
+
+  const rule = (): MultiplierRule => ({
+    mode: exact.input.checked ? 'exact' : minimum.input.checked ? 'minimum' : '',
+    target: readWhole(typedText(target)),
+  });
+  let canBeMet = (_rule: MultiplierRule) => true;
+  const mark = () => {
+    const now = rule();
+    if (!typedText(target)) refuse(target, now.mode ? 'Enter the multiplier to stop at.' : '');
+    // The field itself refuses a text that is no multiplier.
+    else if (now.target >= 0) refuse(target, canBeMet(now) ? '' : 'No result can meet this.');
+  };
+  const check = () => {
+    mark();
+    changed.emit();
+  };
+  for (const control of [target, exact.input, minimum.input]) control.addEventListener('change', check);
+
+  return {
+    rows: [field(captions?.target ?? 'Stop', target), exact.row, minimum.row],
+    changed,
+    settings: {
+      stopMultiplier: numberSetting(target),
+      stopExact: checkSetting(exact.input),
+      stopMinimum: checkSetting(minimum.input),
+    },
+    rule,
+    offer(results, most = Math.max(...results)) {
+      canBeMet = ({ mode, target }) => {
+        if (mode === 'exact') return results.some((one) => isSameMultiplier(one, target));
+        return mode === '' || reaches(most, target);
+      };
+      mark();
+    },
+    aim(multiplier) {
+      target.value = String(multiplier);
+      tellTyped(target);
+    },
+  };
+}
+
+/** Fills a select with multipliers. The choice stays where it is among them, else it becomes the last. */
+export function offerMultipliers(select: HTMLSelectElement, multipliers: readonly number[]): void {
+  const chosen = Number(select.value || Number.NaN);
+  select.replaceChildren(...multipliers.map((value) => element('option', { value }, formatTimes(value))));
+  select.value = String(multipliers.includes(chosen) ? chosen : multipliers.at(-1));
+}
+
+export interface Chip {
+  readonly multiplier: number;
+  readonly color?: string;
+  /** What else the chip tells, as its chance. */
+  readonly more?: string;
+  readonly picture?: Element;
+  readonly data?: Readonly<Record<`data-${string}`, string | number>>;
+}
+
+export interface MultiplierChips {
+  readonly element: HTMLElement;
+  /** `most`: what a bet can pay, where that is more than one of them. */
+  show(chips: readonly Chip[], most?: number): void;
+  /** Marks what the last bet has paid. */
+  light(multiplier: number): void;
+}
+
+/** What a game can pay, as buttons. A click makes one the target of the stop rule. */
+export function createMultiplierChips(
+  stop: MultiplierStop,
+  options: {
+    readonly id?: string;
+    readonly label: string;
+    readonly chipClass: string;
+    readonly format?: (multiplier: number) => string;
+  },
+): MultiplierChips {
+  const { id, label, chipClass, format = formatTimes } = options;
+  const root = element('div', { id, class: 'multiplier-chips', role: 'group', 'aria-label': label });
+  const forEach = (mark: (chip: HTMLButtonElement, multiplier: number) => void) => {
+    for (const chip of root.querySelectorAll('button')) mark(chip, Number(chip.dataset.multiplier));
+  };
+  const mark = () => {
+    const { target } = stop.rule();
+    forEach((chip, own) => chip.setAttribute('aria-pressed', String(isSameMultiplier(own, target))));
+  };
+  stop.changed.listen(mark);
+  return {
+    element: root,
+    show(chips, most) {
+      const results = chips.map(({ multiplier }) => multiplier);
+      if (results.length > 0) stop.offer(results, most);
+      root.replaceChildren(
+        ...chips.map(({ multiplier, color, more, picture, data }) => {
+          const text = format(multiplier);
+          const chip = actionButton(
+            () => stop.aim(multiplier),
+            {
+              class: `multiplier-chip number ${chipClass}`,
+              'data-multiplier': multiplier,
+              'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
+              ...data,
+            },
+            ...(picture ? [picture] : []),
+            text,
+            ...(more ? [element('small', {}, more)] : []),
+          );
+          if (color) chip.style.setProperty('--chip-color', color);
+          return chip;
+        }),
+      );
+      mark();
+    },
+    light(multiplier) {
+      const paid = cutMultiplier(multiplier);
+      forEach((chip, own) => chip.classList.toggle('active', isSameMultiplier(own, paid)));
+    },
+  };
+}

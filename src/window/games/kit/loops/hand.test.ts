@@ -1,0 +1,501 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { stakeRequestNotSent } from '../../../../common/fate.ts';
+import { isRecord } from '../../../../common/json.ts';
+import type { Outcome } from '../bet.ts';
+import { runHandGame } from './hand.ts';
+import type { HandGame, HandPlay } from './hand-game.ts';
+import { type CasinoAnswer, NoResult } from './reply.ts';
+import { sit } from './test-table.ts';
+
+/** Counts to three: each step adds one, the third hand is cashed out. */
+function counting(
+  more: Partial<HandPlay<object, number, Outcome>> = {},
+  isScripted = false,
+  record: Partial<HandGame<object, number, Outcome>> = {},
+) {
+  const seat = sit();
+  const desk = { ...seat.desk, code: { ...seat.desk.code, isActive: () => isScripted } };
+  const play: HandPlay<object, number, Outcome> = {
+    choices: () => ({}),
+    request: (_choices, { amount }) => ({ amount }),
+    follow: (bet, _opened, before) => {
+      const count = isRecord(bet.state) ? Number(bet.state.count) : Number.NaN;
+      return count === (before ?? 0) || count === (before ?? -1) + 1 ? count : null;
+    },
+    decide: ({ state }, isLast) =>
+      state >= 2 || isLast
+        ? { verb: 'cashout', name: 'cash-out', body: {} }
+        : { verb: 'next', name: 'guess', body: { guess: state + 1 } },
+    settle: (basics) => ({ ...basics, side: basics.multiplier > 0 ? 'win' : 'loss' }),
+    row: () => ({ cells: [] }),
+    show: () => {},
+    draw: () => {},
+    ...more,
+  };
+  const game: HandGame<object, number, Outcome> = {
+    id: 'hilo',
+    paceMs: 350,
+    columns: [],
+    advice: 'input',
+    build: () => play,
+    ...record,
+  };
+  const engine = runHandGame(game, play, seat.screen, desk);
+  const { table, start } = seat;
+  let openings = 0;
+  const answer = async (key: string, count: number, payout?: number, id?: string) => {
+    if (key === 'hiloBet') openings += 1;
+    const over = { active: false, payout, payoutMultiplier: payout };
+    const ownId = openings > 1 ? `hand ${openings}` : 'a';
+    const bet = {
+      id: id ?? ownId,
+      amount: 1,
+      active: true,
+      state: { count },
+      ...(payout === undefined ? {} : over),
+    };
+    table.openBets = bet.active ? [bet.id] : [];
+    await table.bets.at(-1)!.answer({ ok: true, status: 200, body: { [key]: bet } });
+  };
+  /** One period passes; gives the request that it brings. */
+  const tick = async () => {
+    const before = table.bets.length;
+    table.tick();
+    await new Promise((done) => setImmediate(done));
+    return table.bets.length > before ? table.bets.at(-1)!.verb : 'nothing';
+  };
+  return { table, start, answer, tick, engine };
+}
+
+const refusal = (errorType: string): CasinoAnswer => ({
+  ok: false,
+  status: 400,
+  body: { errors: [{ errorType, message: 'No.' }] },
+});
+
+test('an opening that is answered with an earlier hand leaves everybody in doubt', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  for (let i = 0; i < 2; i++) {
+    await tick();
+    await answer('hiloBet', 0, 3, 'a');
+  }
+  assert.deepEqual([table.rows.length, table.state], [1, 'locked']);
+  assert.match(table.sums, /^2 bets \(1 unknown\)/);
+});
+
+test('a hand is opened, played on and settled before the next one opens', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  assert.equal(await tick(), 'bet');
+  assert.equal(await tick(), 'nothing');
+  await answer('hiloBet', 0);
+  assert.equal(await tick(), 'next');
+  await answer('hiloNext', 1);
+  assert.equal(await tick(), 'next');
+  await answer('hiloNext', 2);
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 2, 3);
+  assert.deepEqual([table.rows.length, table.entered], [1, 0]);
+  assert.equal(await tick(), 'bet');
+});
+
+test('Stop plays the open hand to its end first, and its result moves no stake', async () => {
+  const { table, start, answer, tick } = counting();
+  table.isAdvanced = true;
+  table.steps.win = { action: 'increase', percent: '100' };
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  start();
+  assert.equal(table.state, 'finishing');
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 0, 1);
+  assert.deepEqual([table.state, table.rows.length, table.amount.text], ['idle', 1, '1']);
+  assert.equal(await tick(), 'nothing');
+});
+
+test('one hand that reaches a profit limit ends the run, and is heard where the game wants it', async () => {
+  for (const limitsAreHeard of [false, true]) {
+    const { table, start, answer, tick } = counting({}, false, { limitsAreHeard });
+    table.stopOnWin.text = '2';
+    start();
+    await tick();
+    await answer('hiloBet', 0, 3);
+    assert.deepEqual([table.message, table.log.includes('sound')], ['Stop on Win reached.', limitsAreHeard]);
+  }
+});
+
+test('a hand is judged at the rate with which it was opened', async () => {
+  const { table, start, answer, tick } = counting();
+  table.isAdvanced = true;
+  table.rate = 10;
+  table.amount.text = table.stopOnLoss.text = '10';
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  table.rate = 9;
+  await tick();
+  await answer('hiloNext', 1, 0);
+  assert.deepEqual([table.state, table.message], ['idle', 'Stop on Loss reached.']);
+});
+
+test('a hand that Stop has called off before it left is no failure', async () => {
+  const { table, start, tick } = counting();
+  start();
+  await tick();
+  start();
+  assert.equal(table.state, 'finishing');
+  await table.bets.at(-1)!.fail(stakeRequestNotSent('Called off.'));
+  assert.deepEqual([table.state, table.message], ['idle', 'Stopped.']);
+});
+
+test('a last hand that was stopped, or is a hit, leaves the window ready for the next run', async () => {
+  for (const isHit of [false, true]) {
+    const { table, start, answer, tick } = counting({
+      localRule: () => ({ enabled: isHit, matched: isHit }),
+    });
+    table.limit = 1;
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    if (!isHit) start();
+    await answer('hiloNext', 1, 3);
+    assert.equal(table.state, 'idle');
+    start();
+    assert.equal(await tick(), 'bet');
+  }
+});
+
+test('a refused step leaves the hand as it was: it is tried again, or the run offers to resume', async () => {
+  for (const [mayRetry, kind, state, then] of [
+    [true, 'insufficientBalance', 'running', 'next'],
+    [false, 'insufficientBalance', 'paused', 'nothing'],
+    // The casino only asks to wait for another bet of the account.
+    [false, 'parallelCasinoBet', 'running', 'next'],
+  ] as const) {
+    const { table, start, answer, tick } = counting(mayRetry ? { refused: () => 'retry' } : {});
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    await table.bets.at(-1)!.answer(refusal(kind));
+    assert.equal(table.message, 'The casino refused the guess, and the hand is still open: No.');
+    assert.deepEqual([table.state, await tick()], [state, then]);
+    if (then === 'next') continue;
+    start();
+    assert.equal(await tick(), 'next');
+    await answer('hiloNext', 1);
+    assert.equal(table.state, 'running');
+  }
+});
+
+test('a resumed run places no more bets than it had left', async () => {
+  const { table, start, answer, tick } = counting();
+  table.limit = 2;
+  start();
+  for (const isRefused of [false, true]) {
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    if (!isRefused) await answer('hiloNext', 1, 3);
+  }
+  await table.bets.at(-1)!.answer(refusal('slowDown'));
+  assert.equal(table.state, 'paused');
+  start();
+  assert.equal(await tick(), 'next');
+  await answer('hiloNext', 1, 3);
+  assert.deepEqual([table.state, table.sums], ['idle', '2 bets, 4']);
+});
+
+test('whoever asks for the end gets the open hand played to it, over a refusal and after one', async () => {
+  for (const isAskedBefore of [true, false]) {
+    const { table, answer, tick, engine } = counting();
+    engine.start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    if (isAskedBefore) engine.stop();
+    await table.bets.at(-1)!.answer(refusal('slowDown'));
+    assert.equal(table.state, isAskedBefore ? 'finishing' : 'paused');
+    if (!isAskedBefore) engine.stop();
+    assert.equal(await tick(), 'cashout');
+    await answer('hiloCashout', 0, 1);
+    assert.deepEqual([table.state, table.rows.length, await tick()], ['idle', 1, 'nothing']);
+  }
+});
+
+test('after an answer that never came no hand opens until the casino lists none', async () => {
+  const faults: readonly ((seat: ReturnType<typeof counting>) => Promise<unknown>)[] = [
+    ({ table }) => table.bets.at(-1)!.fail(),
+    ({ answer }) => answer('hiloNext', 7),
+    ({ answer }) => answer('hiloNext', 1, undefined, 'another hand'),
+  ];
+  for (const fault of faults) {
+    const seat = counting();
+    const { table, start, answer, tick } = seat;
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    await fault(seat);
+    assert.equal(table.state, 'locked');
+    assert.match(table.message, /Nobody knows/);
+    assert.match(table.sums, /^1 bet \(1 unknown\)/);
+    start();
+    assert.equal(await tick(), 'nothing');
+    await table.clock.pass(20_000);
+    assert.equal(table.state, 'locked');
+    table.openBets = [];
+    await table.clock.pass(5000);
+    assert.equal(table.state, 'idle');
+    start();
+    assert.equal(await tick(), 'bet');
+  }
+});
+
+test('a refused opening looks for a hand that is still open, whatever the words of the refusal', async () => {
+  for (const [openBets, state] of [
+    [['somebody’s'], 'locked'],
+    [[], 'idle'],
+    // As after a login that has expired: it has refused the list too.
+    [null, 'idle'],
+  ] as const) {
+    const { table, start, tick } = counting();
+    table.openBets = openBets;
+    start();
+    await tick();
+    await table.bets.at(-1)!.answer(refusal('somethingElse'));
+    assert.equal(table.state, state);
+  }
+});
+
+test('a public number that comes late lets the next hand be played to its end', async () => {
+  const { table, start, answer, tick } = counting({
+    localRule: () => ({ enabled: true, matched: true }),
+  });
+  table.betId = { enabledAny: true, matched: false, digits: '7' };
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  await tick();
+  await answer('hiloNext', 1, 3);
+  await tick();
+  await answer('hiloBet', 0);
+  table.houseBets.emit({ betId: 'a', betIdNumber: '17', internalId: 'house:17' });
+  assert.deepEqual([table.rows[0]?.stopped, table.state], [true, 'finishing']);
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 0, 1);
+  assert.deepEqual(
+    [table.state, table.message, await tick()],
+    ['idle', 'Stopped on a hit. Bet casino:17 was the hit.', 'nothing'],
+  );
+});
+
+test('a step names no hand: after each interruption the casino is asked which one it would hit', async () => {
+  const interruptions: Readonly<Record<string, (seat: ReturnType<typeof counting>) => Promise<unknown>>> = {
+    none: async () => {},
+    'a long silence, as of a computer that sleeps': ({ table }) => table.clock.pass(5001),
+    'a step that waited until the casino was there': async ({ table, tick }) => {
+      await tick();
+      await table.bets.at(-1)!.fail(stakeRequestNotSent('The casino can’t be reached.'));
+    },
+    'a refusal, and Resume': async ({ table, start, tick }) => {
+      await tick();
+      await table.bets.at(-1)!.answer(refusal('slowDown'));
+      start();
+    },
+  };
+  for (const [what, interrupt] of Object.entries(interruptions)) {
+    for (const [openBets, then, state] of [
+      [['a'], 'next', 'running'],
+      [['another'], 'nothing', 'locked'],
+      [['a', 'another'], 'nothing', 'locked'],
+      [[], 'nothing', 'idle'],
+    ] as const) {
+      const seat = counting();
+      const { table, start, answer, tick } = seat;
+      start();
+      await tick();
+      await answer('hiloBet', 0);
+      await interrupt(seat);
+      table.openBets = openBets;
+      const isAsked = what !== 'none';
+      table.questions = 0;
+      assert.deepEqual([await tick(), table.state], isAsked ? [then, state] : ['next', 'running'], what);
+      assert.equal(table.questions, isAsked ? 1 : 0, what);
+    }
+  }
+});
+
+test('a step that had to wait leaves only while its hand is the one that is open', async () => {
+  for (const [openBets, state, said] of [
+    [['a'], 'running', ''],
+    [['another'], 'locked', /^Another hand/],
+    [[], 'idle', /lists no open bet/],
+  ] as const) {
+    const { table, start, answer, tick } = counting();
+    start();
+    await tick();
+    await answer('hiloBet', 0);
+    await tick();
+    table.openBets = openBets;
+    const step = table.bets.at(-1)!;
+    const refusal = await step.confirm().then(() => null, stakeRequestNotSent);
+    if (refusal) await step.fail(refusal);
+    assert.deepEqual([refusal === null, table.state], [state === 'running', state]);
+    if (said) assert.match(table.message, said);
+  }
+});
+
+test('a game that another window of the player plays is left alone, and given back for it', async () => {
+  const { table, start, answer, tick } = counting();
+  table.isTaken = true;
+  start();
+  assert.equal(await tick(), 'nothing');
+  assert.deepEqual([table.state, table.message], ['idle', 'Another window plays.']);
+  table.isTaken = false;
+  start();
+  assert.equal(await tick(), 'bet');
+  await answer('hiloBet', 0);
+  start();
+  assert.ok(!table.log.includes('given back'));
+  await tick();
+  await answer('hiloCashout', 0, 1);
+  assert.ok(table.log.includes('given back'));
+});
+
+test('a casino that is asked too fast gets a rest, and the run goes on', async () => {
+  const { table, start, answer, tick } = counting();
+  const refuse = () => table.bets.at(-1)!.answer({ ...refusal('rateLimit'), status: 429 });
+  start();
+  for (const [verb, opened] of [
+    ['bet', 'hiloBet'],
+    ['next', 'hiloNext'],
+  ] as const) {
+    assert.equal(await tick(), verb);
+    await refuse();
+    assert.match(table.message, /^The casino refused the /);
+    assert.equal(await tick(), 'nothing');
+    await table.clock.pass(1000);
+    assert.deepEqual([table.state, await tick()], ['running', verb]);
+    await answer(opened, 0);
+  }
+});
+
+test('a refused step of a hand that the casino no longer has frees the window', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  await tick();
+  table.openBets = [];
+  await table.bets.at(-1)!.answer(refusal('notFound'));
+  assert.equal(table.state, 'idle');
+  start();
+  assert.equal(await tick(), 'bet');
+});
+
+/** What an earlier window has noted, until the hand is known to be over. */
+function noted(left: ReturnType<NonNullable<HandPlay<object, number, Outcome>['leftOpen']>>) {
+  return {
+    leftOpen: () => left,
+    show(hand: number | null) {
+      if (hand === null) left = null;
+    },
+  };
+}
+
+test('a hand that an earlier window has left is offered while it is the one that the casino has open', async () => {
+  const stake = { amount: 1, currency: 'btc', identifier: 'x' };
+  for (const [openBets, state, said, then] of [
+    [['a'], 'paused', /^A hand is still open/, 'cashout'],
+    [[], 'idle', /lists no open bet/, 'bet'],
+    [['another'], 'locked', /^Another hand/, 'nothing'],
+    [null, 'paused', /^A hand may still be open/, 'nothing'],
+  ] as const) {
+    const { table, start, answer, tick } = counting(noted({ id: 'a', state: 1, stake, choices: {} }));
+    table.openBets = openBets;
+    start();
+    assert.equal(await tick(), 'nothing');
+    assert.equal(table.state, state);
+    assert.match(table.message, said);
+    start();
+    assert.equal(await tick(), then);
+    if (then !== 'cashout') continue;
+    await answer('hiloCashout', 1, 3);
+    assert.deepEqual([table.state, table.rows.length], ['idle', 1]);
+    assert.equal(await tick(), 'nothing');
+  }
+});
+
+test('of a hand that nobody can play on, the player may say that it is settled', async () => {
+  let settled: (() => void) | null = null;
+  const { table, start, tick } = counting({
+    ...noted('unknown'),
+    doubt(end) {
+      settled = end;
+    },
+  });
+  table.openBets = ['somebody’s'];
+  await tick();
+  assert.equal(table.state, 'locked');
+  settled!();
+  assert.deepEqual([table.state, settled], ['idle', null]);
+  start();
+  assert.equal(await tick(), 'bet');
+});
+
+test('a round that closes before the bet has left, or is there, is no failure: the next one takes it', async () => {
+  const late = new NoResult('refused', 'Too late.', { errors: [{ errorType: 'bettingSuspended' }] });
+  for (const failure of [stakeRequestNotSent('Too late.'), late]) {
+    let isOpen = true;
+    let isMissed = true;
+    const { table, start, tick } = counting({
+      isOpen: () => isOpen,
+      async exchange(_opened, _step, send) {
+        if (!isMissed) return send();
+        isOpen = false;
+        throw failure;
+      },
+    });
+    start();
+    assert.equal(await tick(), 'nothing');
+    assert.match(table.message, /Too late/);
+    assert.equal(await tick(), 'nothing');
+    isOpen = true;
+    isMissed = false;
+    assert.equal(await tick(), 'bet');
+  }
+});
+
+test('a hand of a run that named its stakes itself is the last of them, when the player resumes it', async () => {
+  const { table, start, answer, tick, engine } = counting();
+  engine.start(() => 5);
+  await tick();
+  assert.equal(table.bets.at(-1)?.body.amount, 5);
+  await answer('hiloBet', 0);
+  await tick();
+  await table.bets.at(-1)!.answer(refusal('slowDown'));
+  assert.equal(table.state, 'paused');
+  start();
+  assert.equal(await tick(), 'cashout');
+  await answer('hiloCashout', 0, 1);
+  assert.equal(await tick(), 'nothing');
+  start();
+  await tick();
+  assert.equal(table.bets.at(-1)?.body.amount, 1);
+});
+
+test('a script plays at the pace of its window, a player at the game’s own', () => {
+  for (const [isScripted, periodMs] of [
+    [false, 350],
+    [true, 100],
+  ] as const) {
+    const { table, start } = counting({}, isScripted);
+    start();
+    assert.equal(table.periodMs, periodMs);
+  }
+});

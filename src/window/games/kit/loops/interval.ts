@@ -1,0 +1,175 @@
+import type { Fields } from '../../../../common/json.ts';
+import { NO_RULE, type Outcome } from '../bet.ts';
+import type { Desk } from '../desk.ts';
+import type { Engine, GivenStake } from '../driver.ts';
+import type { Game, Play } from '../game.ts';
+import type { Screen } from '../screen.ts';
+import { betIdLabel } from './house-bets.ts';
+import { pieces } from './identifier.ts';
+import { betPeriod } from './period.ts';
+import { findBet, lenientBasics, readFailure, UnreadableBet } from './reply.ts';
+import { Run, type Terms, USED_UP } from './run.ts';
+import type { RunScreen } from './run-screen.ts';
+import { amountStakes, guidedStakes, lenientAmounts } from './stakes.ts';
+import { trackResults } from './tracker.ts';
+
+/**
+ * The loop that fires at every period, whatever is still on its way. Only the bet-flow gate decides whether
+ * bets overlap. A late answer acts in full, also after Stop; a failed request costs its bet, not the run.
+ */
+export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
+  /** Random pieces of a bet's identifier; 0: the casino takes none. */
+  readonly identifierPieces: 0 | 1 | 2;
+  /** A payout that the casino left out: 0, or the amount times the multiplier. */
+  readonly missingPayout: 'zero' | 'multiplied';
+  /** The bet that uses up the bet count is only listed: it meets no further rule. */
+  readonly lastBetEndsHandling?: boolean;
+  /** The local rule is asked anew when the public number arrives, with the boxes as they stand then. */
+  readonly localRuleStaysOpen?: boolean;
+  /** The choices of the Start hold for the whole run. */
+  readonly choicesHoldForRun?: boolean;
+  /** Choices that can't be played end the run; else it waits until they can. */
+  readonly wrongChoicesEndRun?: boolean;
+  /** Said at Start when the window has no access token. */
+  readonly noToken?: string;
+  build(screen: Screen, desk: Desk): IntervalPlay<Choices, Result>;
+}
+
+export interface IntervalPlay<Choices, Result extends Outcome> extends Play<Choices, Result> {
+  /**
+   * Plays an answered bet to its end, where that takes further requests, and gives it settled. Other bets may start
+   * meanwhile unless what it brings decides about them, but it counts for the bet count from the beginning.
+   */
+  readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
+}
+
+const NO_API_KEY = 'API Key not available.';
+const NOTHING_BET = 'Nothing is bet: check the amount and your choices.';
+
+export function runIntervalGame<Choices, Result extends Outcome>(
+  game: IntervalGame<Choices, Result>,
+  play: IntervalPlay<Choices, Result>,
+  screen: RunScreen,
+  desk: Desk,
+): Engine {
+  const { flow, code } = desk;
+  const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, lenientAmounts), code, desk.unit);
+  const makeIdentifier = pieces(game.identifierPieces);
+  let runChoices: Choices | null = null;
+  let inFlight = 0;
+  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight, advice: NOTHING_BET });
+  const results = trackResults({
+    desk,
+    screen,
+    label: betIdLabel,
+    run,
+    onHit() {
+      desk.stopManager.playSound();
+      run.end('Stopped on a hit.');
+    },
+  });
+
+  function start(stake?: GivenStake): boolean {
+    if (run.isOn) return false;
+    stakes.fix(stake);
+    if (!desk.params.accessToken) return refuse(game.noToken ?? NO_API_KEY);
+    // A marked field speaks for itself, but not beside the end of the last run.
+    screen.say('');
+    if (play.mayStart?.() === false) return false;
+    const refused = stakes.begin();
+    if (refused) return refuse(refused.why ?? 'Check the amount.');
+    const choices = play.choices();
+    if (!choices) return refuse(play.whyNot?.() ?? NOTHING_BET);
+    runChoices = game.choicesHoldForRun ? choices : null;
+    results.begin(stake !== undefined);
+    run.begin(betPeriod(desk.params), () => {
+      if (desk.betLimit.isLimitReached()) run.end(USED_UP);
+      else if (run.hasRoom()) void placeGameBet();
+    });
+    return true;
+  }
+
+  function refuse(why: string): false {
+    screen.say(why, 'refusal');
+    return false;
+  }
+
+  async function placeGameBet(): Promise<void> {
+    if (!code.prepareNativeSnapshot() || !desk.params.accessToken || !flow.tryEnter()) return;
+    const ofRun = run.number;
+    let isInGate = true;
+    const leaveGate = () => {
+      if (isInGate) flow.leave();
+      isInGate = false;
+    };
+    inFlight += 1;
+    try {
+      // A script chooses anew for each bet.
+      const choices = (code.isActive() ? null : runChoices) ?? play.choices();
+      const amount = stakes.next();
+      if (typeof amount !== 'number') return run.end(amount.why ?? NOTHING_BET, 'error');
+      if (!choices) {
+        const why = play.whyNot?.() ?? NOTHING_BET;
+        return game.wrongChoicesEndRun ? run.end(why, 'error') : void refuse(why);
+      }
+      const terms = run.terms();
+      const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
+      const request = play.request(choices, stake);
+      const answer = await desk.send(game.id, request);
+      const answered = findBet(game.id, answer);
+      if (play.finish && !flow.needsEachResult()) leaveGate();
+      const bet = play.finish ? await play.finish(answered, stake) : answered;
+      const result = play.read(
+        bet,
+        lenientBasics(bet, stake, game.missingPayout),
+        choices,
+        answer.sent ?? request,
+      );
+      if (!result) throw new UnreadableBet('it tells no result.');
+      handleBetResult(result, choices, ofRun, terms);
+    } catch (error) {
+      handleFailure(error, ofRun);
+    } finally {
+      inFlight -= 1;
+      leaveGate();
+      run.requestEnded();
+    }
+  }
+
+  function handleFailure(error: unknown, ofRun: number): void {
+    const { fate, text, needsPlayer } = readFailure(error);
+    // The end of a run calls off the bets that haven't left yet.
+    if (!run.isOn && fate === 'not sent') return;
+    console.error(`${game.id} request failed:`, error);
+    const isOfThisRun = ofRun === run.number;
+    // The player must hear of a bet that may have been placed, however late.
+    if (fate === 'uncertain' || (isOfThisRun && run.isOn)) screen.say(text, 'error');
+    if (!isOfThisRun) return;
+    if (fate === 'uncertain') run.countUnknown(text);
+    // Only the player can pass that check; further bets would just press against it.
+    if (needsPlayer) run.end(text, 'error');
+  }
+
+  function handleBetResult(result: Result, choices: Choices, ofRun: number, terms: Terms): void {
+    const acts = ofRun === run.number;
+    const atOnce = play.localRule?.(result, choices) ?? NO_RULE;
+    const localRule = () =>
+      game.localRuleStaysOpen ? (play.localRule?.(result, choices) ?? NO_RULE) : atOnce;
+    screen.drawSoon(() => play.draw(result));
+    if (run.isOn) screen.clearError();
+    if (result.warning) run.warn(result.warning);
+    const isLast = acts && run.count(result);
+    const isHit = results.add(result, play.row(result), {
+      run: ofRun,
+      acts: acts && !(isLast && game.lastBetEndsHandling),
+      localRule,
+    });
+    if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;
+    run.follow(result, terms);
+    run.tellEnd();
+  }
+
+  screen.startClicked.listen(() => (run.isOn ? run.end('Stopped.') : start()));
+  desk.unloading.listen(() => run.end(''));
+  return { start, stop: () => run.end('Stopped.'), markBet: results.mark };
+}

@@ -1,0 +1,624 @@
+import assert from 'node:assert/strict';
+import { beforeEach, test } from 'node:test';
+import type { Fields } from '../../../../common/json.ts';
+import type { Emitter } from '../../../../common/signal.ts';
+import { CasinoCheckError } from '../../../casino/check-page.ts';
+import type { Outcome } from '../bet.ts';
+import type { HouseBet } from '../desk.ts';
+import type { Play } from '../game.ts';
+import { type GenerationGame, runGenerationGame } from './generation.ts';
+import { type IntervalGame, runIntervalGame } from './interval.ts';
+import type { CasinoAnswer } from './reply.ts';
+import { sit } from './test-table.ts';
+
+interface Result extends Outcome {
+  readonly hit: boolean;
+}
+
+let localRuleOn = false;
+const play: Play<object, Result> = {
+  choices: () => ({}),
+  request: (_choices, stake) => stake,
+  read: (bet, basics) => ({
+    ...basics,
+    side: basics.multiplier > 0 ? 'win' : 'loss',
+    hit: bet.hit === true,
+  }),
+  row: () => ({ cells: [] }),
+  localRule: (result) => ({ enabled: localRuleOn, matched: !localRuleOn || result.hit }),
+  draw: () => {},
+};
+
+const interval = {
+  id: 'limbo',
+  columns: [],
+  identifierPieces: 2,
+  missingPayout: 'multiplied',
+  build: () => play,
+} satisfies IntervalGame<object, Result>;
+
+const generation = {
+  id: 'wheel',
+  columns: [],
+  checksAtStart: true,
+  advice: 'input',
+  build: () => play,
+} satisfies GenerationGame<object, Result>;
+
+/** The casino's answer to a bet of either game. */
+const settled = (id: string, payout: number, more: object = {}): CasinoAnswer => ({
+  ok: true,
+  status: 200,
+  body: { limboBet: { id, active: false, amount: 1, payout, payoutMultiplier: payout, ...more } },
+});
+const spun = (id: string, payout: number, more: object = {}): CasinoAnswer => ({
+  ok: true,
+  status: 200,
+  body: { wheelSpin: { id, active: false, amount: 1, payout, payoutMultiplier: payout, ...more } },
+});
+const publicNumber = (betId: string, number: string): HouseBet => ({
+  betId,
+  internalId: `house:${number}`,
+  betIdNumber: number,
+});
+
+beforeEach(() => {
+  localRuleOn = false;
+});
+
+function atInterval() {
+  const seat = sit();
+  runIntervalGame(interval, play, seat.screen, seat.desk);
+  return seat;
+}
+
+function atGeneration() {
+  const seat = sit();
+  runGenerationGame(generation, play, seat.screen, seat.desk);
+  return seat;
+}
+
+for (const [order, numberFirst] of [
+  ['after its answer', false],
+  ['before its answer', true],
+] as const) {
+  test(`with both rules on, the public number decides when it comes ${order}: one stop, one post`, async () => {
+    const { table, start } = atInterval();
+    localRuleOn = true;
+    table.betId = { enabledAny: true, matched: false, digits: '' };
+    start();
+    table.tick();
+    table.tick();
+    if (numberFirst) table.houseBets.emit(publicNumber('a', '17'));
+    await table.bets[0]!.answer(settled('a', 2, { hit: true }));
+    if (!numberFirst) {
+      assert.equal(table.rows[0]?.stopped, false);
+      table.houseBets.emit(publicNumber('a', '17'));
+    }
+    await table.bets[1]!.answer(settled('b', 2, { hit: true }));
+    table.houseBets.emit(publicNumber('b', '27'));
+    assert.deepEqual(
+      table.rows.map(({ label, stopped }) => [label, stopped]),
+      [
+        ['casino:27', false],
+        ['casino:17', true],
+      ],
+    );
+    assert.equal(table.log.filter((line) => line.startsWith('post')).join(), 'post casino:17');
+    assert.equal(table.state, 'idle');
+  });
+}
+
+test('the end of a run names the bet that has stopped it, as soon as its number is known', async () => {
+  for (const [tell, named] of [
+    [(table) => table.houseBets.emit(publicNumber('a', '17')), 'Bet casino:17 was the hit.'],
+    [(table) => table.missingHouseBets.emit('a'), 'The public number of the hit has not come.'],
+  ] satisfies [(table: ReturnType<typeof sit>['table']) => void, string][]) {
+    const { table, start } = atInterval();
+    localRuleOn = true;
+    start();
+    table.tick();
+    await table.bets[0]!.answer(settled('a', 2, { hit: true }));
+    assert.equal(table.message, 'Stopped on a hit.');
+    tell(table);
+    assert.equal(table.message, `Stopped on a hit. ${named}`);
+    start();
+    start();
+    assert.equal(table.message, 'Stopped.');
+  }
+});
+
+test('a rule that is switched on decides about the bets that come from then on', async () => {
+  const { table, desk, screen, start } = sit();
+  runIntervalGame({ ...interval, localRuleStaysOpen: true }, play, screen, desk);
+  start();
+  for (const id of ['a', 'b']) {
+    table.tick();
+    await table.bets.at(-1)!.answer(settled(id, 2, { hit: true }));
+    assert.equal(table.state, id === 'a' ? 'running' : 'idle');
+    localRuleOn = true;
+    table.houseBets.emit(publicNumber(id, '17'));
+  }
+  assert.deepEqual(
+    table.rows.map(({ stopped }) => stopped),
+    [true, false],
+  );
+});
+
+test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', async () => {
+  for (const [seat, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    const { table, start } = seat;
+    table.isAdvanced = table.isSequential = true;
+    table.steps.loss = { action: 'increase', percent: '100' };
+    start();
+    const next: string[] = [];
+    for (const payout of [0, 0, 2]) {
+      table.tick();
+      table.tick();
+      await table.bets.at(-1)!.answer(answer(`bet${next.length}`, payout));
+      next.push(table.amount.text);
+    }
+    assert.deepEqual(next, ['2', '4', '1']);
+    assert.deepEqual(
+      table.bets.map(({ body }) => body.amount),
+      [1, 2, 4],
+    );
+  }
+});
+
+test('who leaves the Advanced tab in a doubling run bets his own amount again, from the next bet on', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    const bet = async () => {
+      table.tick();
+      await table.bets.at(-1)!.answer(answer(`bet${table.bets.length}`, 0));
+    };
+    const show = (isAdvanced: boolean) => {
+      table.isAdvanced = isAdvanced;
+      table.tabChanged.emit();
+    };
+    table.steps.loss = { action: 'increase', percent: '100' };
+    start();
+    // Sent before the rules were there, these move nothing.
+    table.tick();
+    table.tick();
+    show(true);
+    for (const [i, early] of table.bets.entries()) await early.answer(answer(`early${i}`, 0));
+    for (let i = 0; i < 3; i++) await bet();
+    show(false);
+    assert.equal(table.amount.text, '1');
+    await bet();
+    show(true);
+    for (let i = 0; i < 2; i++) await bet();
+    assert.deepEqual(
+      table.bets.map(({ body }) => body.amount),
+      [1, 1, 1, 2, 4, 1, 1, 2],
+    );
+  }
+});
+
+test('a stake that is typed while a bet is on its way is bet before that one’s loss raises it', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.isAdvanced = table.isSequential = true;
+    table.steps.loss = { action: 'increase', percent: '100' };
+    start();
+    for (const typed of ['25', '', '']) {
+      table.tick();
+      if (typed) table.amount.text = typed;
+      if (typed) table.amount.typed.emit();
+      await table.bets.at(-1)!.answer(answer(`bet${table.bets.length}`, 0));
+    }
+    assert.deepEqual(
+      table.bets.map(({ body }) => body.amount),
+      [1, 25, 50],
+    );
+  }
+});
+
+test('no run begins with an amount that is none, but 0 is one', () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    for (const typed of ['', 'x', '-1']) {
+      table.amount.text = typed;
+      start();
+      assert.deepEqual([table.state, table.message !== ''], ['idle', true], typed);
+    }
+    table.amount.text = '0';
+    start();
+    table.tick();
+    assert.equal(table.bets[0]?.body.amount, 0);
+  }
+});
+
+test('a Start that the game refuses leaves nothing there of the last run', () => {
+  for (const run of [runIntervalGame, runGenerationGame]) {
+    const { table, screen, desk, start } = sit();
+    let mayStart = true;
+    run({ ...interval, ...generation }, { ...play, mayStart: () => mayStart }, screen, desk);
+    start();
+    start();
+    assert.equal(table.message, 'Stopped.');
+    mayStart = false;
+    start();
+    assert.deepEqual([table.state, table.message], ['idle', '']);
+  }
+});
+
+test('nothing is bet without choices: a run doesn’t begin, and ends where its game says so', async () => {
+  for (const wrongChoicesEndRun of [false, true]) {
+    const { table, screen, desk, start } = sit();
+    let choices: object | null = null;
+    const picking = { ...play, choices: () => choices, whyNot: () => 'Pick a number.' };
+    runIntervalGame({ ...interval, wrongChoicesEndRun }, picking, screen, desk);
+    start();
+    assert.deepEqual([table.state, table.message], ['idle', 'Pick a number.']);
+    choices = {};
+    start();
+    choices = null;
+    table.tick();
+    choices = {};
+    table.tick();
+    assert.equal(table.bets.length, wrongChoicesEndRun ? 0 : 1);
+  }
+});
+
+test('a 0 that is left of an amount whose worth nobody knows is not bet', () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    table.unitChanged.emit(() => null);
+    start();
+    assert.deepEqual([table.amount.text, table.state, table.message], ['0', 'idle', 'Enter an amount.']);
+    table.amount.typed.emit();
+    start();
+    assert.equal(table.state, 'running');
+  }
+});
+
+test('after the end, the stake that is told is the one that the last answer has left, until its rules are left', async () => {
+  const { table, start } = atInterval();
+  table.isAdvanced = table.isSequential = true;
+  table.steps.loss = { action: 'increase', percent: '100' };
+  const lose = (id: string) => table.bets.at(-1)!.answer(settled(id, 0));
+  start();
+  table.tick();
+  start();
+  await lose('a');
+  assert.deepEqual([table.amount.text, table.message], ['2', 'Stopped. The next amount is 2 BTC.']);
+  table.limit = 1;
+  start();
+  table.tick();
+  await lose('b');
+  assert.deepEqual([table.amount.text, table.message], ['4', 'Bet count used up. The next amount is 4 BTC.']);
+  table.isAdvanced = false;
+  table.tabChanged.emit();
+  assert.deepEqual([table.amount.text, table.message], ['2', 'Bet count used up.']);
+});
+
+test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops, two of 3 do not', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.stopOnLoss.text = '5';
+    start();
+    for (const [i, amount] of [3, 3, 5].entries()) {
+      assert.equal(table.state, 'running');
+      table.tick();
+      table.amount.text = String(amount);
+      table.amount.typed.emit();
+      await table.bets.at(-1)!.answer(answer(`loss ${i}`, 0, { amount }));
+    }
+    assert.deepEqual([table.state, table.message], ['idle', 'Stop on Loss reached.']);
+  }
+});
+
+test('Stop on Loss stops at the loss of a stake as high, though the casino has cut that to whole units', async () => {
+  for (const [limit, cut, state] of [
+    ['1', 0.00001736, 'idle'],
+    ['1', 0.00001734, 'running'],
+    // Two targets in one bet
+    ['2', 0.00003472, 'idle'],
+    ['2.01', 0.00003472, 'running'],
+  ] as const) {
+    const { table, start } = atInterval();
+    table.rate = 57_600;
+    table.stopOnLoss.text = limit;
+    start();
+    table.tick();
+    await table.bets[0]!.answer(settled('lost', 0, { amount: cut }));
+    assert.equal(table.state, state);
+  }
+});
+
+test('a bet is judged at the rate with which it left, not at the one that came before its answer', async () => {
+  for (const [newRate, limit, state] of [
+    [9, '5', 'idle'],
+    [11, '5.1', 'running'],
+  ] as const) {
+    for (const [{ table, start }, answer] of [
+      [atInterval(), settled],
+      [atGeneration(), spun],
+    ] as const) {
+      table.isAdvanced = true;
+      table.rate = 10;
+      table.amount.text = '5';
+      table.stopOnLoss.text = limit;
+      start();
+      table.tick();
+      table.rate = newRate;
+      await table.bets[0]!.answer(answer('lost', 0, { amount: 0.5 }));
+      assert.deepEqual([table.rows.length, table.state], [1, state]);
+    }
+  }
+});
+
+test('a failed or refused bet leaves the gate and costs an interval run nothing more', async () => {
+  const { table, start } = atInterval();
+  start();
+  table.tick();
+  table.tick();
+  await table.bets[0]!.fail();
+  await table.bets[1]!.answer({ ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } });
+  assert.equal(table.entered, 0);
+  assert.equal(table.rows.length, 0);
+  assert.equal(table.state, 'running');
+  assert.match(table.message, /No funds/);
+});
+
+test('the player hears of a bet that may have been placed, also when its run is over', async () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    start();
+    for (let i = 0; i < 2; i++) table.tick();
+    start();
+    await table.bets[0]!.fail();
+    assert.match(table.message, /^Nobody knows whether the last bet was placed/);
+    start();
+    assert.equal(table.message, '');
+    await table.bets[1]!.fail();
+    assert.match(table.message, /^Nobody knows whether the last bet was placed/);
+    assert.equal(table.state, 'running');
+  }
+});
+
+test('an interval run ends when the casino wants to see a person', async () => {
+  const { table, start } = atInterval();
+  start();
+  table.tick();
+  await table.bets[0]!.fail(new CasinoCheckError());
+  assert.equal(table.state, 'idle');
+  assert.match(table.message, /a person is there/);
+});
+
+test('a fiat amount without a rate is never sent as coins', async () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    table.rate = null;
+    start();
+    table.tick();
+    await Promise.resolve();
+    assert.equal(table.bets.length, 0);
+    assert.equal(table.message, 'Currency conversion unavailable. Stopped.');
+    assert.equal(table.state, 'idle');
+    assert.equal(table.entered, 0);
+  }
+});
+
+test('what was typed keeps its worth when the unit changes during a run, and a lost rate ends the run', async () => {
+  const { table, start } = atInterval();
+  table.amount.text = '0.001';
+  table.stopOnLoss.text = '0.5';
+  start();
+  table.unitChanged.emit((typed) => typed * 20);
+  table.tick();
+  assert.equal(table.bets[0]?.body.amount, 0.02);
+  assert.equal(table.stopOnLoss.text, '10');
+  await table.bets[0]!.answer(settled('a', 0));
+  assert.equal(table.amount.text, '0.02');
+  table.unitChanged.emit(() => null);
+  table.tick();
+  assert.equal(table.bets.length, 1);
+  assert.equal(table.message, 'Currency conversion unavailable. Stopped.');
+});
+
+test('a run ends with its game: nobody could stop it any more', () => {
+  for (const { table, desk, start } of [atInterval(), atGeneration()]) {
+    start();
+    (desk.unloading as Emitter<void>).emit();
+    table.tick();
+    assert.deepEqual([table.bets.length, table.state], [0, 'idle']);
+  }
+});
+
+test('a new run waits for the answers of the one before, which only add their rows', async () => {
+  const { table, start } = atGeneration();
+  start();
+  for (let i = 0; i < 3; i++) table.tick();
+  start();
+  start();
+  table.tick();
+  assert.equal(table.bets.length, 3);
+  localRuleOn = true;
+  for (const id of ['a', 'b', 'c']) {
+    table.tick();
+    assert.equal(table.bets.length, 3);
+    await table.bets['abc'.indexOf(id)]!.answer(spun(id, 2, { hit: true }));
+  }
+  assert.equal(table.rows.length, 3);
+  assert.ok(table.rows.every((row) => !row.stopped));
+  assert.equal(table.state, 'running');
+  table.tick();
+  assert.equal(table.bets.length, 4);
+});
+
+test('a lost bet of an earlier run takes nothing from the count of the next one', async () => {
+  const { table, start } = atInterval();
+  table.limit = 2;
+  start();
+  table.tick();
+  start();
+  start();
+  await table.bets[0]!.fail();
+  assert.equal(table.betsLeft, 2);
+});
+
+test('the sums and the bet count of a run hold the bets that end after it, and those of which nobody knows', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.limit = 5;
+    start();
+    for (let i = 0; i < 3; i++) table.tick();
+    await table.bets[0]!.answer(answer('a', 3));
+    start();
+    await table.bets[1]!.answer(answer('b', 0));
+    await table.bets[2]!.fail();
+    assert.deepEqual([table.sums, table.betsLeft], ['3 bets (1 unknown), 1', 2]);
+    table.limit = 2;
+    start();
+    assert.equal(table.sums, '');
+    table.tick();
+    await table.bets[3]!.answer(answer('c', 0));
+    assert.deepEqual([table.sums, table.betsLeft], ['1 bet, -1', 1]);
+  }
+});
+
+test('whoever names the stake judges the bets himself: no rule of the game ends the run, but a limit does', async () => {
+  localRuleOn = true;
+  const [first, second] = [sit(), sit()];
+  runIntervalGame(interval, play, first.screen, first.desk).start(() => 0.5);
+  runGenerationGame(generation, play, second.screen, second.desk).start(() => 0.5);
+  for (const [{ table }, answer] of [
+    [first, settled],
+    [second, spun],
+  ] as const) {
+    table.tick();
+    await table.bets[0]!.answer(answer('a', 2, { hit: true }));
+    assert.deepEqual([table.rows[0]?.stopped, table.state], [false, 'running']);
+    table.stopOnWin.text = '1';
+    table.tick();
+    await table.bets[1]!.answer(answer('b', 2));
+    assert.equal(table.message, 'Stop on Win reached.');
+  }
+});
+
+test('a bet count of 3 gives exactly three bets, however they overlap', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.limit = 3;
+    start();
+    for (let i = 0; i < 6; i++) table.tick();
+    assert.equal(table.bets.length, 3);
+    for (const [i, bet] of table.bets.entries()) await bet.answer(answer(`bet${i}`, 0));
+    assert.equal(table.rows.length, 3);
+    assert.equal(table.log.filter((line) => line === 'sound').length, 1);
+    assert.equal(table.state, 'idle');
+  }
+});
+
+test('a placed bet whose answer tells no result is counted as unknown, and the player hears of it', async () => {
+  const { table, screen, desk, start } = sit();
+  runIntervalGame(interval, { ...play, read: () => null }, screen, desk);
+  table.limit = 2;
+  start();
+  for (const id of ['a', 'b']) {
+    table.tick();
+    await table.bets.at(-1)!.answer(settled(id, 0));
+    assert.match(table.message, /placed, but its answer is not understood/);
+  }
+  table.tick();
+  assert.deepEqual([table.bets.length, table.state, table.rows], [2, 'idle', []]);
+  assert.match(table.sums, /^2 bets \(2 unknown\)/);
+});
+
+test('a bet that is still played to its end leaves the gate, and counts for the bet count all the while', async () => {
+  const seat = sit();
+  const ends: (() => void)[] = [];
+  const finish = (bet: Fields) => new Promise<Fields>((resolve) => ends.push(() => resolve(bet)));
+  runIntervalGame(interval, { ...play, finish }, seat.screen, seat.desk);
+  const { table, start } = seat;
+  table.limit = 2;
+  table.isSequential = true;
+  start();
+  for (const id of ['a', 'b', 'c']) {
+    table.tick();
+    table.tick();
+    await table.bets.at(-1)?.answer(settled(id, 0));
+  }
+  assert.deepEqual([table.bets.length, table.entered, table.rows.length], [2, 0, 0]);
+  for (const end of ends) end();
+  await new Promise((resolve) => setImmediate(resolve));
+  assert.deepEqual([table.rows.length, table.entered, table.state], [2, 0, 'idle']);
+});
+
+test('a bet that is still played to its end holds up the next one where a rule waits for what it brings', async () => {
+  const { table, screen, desk, start } = sit();
+  let end = () => {};
+  const finish = (bet: Fields) =>
+    new Promise<Fields>((resolve) => {
+      end = () => resolve(bet);
+    });
+  runIntervalGame(interval, { ...play, finish }, screen, desk);
+  table.isAdvanced = table.isSequential = true;
+  table.stopOnWin.text = '1';
+  start();
+  table.tick();
+  await table.bets[0]!.answer(settled('a', 2));
+  table.tick();
+  end();
+  await new Promise((resolve) => setImmediate(resolve));
+  assert.deepEqual([table.bets.length, table.entered, table.message], [1, 0, 'Stop on Win reached.']);
+});
+
+test('an answer that repeats an earlier bet is none: it gets no row, and nothing follows it', async () => {
+  const { table, start } = atGeneration();
+  start();
+  for (let i = 0; i < 2; i++) {
+    table.tick();
+    await table.bets[i]!.answer(spun('a', 2));
+  }
+  assert.deepEqual([table.rows.length, table.state, table.sums], [1, 'idle', '2 bets (1 unknown), 1']);
+});
+
+test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
+  const refusal = { ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } };
+  const faults: [string, CasinoAnswer, RegExp][] = [
+    [
+      'a status of 429',
+      { ...spun('a', 0), ok: false, status: 429 },
+      /^Wheel request failed. Stopped. Nobody knows/,
+    ],
+    [
+      'an open bet',
+      spun('a', 0, { active: true }),
+      /^Wheel request failed. Stopped. The last bet was placed/,
+    ],
+    ['no payout', spun('a', 0, { payout: null }), /^Wheel request failed. Stopped. The last bet was placed/],
+    ['no bet', { ok: true, status: 200, body: {} }, /^Wheel request failed. Stopped. Nobody knows/],
+    ['a refusal', refusal, /^Wheel request failed. Stopped. The casino refused .* No funds$/],
+  ];
+  for (const [fault, answer, message] of faults) {
+    const { table, start } = atGeneration();
+    start();
+    table.tick();
+    await table.bets[0]!.answer(answer);
+    assert.deepEqual([table.state, table.entered], ['idle', 0], fault);
+    assert.match(table.message, message, fault);
+  }
+  const { table, start } = atGeneration();
+  start();
+  table.tick();
+  await table.bets[0]!.answer({
+    ok: false,
+    status: 400,
+    body: { errors: [{ errorType: 'parallelCasinoBet' }] },
+  });
+  assert.deepEqual([table.state, table.message, table.rows.length], ['running', '', 0]);
+});

@@ -1,0 +1,152 @@
+import type { BetLimit } from '../../../panels/bet-limit.ts';
+import { createPanels } from '../../../panels/panels.ts';
+import type { Outcome } from '../bet.ts';
+import type { CodeHost, Desk, Frame } from '../desk.ts';
+import { createDriver, type Engine, type GameDriver, type GivenStake } from '../driver.ts';
+import type { Play } from '../game.ts';
+import type { GameRecord } from '../game-record.ts';
+import { multiplierPill } from '../roll-history.ts';
+import { createScreen, type Screen } from '../screen.ts';
+import { type GenerationGame, runGenerationGame } from './generation.ts';
+import { runHandGame } from './hand.ts';
+import type { HandGame } from './hand-game.ts';
+import { type IntervalGame, runIntervalGame } from './interval.ts';
+
+/** A game as the frame loads it. */
+export interface GameModule {
+  readonly id: string;
+  mount(content: HTMLElement, frame: Frame): GameDriver;
+}
+
+/** Every result that is drawn joins the last ones above the game. */
+function listing<R extends Outcome>({ draw, pill }: Pick<Play<never, R>, 'draw' | 'pill'>, screen: Screen) {
+  return (result: R) => {
+    draw(result);
+    const shown = pill ? pill(result) : multiplierPill(result.multiplier);
+    if (shown) screen.history.add(shown);
+  };
+}
+
+export function intervalGame<C, R extends Outcome>(game: IntervalGame<C, R>): GameModule {
+  return gameModule(game, (screen, desk) => {
+    const own = game.build(screen, desk);
+    const play = { ...own, draw: listing(own, screen) };
+    return [play, runIntervalGame(game, play, screen, desk)];
+  });
+}
+
+export function generationGame<C, R extends Outcome>(game: GenerationGame<C, R>): GameModule {
+  return gameModule(game, (screen, desk) => {
+    const own = game.build(screen, desk);
+    const play = { ...own, draw: listing(own, screen) };
+    return [play, runGenerationGame(game, play, screen, desk)];
+  });
+}
+
+export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): GameModule {
+  return gameModule(game, (screen, desk) => {
+    const own = game.build(screen, desk);
+    const play = { ...own, draw: listing(own, screen) };
+    return [play, runHandGame(game, play, screen, desk)];
+  });
+}
+
+const PATIENCE_MS = 5000;
+const AWAY = 'The casino can’t be reached. No bet leaves until it answers.';
+const SEED_CHANGES = 'Bets wait for a new seed. It comes when no hand is open in any window.';
+
+/** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
+function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
+  const waits = new Set<() => void>();
+  let isSilent = false;
+  return async (gameId, body, verb, watch) => {
+    const endWait = () => {
+      stopLooking();
+      waits.delete(endWait);
+      if (!isSilent || waits.size > 0) return;
+      isSilent = false;
+      screen.say('No bet waits for an answer any more.');
+    };
+    waits.add(endWait);
+    const stopLooking = frame.every(PATIENCE_MS, () => {
+      if (watch?.isKnown?.()) return endWait();
+      isSilent = true;
+      if (frame.isCasinoAway()) screen.say(AWAY, 'error');
+      else if (frame.isSeedChanging()) screen.say(SEED_CHANGES);
+      else screen.say(`The casino is silent. Bets without an answer: ${waits.size}`, 'error');
+    });
+    try {
+      return await frame.send(gameId, body, verb, watch);
+    } finally {
+      endWait();
+    }
+  };
+}
+
+/** A script ends its run by its own rules: the player's bet count rests meanwhile. */
+function restingLimit(own: BetLimit, code: CodeHost): BetLimit {
+  return {
+    ...own,
+    reset: () => code.isActive() || own.reset(),
+    resume: () => code.isActive() || own.resume(),
+    consume: () => !code.isActive() && own.consume(),
+    isLimitReached: () => !code.isActive() && own.isLimitReached(),
+    getLimit: () => (code.isActive() ? 0 : own.getLimit()),
+  };
+}
+
+type Started = readonly [Pick<Play<never, never>, 'settings'>, Engine];
+
+function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Started): GameModule {
+  return {
+    id: game.id,
+    mount(content, frame) {
+      const screen = createScreen(content, frame, game);
+      const panels = createPanels(screen.right, frame.params);
+      const desk = {
+        ...frame,
+        ...panels,
+        betLimit: restingLimit(panels.betLimit, frame.code),
+        send: sendImpatiently(frame, screen),
+      };
+      desk.missingHouseBets.listen(() => {
+        if (!desk.rhPanel.evaluateBetId('').enabledAny) return;
+        screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
+      });
+      const [{ settings = {} }, engine] = run(screen, desk);
+      const showStake = (stake: number) => {
+        const shown = frame.unit.toDisplay(stake, frame.unit.currency);
+        if (shown !== null) screen.amount.write(shown);
+        screen.amount.input.disabled = true;
+      };
+      const showing = (stake: GivenStake) => {
+        let last = Number.NaN;
+        return () => {
+          const amount = stake();
+          if (amount !== last) showStake(amount);
+          last = amount;
+          return amount;
+        };
+      };
+      const start: Engine['start'] = (stake) => {
+        screen.amount.input.disabled = stake !== undefined;
+        return engine.start(stake && showing(stake));
+      };
+      return createDriver(
+        settings,
+        { ...engine, start },
+        {
+          state: screen.runState,
+          betIdRules: panels.rhPanel.rules,
+          hasRules: () =>
+            panels.betLimit.getLimit() > 0 ||
+            panels.rhPanel.evaluateBetId('').enabledAny ||
+            screen.hasStopRule(),
+          keepBetCount: panels.betLimit.keepIn,
+          restRules: screen.restStopRules,
+          showStake,
+        },
+      );
+    },
+  };
+}

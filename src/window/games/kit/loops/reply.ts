@@ -1,0 +1,137 @@
+import { asSentence, messageOf } from '../../../../common/errors.ts';
+import { type Fate, fateOf, HttpError } from '../../../../common/fate.ts';
+import { type Fields, textOf } from '../../../../common/json.ts';
+import {
+  asksToSlowDown,
+  isRefused,
+  lacksLogin,
+  REFUSED,
+  type RefusalRule,
+  replyErrors,
+} from '../../../../common/refusals.ts';
+import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../../common/replies.ts';
+import { CHECK_ADVICE, wantsPerson } from '../../../casino/check-page.ts';
+import type { Basics, Stake } from '../bet.ts';
+
+/** What came back for a bet: the HTTP status, and the body as JSON. */
+export interface CasinoAnswer {
+  readonly ok: boolean;
+  readonly status: number;
+  readonly body: unknown;
+  /** The request as it went out, where a script may have made another one of it. */
+  readonly sent?: object;
+}
+
+/** The bet of an answer. Without one, fails with what the casino said. */
+export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields {
+  const match = findResponse(body, { game: gameId });
+  // The whole body may be the bet, but only with an id: an empty answer must not pass for a lost bet.
+  if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
+  const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
+  const fate = isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain';
+  throw new NoResult(fate, message, body, status);
+}
+
+/** The casino answered, but not with a bet. */
+export class NoResult extends Error {
+  override readonly name = 'NoResult';
+
+  constructor(
+    readonly fate: 'refused' | 'uncertain',
+    message: string,
+    readonly body?: unknown,
+    readonly status = 0,
+  ) {
+    super(message);
+  }
+}
+
+/** The casino has settled a bet, but says of it what this game does not know. */
+export class UnreadableBet extends Error {
+  override readonly name = 'UnreadableBet';
+}
+
+export interface Failure {
+  readonly fate: Exclude<Fate, 'answered'>;
+  /** What the player must know of a bet that brought no result. */
+  readonly text: string;
+  /** The reason alone. */
+  readonly why: string;
+  /** Only the player can help: the casino wants to see him. */
+  readonly needsPlayer: boolean;
+  /** The casino wants a rest, and takes the same request later. */
+  readonly isTooFast: boolean;
+  /** What the casino sent in place of a bet. */
+  readonly body?: unknown;
+}
+
+/** A window keeps the login that it was opened with. */
+export const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
+
+function isSignedOut(error: unknown): boolean {
+  if (error instanceof HttpError) return lacksLogin(undefined, error.status);
+  return error instanceof NoResult && lacksLogin(error.body, error.status);
+}
+
+function isTooFast(error: unknown): boolean {
+  if (error instanceof HttpError) return error.status === 429;
+  return error instanceof NoResult && (error.status === 429 || asksToSlowDown(error.body));
+}
+
+/** What a failure says, and what the player can do about it. */
+export function explain(error: unknown): string {
+  if (wantsPerson(error)) return CHECK_ADVICE;
+  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : messageOf(error);
+  return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
+}
+
+/** `step`: what was asked for is no bet but goes on with an open one, as "cash-out". */
+export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, step?: string): Failure {
+  const fate = error instanceof NoResult ? error.fate : fateOf(error, rule);
+  const why = explain(error);
+  const needsPlayer = wantsPerson(error);
+  const isPlaced = error instanceof UnreadableBet;
+  const asked = step ?? 'last bet';
+  const text = {
+    'not sent': `The ${asked} was not sent: ${why}`,
+    refused: `The casino refused the ${asked}${step ? ', and the hand is still open' : ''}: ${why}`,
+    uncertain: isPlaced
+      ? `The last bet was placed, but its answer is not understood: ${why}`
+      : `Nobody knows whether the ${asked} was ${step ? 'carried out' : 'placed'}: ${why}`,
+  }[fate];
+  return {
+    fate,
+    text,
+    why,
+    needsPlayer,
+    isTooFast: !needsPlayer && isTooFast(error),
+    ...(error instanceof NoResult ? { body: error.body } : {}),
+  };
+}
+
+/** Reads what it finds and fills in the rest from what was sent. */
+export function lenientBasics(bet: Fields, stake: Stake, missingPayout: 'zero' | 'multiplied'): Basics {
+  const number = (value: unknown, otherwise: number) => {
+    const read = parseAmount(value);
+    return Number.isFinite(read) ? read : otherwise;
+  };
+  const amount = number(bet.amount, stake.amount);
+  const multiplier = number(bet.payoutMultiplier, 0);
+  return {
+    id: textOf(bet.id),
+    amount,
+    multiplier,
+    payout: number(bet.payout, missingPayout === 'zero' ? 0 : amount * multiplier),
+    currency: normalizeCurrency(bet.currency) || stake.currency,
+  };
+}
+
+/** Null unless the bet is over, has an id, and tells each number itself. */
+export function strictBasics(bet: Fields, stake: Stake): Basics | null {
+  const amount = parseAmount(bet.amount);
+  const payout = parseAmount(bet.payout);
+  const multiplier = parseAmount(bet.payoutMultiplier);
+  if (typeof bet.id !== 'string' || !bet.id || bet.active !== false) return null;
+  if (![amount, payout, multiplier].every(Number.isFinite)) return null;
+  return { id: bet.id, amount, payout, multiplier, currency: stake.currency };
+}

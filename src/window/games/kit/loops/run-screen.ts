@@ -1,0 +1,60 @@
+import type { Outcome as Side } from '../../../../common/outcome.ts';
+import type { Signal } from '../../../../common/signal.ts';
+import type { Cell } from '../bet.ts';
+import type { DrawSoon } from '../strokes.ts';
+
+/** The screen as the loops use it; `screen.ts` builds the real one. */
+export interface RunScreen {
+  readonly amount: TypedAmount;
+  readonly advanced: AdvancedRules;
+  /** Start, Stop or Resume: one button, as the state stands. */
+  readonly startClicked: Signal<void>;
+  readonly tabChanged: Signal<void>;
+  readonly drawSoon: DrawSoon;
+  showRun(state: RunState): void;
+  /** What the run has come to so far, beside its state and in the window's title. */
+  showSums(text: string): void;
+  /** The status line: what the player must know now. His next change takes back why a start was refused. */
+  say(text: string, tone?: 'error' | 'refusal' | 'note'): void;
+  /** Bets go well again: what was said goes too, but an error not before it could be read, unless it was `refuted`. */
+  clearError(refuted?: string): void;
+  addRow(row: RowContent): ResultRow;
+}
+
+/**
+ * `waiting`: the run is over, but answers are still to come. `finishing`: an open hand is played to its end.
+ * `paused`: a hand is open, and Start plays it on. `locked`: nobody knows how a hand stands.
+ */
+export type RunState = 'idle' | 'running' | 'waiting' | 'finishing' | 'paused' | 'locked';
+
+/** A field that holds an amount in the display unit. */
+export interface TypedAmount {
+  readonly text: string;
+  /** The player has committed a number. */
+  readonly typed: Signal<void>;
+  write(value: number): void;
+}
+
+export interface AdvancedRules {
+  /** The Advanced tab is the one that is shown. */
+  isOpen(): boolean;
+  /** The fields of one side, as they stand. */
+  step(side: 'win' | 'loss'): { readonly action: string; readonly percent: string };
+  readonly stopOnWin: TypedAmount;
+  readonly stopOnLoss: TypedAmount;
+}
+
+export interface RowContent {
+  readonly betId: string;
+  /** Green is a bet that gave back more than its stake, whatever its game calls a win. */
+  readonly look: Side;
+  readonly cells: readonly Cell[];
+  readonly data: Readonly<Record<string, string>>;
+}
+
+export interface ResultRow {
+  readonly element: HTMLElement;
+  /** The text of the bet-number cell. */
+  label: string;
+  markStop(): void;
+}
