@@ -21,7 +21,7 @@ export function openCodeTab({
   ended,
 }: CodeTabOptions): HTMLElement | null {
   const tabs = [...content.querySelectorAll<HTMLElement>('.originals-tab')];
-  const own = tabs.findIndex((tab) => tab.textContent?.trim().toLowerCase() === 'code');
+  const own = tabs.findIndex((tab) => tab.dataset.tab === 'code');
   const panel = content.querySelectorAll<HTMLElement>('.originals-tab-panel')[own];
   if (!panel) return null;
   panel.replaceChildren();

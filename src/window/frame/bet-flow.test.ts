@@ -4,7 +4,7 @@ import { createBetFlow, isBetRequest, type ScriptFlow } from './bet-flow.ts';
 
 function pageWith(tab: string, controls: Record<string, string> = {}): Document {
   return {
-    querySelector: () => ({ textContent: ` ${tab} ` }),
+    querySelector: (selector: string) => (selector.includes(`"${tab.toLowerCase()}"`) ? {} : null),
     getElementById: (id: string) => (id in controls ? { value: controls[id], validity: {} } : null),
   } as unknown as Document;
 }

@@ -50,8 +50,7 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
   const hasLimit = () => ['stopOnWin', 'stopOnLoss'].some(isAbove0);
 
   function isAdvancedActive(): boolean {
-    const tab = page.querySelector('.originals-tab.active');
-    if (tab?.textContent?.trim().toLowerCase() !== 'advanced') return false;
+    if (!page.querySelector('.originals-tab.active[data-tab="advanced"]')) return false;
     const isSet = (id: string) => value(id) !== '' && value(id) !== 'reset';
     return (
       hasLimit() || ['winAction', 'lossAction'].some(isSet) || ['winIncrease', 'lossIncrease'].some(isAbove0)

@@ -1,3 +1,5 @@
+import { BEGINS_RUN } from './start-guard.ts';
+
 /** Takes the clicks on Start and Resume before the game hears of them. False from `onStart` leaves them to the game. */
 export function catchStart(
   content: HTMLElement,
@@ -5,9 +7,9 @@ export function catchStart(
   signal: AbortSignal,
 ): void {
   const take = (event: Event) => {
-    const button = event.target instanceof Element ? event.target.closest('button') : null;
-    if (!button || !/^(?:start|resume)$/i.test(button.textContent?.trim() ?? '')) return;
-    if (!onStart(button)) return;
+    const button =
+      event.target instanceof Element ? event.target.closest<HTMLButtonElement>(BEGINS_RUN) : null;
+    if (!button || !onStart(button)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

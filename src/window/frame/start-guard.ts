@@ -1,3 +1,6 @@
+/** A button whose click begins a run, or goes on with one, whatever it is called. */
+export const BEGINS_RUN = 'button[data-begins]';
+
 /** Who meant to stop a run that has just ended by itself lets go of the mouse within this time. */
 const REST_MS = 500;
 
@@ -16,7 +19,7 @@ export function guardStart(page: Document): void {
     'click',
     (event) => {
       const button = buttonOf(event);
-      const isSecond = event.detail > 1 && /^(?:start|resume)\b/i.test(button?.textContent ?? '');
+      const isSecond = event.detail > 1 && button?.matches(BEGINS_RUN);
       if (event.isTrusted && (isSecond || button?.ariaDisabled === 'true')) drop(event);
     },
     { capture: true },

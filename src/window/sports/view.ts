@@ -130,6 +130,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     const label = run === 'running' ? 'Stop' : 'Start copying';
     const busy = run === 'running' ? 'Stopping…' : 'Starting…';
     rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
+    rules.start.toggleAttribute('data-begins', run === 'idle');
     rules.start.disabled = run === 'finishing' || isBusy;
     // Copying begins by the rules that stood there when the player pressed Start.
     rules.lock(run === 'finishing' || (isBusy && run === 'idle'));

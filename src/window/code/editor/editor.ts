@@ -76,6 +76,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     source.input.readOnly = isRunning || isStarting;
     primary.disabled = isStarting && !isRunning;
     primary.textContent = isRunning ? 'Stop' : 'Start';
+    primary.toggleAttribute('data-begins', !isRunning);
     primary.classList.toggle('vorn-code-stop', isRunning);
     save.disabled = isSaving;
   }

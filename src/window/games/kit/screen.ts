@@ -55,7 +55,9 @@ const RUN_STATES: Readonly<Record<RunState, { readonly button: string; readonly 
   locked: { button: 'Start', text: 'Outcome unknown' },
 };
 
-/** States in which the button waits too. */
+/** States in which the button begins a run. A paused one goes on. */
+const BEGINNING: readonly RunState[] = ['idle', 'waiting', 'locked'];
+/** States in which it waits too. */
 const RESTING: readonly RunState[] = ['finishing', 'locked'];
 
 /**
@@ -78,7 +80,11 @@ export function createScreen(
     isBet: true,
     isInUse: () => state === 'running',
   });
-  const start = element('button', { class: 'dice-start-button', type: 'button' }, 'Start');
+  const start = element(
+    'button',
+    { class: 'dice-start-button', type: 'button', 'data-begins': true },
+    'Start',
+  );
   const stop = element('button', { class: 'dice-start-button', type: 'button', hidden: true }, 'Stop');
   const amountRow = field('Bet Amount', amount.input, ...amount.notes);
   const basic = element('div', { class: 'dice-basic-controls' }, amountRow, start);
@@ -86,8 +92,8 @@ export function createScreen(
   const stopRules: HTMLElement[] = [];
 
   // The Advanced tab shows the Basic controls too, above its rules: the same elements, moved.
-  const tabs = createTabs(['Basic', 'Advanced', 'Code'], (title) => {
-    const isAdvanced = title === 'Advanced';
+  const tabs = createTabs({ basic: 'Basic', advanced: 'Advanced', code: 'Code' }, (name) => {
+    const isAdvanced = name === 'advanced';
     if (isAdvanced) advancedPanel!.prepend(basic);
     else basicPanel!.append(basic);
     advanced.lendLimits(isAdvanced ? null : basicPanel!);
@@ -148,11 +154,13 @@ export function createScreen(
   let isStartAllowed = true;
   let saidAt = 0;
   const showStart = () => {
-    start.disabled = RESTING.includes(state) || (RUN_STATES[state].button === 'Start' && !isStartAllowed);
+    const isBeginning = BEGINNING.includes(state);
+    start.disabled = RESTING.includes(state) || (isBeginning && !isStartAllowed);
+    start.toggleAttribute('data-begins', isBeginning || state === 'paused');
   };
   /** The Code tab hides the Start button, but a script that plays has a button of its own there. */
   const showStop = () => {
-    stop.hidden = state !== 'running' || !tabs.isActive('Code') || code.isActive();
+    stop.hidden = state !== 'running' || !tabs.isActive('code') || code.isActive();
   };
   const showTitle = () => {
     const text = sums.textContent;
@@ -198,7 +206,7 @@ export function createScreen(
     amount,
     startClicked,
     drawSoon,
-    advanced: { ...advanced, isOpen: () => tabs.isActive('Advanced') },
+    advanced: { ...advanced, isOpen: () => tabs.isActive('advanced') },
     replaceAmount: (...rows) => amountRow.replaceWith(...rows),
     tabChanged,
     lockTabs: tabs.lock,

@@ -3,16 +3,17 @@ import { element } from '../../../dom.ts';
 export interface Tabs {
   readonly bar: HTMLElement;
   readonly panels: readonly HTMLElement[];
-  isActive(title: string): boolean;
+  isActive(name: string): boolean;
   /** No other tab can be chosen meanwhile. */
   lock(isLocked: boolean): void;
 }
 
-/** The frame and other parts of the page tell the tabs by their classes and texts. */
-export function createTabs(titles: readonly string[], onChange: (title: string) => void): Tabs {
-  const panels = titles.map(() => element('div', { class: 'originals-tab-panel', role: 'tabpanel' }));
-  const buttons = titles.map((title) =>
-    element('button', { class: 'originals-tab', type: 'button', role: 'tab' }, title),
+/** Captions by names. The frame and other parts of the page tell the tabs by their classes and these names. */
+export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (name: string) => void): Tabs {
+  const names = Object.keys(tabs);
+  const panels = names.map(() => element('div', { class: 'originals-tab-panel', role: 'tabpanel' }));
+  const buttons = Object.entries(tabs).map(([name, caption]) =>
+    element('button', { class: 'originals-tab', type: 'button', role: 'tab', 'data-tab': name }, caption),
   );
   const show = (active: number) => {
     for (const [i, button] of buttons.entries()) {
@@ -26,7 +27,7 @@ export function createTabs(titles: readonly string[], onChange: (title: string) 
   for (const [i, button] of buttons.entries()) {
     button.addEventListener('click', () => {
       show(i);
-      onChange(titles[i]!);
+      onChange(names[i]!);
     });
   }
   show(0);
@@ -36,6 +37,6 @@ export function createTabs(titles: readonly string[], onChange: (title: string) 
     lock(isLocked) {
       for (const button of buttons) button.disabled = isLocked && !button.classList.contains('active');
     },
-    isActive: (title) => buttons[titles.indexOf(title)]?.classList.contains('active') ?? false,
+    isActive: (name) => buttons[names.indexOf(name)]?.classList.contains('active') ?? false,
   };
 }
