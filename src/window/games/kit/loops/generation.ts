@@ -90,7 +90,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     if (!code.prepareNativeSnapshot() || !run.isOn) return;
     const sequential = flow.needsEachResult();
     if (!isRoomFor(sequential)) return;
-    if (desk.betLimit.isLimitReached()) return run.end(USED_UP);
+    if (run.isUsedUp) return run.end(USED_UP);
     if (!run.hasRoom()) return;
     const choices = play.choices();
     if (!choices) return run.end(play.whyNot?.() ?? game.advice, 'error');

@@ -155,7 +155,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     try {
       if (hand) await playOn(hand);
       else if (isFinishing) end(whyFinishing);
-      else if (desk.betLimit.isLimitReached()) end(USED_UP);
+      else if (run.isUsedUp) end(USED_UP);
       else await open();
     } finally {
       isBusy = false;

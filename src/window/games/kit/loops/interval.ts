@@ -83,7 +83,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     runChoices = game.choicesHoldForRun ? choices : null;
     results.begin(stake !== undefined);
     run.begin(betPeriod(desk.params), () => {
-      if (desk.betLimit.isLimitReached()) run.end(USED_UP);
+      if (run.isUsedUp) run.end(USED_UP);
       else if (run.hasRoom()) void placeGameBet();
     });
     return true;

@@ -1,7 +1,6 @@
-import type { BetLimit } from '../../../panels/bet-limit.ts';
 import { createPanels } from '../../../panels/panels.ts';
 import type { Outcome } from '../bet.ts';
-import type { CodeHost, Desk, Frame } from '../desk.ts';
+import type { Desk, Frame } from '../desk.ts';
 import { createDriver, type Engine, type GameDriver, type GivenStake } from '../driver.ts';
 import type { Play } from '../game.ts';
 import type { GameRecord } from '../game-record.ts';
@@ -83,18 +82,6 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
   };
 }
 
-/** A script ends its run by its own rules: the player's bet count rests meanwhile. */
-function restingLimit(own: BetLimit, code: CodeHost): BetLimit {
-  return {
-    ...own,
-    reset: () => code.isActive() || own.reset(),
-    resume: () => code.isActive() || own.resume(),
-    consume: () => !code.isActive() && own.consume(),
-    isLimitReached: () => !code.isActive() && own.isLimitReached(),
-    getLimit: () => (code.isActive() ? 0 : own.getLimit()),
-  };
-}
-
 type Started = readonly [Pick<Play<never, never>, 'settings'>, Engine];
 
 function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Started): GameModule {
@@ -106,7 +93,6 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
       const desk = {
         ...frame,
         ...panels,
-        betLimit: restingLimit(panels.betLimit, frame.code),
         send: sendImpatiently(frame, screen),
       };
       desk.missingHouseBets.listen(() => {

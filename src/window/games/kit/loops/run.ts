@@ -67,17 +67,21 @@ export class Run {
     return this.#endTimer !== null;
   }
 
+  /** While a script plays, the player's own rules rest: it ends its run by its own. Each of his rules asks this. */
+  get areRulesResting(): boolean {
+    return this.#options.desk.code.isActive();
+  }
+
   /** `isResumed`: with what the last run has left open, its bet count and its sums. */
   begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;
     this.#summed = this.number += 1;
     this.#addition = { text: '' };
-    if (isResumed) desk.betLimit.resume();
-    else {
+    if (!this.areRulesResting) desk.betLimit[isResumed ? 'resume' : 'reset']();
+    if (!isResumed) {
       this.#bets = this.#unknown = 0;
       this.#profits.clear();
       this.#warning = '';
-      desk.betLimit.reset();
       screen.showSums('');
     }
     screen.say('');
@@ -142,13 +146,21 @@ export class Run {
   /** Never more bets than the player has allowed, however many overlap. */
   hasRoom(): boolean {
     const { betLimit } = this.#options.desk;
-    return betLimit.getLimit() === 0 || this.#options.pending() < betLimit.getCount();
+    return this.areRulesResting || betLimit.getLimit() === 0 || this.#options.pending() < betLimit.getCount();
+  }
+
+  /** No bet is left of the player's count. */
+  get isUsedUp(): boolean {
+    return !this.areRulesResting && this.#options.desk.betLimit.isLimitReached();
   }
 
   /** Asked as a bet leaves. */
   terms(): Terms {
     const { desk, stakes } = this.#options;
-    return { judge: stakes.judge(), isAdvanced: desk.flow.isAdvancedActive() };
+    return {
+      judge: this.areRulesResting ? () => null : stakes.judge(),
+      isAdvanced: desk.flow.isAdvancedActive(),
+    };
   }
 
   /** What a result does to the run: a limit of the player's ends it, or the stake of the next bet moves. */
@@ -186,7 +198,7 @@ export class Run {
       this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
     }
     this.#options.screen.showSums(this.#sums());
-    return this.#options.desk.betLimit.consume();
+    return !this.areRulesResting && this.#options.desk.betLimit.consume();
   }
 
   #useUp(why = ''): boolean {

@@ -205,8 +205,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
 }
 
 /**
- * Stakes that a challenge run or a user script can name instead of the player. His strategy rests meanwhile, and while a
- * script plays his limits do too.
+ * Stakes that a challenge run or a user script can name instead of the player. His strategy rests meanwhile.
  */
 export interface GuidedStakes extends Stakes {
   /** Undefined: the player's own stakes again. */
@@ -230,7 +229,7 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     reset: () => (isGuided() ? undefined : own.reset()),
     step: (result) => (isGuided() ? null : own.step(result)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
-    judge: () => (code.isActive() ? () => null : own.judge()),
+    judge: own.judge,
     raised: () => (isGuided() ? null : (own.raised?.() ?? null)),
   };
 }

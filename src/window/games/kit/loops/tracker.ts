@@ -13,7 +13,7 @@ export interface TrackerOptions {
   readonly screen: RunScreen;
   /** How the row names a bet once its public number is known; null: it stays as it is. */
   readonly label: (bet: HouseBet) => string | null;
-  readonly run: Pick<Run, 'number' | 'addToEnd'>;
+  readonly run: Pick<Run, 'number' | 'addToEnd' | 'areRulesResting'>;
   /** A row meets every stop rule that is on: once a run. */
   readonly onHit: () => void;
 }
@@ -98,7 +98,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
 
   return {
     begin(isJudged) {
-      isLatched = isJudged || desk.code.isActive();
+      isLatched = isJudged || run.areRulesResting;
     },
     has: (id) => listed.has(id),
     add({ id, amount, payout, multiplier }, content, listing) {
