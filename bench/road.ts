@@ -2,12 +2,13 @@
 // casino's own page and from a game window, in turns. npm run bench -- road
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { openApplication, paramsFor, takeWheel } from '../practice/application.ts';
+import { removeFolder } from '../practice/until.ts';
 import type { ChromiumPage } from '../src/shell/chromium/chromium-page.ts';
 import { quantile } from './figures.ts';
 
@@ -93,4 +94,4 @@ const ratio = far.through / far.direct;
 console.log(`With a casino that answers after ${DISTANCE_MS} ms it takes ${ratio.toFixed(2)} times as long.`);
 await application.quit();
 apart.disconnect();
-rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
+await removeFolder(profileFolder);

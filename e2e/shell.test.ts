@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
+import { removeFolder } from '../practice/until.ts';
 import { Emitter, next } from '../src/common/signal.ts';
 import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
 import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
@@ -54,7 +55,7 @@ const shell = await startChromium(start);
 after(async () => {
   await shell.quit();
   server.close().closeAllConnections();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  await removeFolder(folder);
 });
 
 async function open(url: string, options = {}, on: ChromiumShell = shell): Promise<ChromiumWindow> {

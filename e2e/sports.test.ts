@@ -11,6 +11,7 @@ import { openApplication, paramsFor, startPlaying, takeWheel } from '../practice
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../practice/sports-page.ts';
+import { removeFolder, until } from '../practice/until.ts';
 import { type Simulator, startSimulator } from '../simulator/simulator.ts';
 import type { SportBet } from '../simulator/sports/bets.ts';
 
@@ -24,13 +25,6 @@ declare global {
 const BETS = 240;
 /** Fewer than a window lets wait. */
 const AT_ONCE = 20;
-
-async function until(holds: () => boolean, what: string): Promise<void> {
-  for (let patience = 1500; !holds(); patience--) {
-    if (!patience) throw new Error(`Waited in vain until ${what}.`);
-    await pause(20);
-  }
-}
 
 /** Puts a folder where a file would be written. False: just now there is one. */
 function stand(inTheWay: string): boolean {
@@ -63,7 +57,7 @@ test('three players copy from one feed exactly what their rules say, and nothing
     simulator.sports.bustle(AT_ONCE);
     await until(
       () => placed().every((copies, place) => copies.length >= expected()[place]!.length),
-      'the copies are placed',
+      'Not all copies are placed.',
     );
   }
   await pause(500);
@@ -118,7 +112,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   t.after(async () => {
     await application.quit();
     await simulator.stop();
-    rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
+    await removeFolder(profileFolder);
   });
   const open = () =>
     takeWheel(shell, application.openGame(paramsFor(simulator, account, shell.userAgent, 'sports')));
@@ -170,7 +164,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     const books = join(profileFolder, 'sports', file);
     const obstacle = `${books}.new`;
     const isQuiet = () => !readFileSync(books, 'utf8').includes('"submitting"');
-    await until(() => isQuiet() && stand(obstacle), 'no copy is on its way');
+    await until(() => isQuiet() && stand(obstacle), 'A copy is always on its way.');
     const before = requests();
     simulator.sports.bustle(40);
     await status('cannot be saved');

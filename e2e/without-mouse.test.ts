@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import { drive, type PageHandle } from '../practice/page-handle.ts';
+import { until } from '../practice/until.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
 
 /** What a player must find by its name. */
@@ -50,11 +50,7 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   await typeKeys(home, 'lim');
   await home.press('Enter', 4);
   const findGame = () => shell.windows.find((window) => window === application.windows.games[0]);
-  for (let patience = 500; !findGame(); patience--) {
-    assert.ok(patience, 'No game has opened.');
-    await pause(20);
-  }
-  const game = drive(findGame()!);
+  const game = drive(await until(findGame, 'No game has opened.'));
   await game.waitFor(() => document.querySelector('#limboAmount'));
   assert.equal(application.windows.games.length, 1, 'a key that is held down opens one window');
 

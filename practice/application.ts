@@ -7,10 +7,9 @@
  *   play.simulator.ledger ...                       // what the casino has seen of it
  *   await play.stop();
  */
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { Account } from '../simulator/accounts.ts';
 import {
@@ -27,6 +26,7 @@ import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromiu
 import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
 import type { ShellWindow } from '../src/shell/shell.ts';
 import { drive, type PageHandle } from './page-handle.ts';
+import { removeFolder, until } from './until.ts';
 
 export interface Playing {
   readonly application: Application;
@@ -153,15 +153,12 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
       await home.click('#loginButton');
       await home.waitFor(() => document.querySelector('.originals-home'));
       // Bets placed before somebody listens would never get their public numbers.
-      for (let patience = 400; !simulator.listeners('houseBets'); patience--) {
-        if (!patience) throw new Error('Nobody listens to the house bets.');
-        await pause(25);
-      }
+      await until(() => simulator.listeners('houseBets'), 'Nobody listens to the house bets.');
     },
     async stop() {
       await application.quit();
       await simulator.stop();
-      rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
+      await removeFolder(profileFolder);
     },
   };
 }

@@ -22,7 +22,7 @@
  *
  * A picture without a test: node --import tsx practice/look.ts --help
  */
-import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -33,6 +33,7 @@ import { readStart } from '../src/main/settings.ts';
 import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
 import { pageAddress } from '../src/shell/shell.ts';
 import { drive, type PageHandle } from './page-handle.ts';
+import { removeFolder } from './until.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -87,7 +88,7 @@ export async function closeBrowser(): Promise<void> {
   const open = await bench;
   bench = null;
   await open?.shell.quit();
-  if (open) rmSync(open.folder, { recursive: true, force: true, maxRetries: 5 });
+  if (open) await removeFolder(open.folder);
 }
 
 async function startBench(): Promise<Bench> {

@@ -4,7 +4,6 @@
 //   npm run practice -- --game dice                          with this game's window open
 //   npm run practice -- --headless --game dice --bets 20     without a display: plays, compares the books, ends
 //   npm run practice -- --headless --game all --bets 20      all games side by side, a line for each
-import { setTimeout as pause } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import '../scripts/output.mjs';
 import { announceChallenges } from '../simulator/announcer.ts';
@@ -17,6 +16,7 @@ import { drive, type PageHandle } from './page-handle.ts';
 import { type Books, compare, isRight, playRun, type Run, summarize } from './play-run.ts';
 import { typeAmount } from './sample.ts';
 import { SAMPLES } from './samples.ts';
+import { until } from './until.ts';
 
 const { values } = parseArgs({
   options: {
@@ -154,13 +154,4 @@ async function openGame({ home, shell }: Playing, { cardId, title }: Game): Prom
   const isOurs = ({ url }: ShellWindow) =>
     new URL(url || 'about:blank').searchParams.get('gameId') === cardId;
   return drive(await until(() => shell.windows.find(isOurs), `No window has opened for ${title}.`));
-}
-
-async function until<T>(look: () => T, complaint: string): Promise<NonNullable<T>> {
-  for (let patience = 400; patience; patience--) {
-    const found = look();
-    if (found) return found;
-    await pause(25);
-  }
-  throw new Error(complaint);
 }

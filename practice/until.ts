@@ -1,0 +1,25 @@
+import { rm } from 'node:fs/promises';
+import { setTimeout as pause } from 'node:timers/promises';
+
+const PATIENCE_MS = 30_000;
+
+/** Looks again and again until there is something, and gives that. */
+export async function until<T>(look: () => T, complaint: string): Promise<NonNullable<Awaited<T>>> {
+  const end = Date.now() + PATIENCE_MS;
+  for (;;) {
+    const found = await look();
+    if (found) return found;
+    if (Date.now() > end) throw new Error(complaint);
+    await pause(20);
+  }
+}
+
+/** The folder of a browser that has just ended: one of its processes may still write there. */
+export async function removeFolder(folder: string): Promise<void> {
+  const remove = () =>
+    rm(folder, { recursive: true, force: true }).then(
+      () => true,
+      () => false,
+    );
+  await until(remove, `The folder ${folder} can't be removed.`);
+}
