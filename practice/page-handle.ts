@@ -174,7 +174,7 @@ function bound(session: Session) {
 }
 
 /** Runs in the page: where to click, once the element is there, enabled and not covered. */
-function findTarget(selector: string): { x: number; y: number } | null {
+export function findTarget(selector: string): { x: number; y: number } | null {
   const element = document.querySelector<HTMLElement>(selector);
   if (!element || element.matches(':disabled, [aria-disabled="true"]')) return null;
   element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });

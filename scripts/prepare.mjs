@@ -27,13 +27,22 @@ export async function prepareBuild() {
 /** Needs the build, which knows where browsers are. */
 export async function prepareBrowser() {
   const { missing } = await import('../dist/readiness.js');
-  if (missing() === 'browser' && existsSync('/etc/debian_version') && process.getuid?.() === 0) {
-    console.log('No browser found: installing chromium...');
-    // Without a font of its own the browser draws no letters on a bare machine.
-    run('apt-get', 'update', '-q') &&
-      run('apt-get', 'install', '-y', '-q', '--no-install-recommends', 'chromium', 'fonts-dejavu-core');
-  }
+  // Without a font of its own the browser draws no letters on a bare machine.
+  if (missing() === 'browser') installOnDebian('chromium', 'fonts-dejavu-core');
   if (missing() === 'browser') stop('No browser found: please install Chromium or Google Chrome.');
+}
+
+/** For the test on a real display. Where they can't be installed, it says so and is left out. */
+export function prepareDisplay() {
+  const packages = ['xvfb', 'openbox', 'xdotool', 'x11-utils'];
+  if (spawnSync('dpkg', ['--status', ...packages]).status !== 0) installOnDebian(...packages);
+}
+
+function installOnDebian(...packages) {
+  if (!existsSync('/etc/debian_version') || process.getuid?.() !== 0) return;
+  console.log(`Installing ${packages.join(', ')}...`);
+  run('apt-get', 'update', '-q') &&
+    run('apt-get', 'install', '-y', '-q', '--no-install-recommends', ...packages);
 }
 
 export function stop(sentence) {

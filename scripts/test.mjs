@@ -4,7 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { prepareBrowser, prepareBuild, preparePackages } from './prepare.mjs';
+import { prepareBrowser, prepareBuild, prepareDisplay, preparePackages } from './prepare.mjs';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 const parts = ['check', 'unit', 'e2e'];
@@ -43,6 +43,7 @@ for (const part of wanted) {
   } else {
     await prepareBuild();
     await prepareBrowser();
+    prepareDisplay();
     // Each end-to-end file has a browser of its own; a few at a time keep their timing honest.
     runTests(['e2e'], '--test-concurrency=3', '--test-timeout=600000');
   }
