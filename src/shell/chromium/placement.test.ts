@@ -19,9 +19,12 @@ test('ten windows stand wholly on the screen, each with its title bar in reach',
       assert.ok(top >= screen.top + TITLE_BAR && top + height <= screen.top + screen.height);
     }
     assert.equal(new Set(places.map(({ left, top }) => `${left} ${top}`)).size, 10);
-    for (const [i, { left }] of places.slice(1).entries()) {
-      assert.ok(Math.abs(left - places[i]!.left) >= 36, 'The buttons of two windows stand side by side.');
-    }
+    const rightEdges = places.map(({ left, width }) => left + width);
+    assert.deepEqual(
+      rightEdges,
+      rightEdges.toSorted((a, b) => a - b),
+      'A close button sticks out below.',
+    );
   }
 });
 

@@ -8,22 +8,28 @@ export interface Bounds {
 
 /** How far each window stands from the one before: its title bar stays in reach. */
 const STEP = 36;
-/** Where a window is as wide as the screen, it leaves room for so many steps. */
+/** A screen without room for so many steps is a narrow one. */
 const STEPS = 3;
 
 /** Many window managers draw these outside of the bounds. */
 const TITLE_BAR = 40;
 const EDGE = 6;
 
-/** Puts the window of this number (from 0) a step beside the one before, and wholly onto the screen. */
+/**
+ * Puts the window of this number (from 0) a step beside the one before, and wholly onto the screen. On a narrow screen
+ * all reach to the right edge: else the close button of one would stand right beside that of another.
+ */
 export function placeOn(screen: Bounds, wanted: Pick<Bounds, 'width' | 'height'>, number: number): Bounds {
   const room = { width: screen.width - 2 * EDGE, height: screen.height - TITLE_BAR - EDGE };
-  const width = Math.min(wanted.width, room.width - STEPS * STEP);
   const height = Math.min(wanted.height, room.height);
+  const spare = room.width - wanted.width;
+  const isNarrow = spare < STEPS * STEP;
+  const shift = (most: number) => (number * STEP) % (most + 1);
+  const aside = shift(isNarrow ? STEPS * STEP : spare);
   return {
-    left: screen.left + EDGE + ((number * STEP) % (room.width - width + 1)),
-    top: screen.top + TITLE_BAR + ((number * STEP) % (room.height - height + 1)),
-    width,
+    left: screen.left + EDGE + aside,
+    top: screen.top + TITLE_BAR + shift(room.height - height),
+    width: isNarrow ? room.width - aside : wanted.width,
     height,
   };
 }
