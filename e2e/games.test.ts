@@ -58,6 +58,7 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
         return letters > 9;
       }, width);
     }
+    page.window.close();
   });
 }
 

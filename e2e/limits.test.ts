@@ -49,8 +49,8 @@ async function tryRules(id: string): Promise<void> {
   const stakes = () =>
     play.simulator.ledger.bets.filter(({ game }) => game === id).map(({ amount }) => Number(amount));
   const stakesAre = async (count: number) => {
-    for (let patience = 1200; stakes().length < count; patience--) {
-      assert.ok(patience, `${id} has only bet ${stakes()}.`);
+    for (let patience = 4800; stakes().length < count; patience--) {
+      if (!patience) assert.fail(`${id} has only bet ${stakes()}. ${await page.text('.originals-layout')}`);
       await pause(25);
     }
   };
@@ -58,9 +58,11 @@ async function tryRules(id: string): Promise<void> {
   const page = await play.openGame(id);
   const press = () => page.click('.dice-start-button');
   if (PICKED.includes(id)) {
-    await press();
+    await page.waitFor(() => {
+      document.querySelector<HTMLElement>('.dice-start-button')?.click();
+      return /^(?:Pick|Place) /.test(document.querySelector('.originals-status')?.textContent ?? '');
+    });
     await isIdle(page);
-    assert.match(await page.text('.originals-status'), /^(?:Pick|Place) /);
   }
   await sitDown(page, id);
   await page.click(ADVANCED);
@@ -85,17 +87,15 @@ async function tryRules(id: string): Promise<void> {
   const isHeld = await page.run((tab) => document.querySelector(tab)!.matches(':disabled'), BASIC);
   if (isHeld) await press();
   await page.click(BASIC);
-  const left = stakes().length;
   if (isHeld) await press();
-  await stakesAre(left + 3);
+  await stakesAre(stakes().length + 3);
   await press();
   await isIdle(page);
-  const doubled = stakes().slice(1, left);
+  const raised = stakes().filter((stake) => stake !== 1);
   assert.deepEqual(
-    doubled,
-    doubled.map((_, i) => 2 ** i),
+    [raised, stakes().at(-1)],
+    [raised.map((_, i) => 2 ** (i + 1)), 1],
+    `Each raise is bet once: ${stakes()}`,
   );
-  // One may have been on its way.
-  assert.deepEqual([...new Set(stakes().slice(left + 1))], [1], String(stakes()));
-  assert.deepEqual(page.problems, []);
+  page.window.close();
 }

@@ -1,7 +1,7 @@
 import type { RoundTable } from './table.ts';
 
-/** A client bets only while more than a second is left, however fast the rounds are. */
-const SHORTEST_BETTING_MS = 1400;
+/** A client bets only while more than a second is left, however fast the rounds are, and its computer may be busy. */
+const SHORTEST_BETTING_MS = 2000;
 
 /** One round: time to bet, the turning reel, and the number at which it stops. */
 export async function playSlide(table: RoundTable, result: number): Promise<void> {
