@@ -123,7 +123,7 @@ export class ChromiumShell implements Shell {
         const { targetId, session } = await this.#targets.first;
         await window.page.attach(targetId, session);
       }
-      await window.settle().catch(() => {});
+      await window.settle(opener?.page).catch(() => {});
       await window.navigate(url);
     };
     open().catch(({ message }: Error) => window.page.end(message));

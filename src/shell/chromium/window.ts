@@ -59,12 +59,15 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     return placeOn(screen, this.options, this.place);
   }
 
-  /** Gives the window its bounds. To be called before its first document, which would take the question along. */
-  async settle(): Promise<void> {
+  /**
+   * Gives the window its bounds, on the screen of another one's page or of its own. That one must be blank still: a page
+   * that leaves for its first document takes the question along.
+   */
+  async settle(page: Page = this.page): Promise<void> {
     const { width, height } = this.options;
     // Without a display the screen is a small one that means nothing.
     if (!this.#isSeen) return this.#setBounds({ width, height });
-    const { session } = await this.page.attached;
+    const { session } = await page.attached;
     const { result } = await session.send('Runtime.evaluate', {
       expression: `(${USABLE_SCREEN})()`,
       returnByValue: true,
