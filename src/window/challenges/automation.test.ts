@@ -150,6 +150,13 @@ test('a game counts as played when the chat has its bet, and not before', async 
   world.claim = { ...world.claim, isTaken: true };
   assert.equal(await update(), 'waiting already-played');
   assert.equal(plans.length, 2);
+
+  // A window that closes while its number is being sent in can't tell of it.
+  world.claim = undefined;
+  assert.equal(await update(), 'playing');
+  world.claim = { key: 'bet', at: 0, publicBetId: 'casino:8' };
+  await end('game-disposed');
+  assert.equal(await update(), 'review post-unconfirmed');
 });
 
 test("a game that asks for more than the player's limit waits for him, until it asks for less", async () => {

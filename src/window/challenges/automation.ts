@@ -109,14 +109,15 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
 
     const key = `${state.sessionId}:${target.index}`;
     const claim = claimOf(state.sessionId, target.index);
-    if (claim?.isTaken) return say('waiting', 'already-played', claim);
     const obstacle = blocked.get(key);
-    // What another window has written down shows here a moment later than what it says.
-    if (obstacle?.reason === 'goal-reached') return say('waiting', 'already-played', obstacle.hit);
-    if (obstacle && isInTheWay(obstacle, target, state.sessionId)) {
-      return say('review', obstacle.reason, obstacle.hit);
-    }
-    if (claim) return say('review', 'post-unconfirmed', claim);
+    const ownBetId = obstacle?.hit?.publicBetId;
+    // What a run says of its own bet is newer: the list of sent bets shows here a moment later what was written there.
+    const last: Obstacle | undefined =
+      claim && (!ownBetId || ownBetId !== claim.publicBetId)
+        ? { reason: claim.isTaken ? 'goal-reached' : 'post-unconfirmed', hit: claim }
+        : obstacle;
+    if (last?.reason === 'goal-reached') return say('waiting', 'already-played', last.hit);
+    if (last && isInTheWay(last, target, state.sessionId)) return say('review', last.reason, last.hit);
     const minUSD = target.config.minUSD ?? 0;
     if (minUSD > maxBetUsd) return say('review', describeTooMuch(minUSD, maxBetUsd));
     const pause = pauses.get(key);
