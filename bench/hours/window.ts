@@ -74,7 +74,7 @@ async function openGame(params: GameParams): Promise<void> {
   let isLeaving = false;
 
   const page = {
-    querySelector: () => ({ textContent: table.isAdvanced ? 'Advanced' : 'Manual' }),
+    querySelector: () => (table.isAdvanced ? {} : null),
     getElementById: (id: string) => ({ value: id === 'lossAction' ? 'increase' : '', validity: {} }),
   };
   const flow = createBetFlow({
