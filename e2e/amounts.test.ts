@@ -22,9 +22,9 @@ beforeEach(async () => {
       import { displayUnit } from './src/window/wallet/display-unit.ts';
       import { PlayerWallet } from './src/window/wallet/player-wallet.ts';
       import { GAME_VOICE } from './src/window/wallet/voice.ts';
-      import { createAdvancedBlock } from './src/window/games/kit/advanced-block.ts';
-      import { amountField } from './src/window/games/kit/amount-field.ts';
-      import { amountStakes, lenientAmounts } from './src/window/games/kit/stakes.ts';
+      import { createAdvancedBlock } from './src/window/games/kit/controls/advanced-block.ts';
+      import { amountField } from './src/window/games/kit/controls/amount-field.ts';
+      import { amountStakes, lenientAmounts } from './src/window/games/kit/loops/stakes.ts';
 
       localStorage.clear();
       const rates = (rate) => ({ currencies: [{ name: 'btc', rates: [{ currency: 'usd', rate }] }] });

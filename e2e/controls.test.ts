@@ -22,11 +22,11 @@ before(async () => {
     styles: ['game.css', 'controls.css'],
     script: `
       import { element } from './src/window/dom.ts';
-      import { createButtonBoard } from './src/window/games/kit/button-board.ts';
-      import { numberInput } from './src/window/games/kit/fields.ts';
-      import { createMultiplierChips, createMultiplierStop } from './src/window/games/kit/multiplier-stop.ts';
-      import { createRoundSelect } from './src/window/games/kit/round-select.ts';
-      import { addScaleButtons } from './src/window/games/kit/scale-buttons.ts';
+      import { createButtonBoard } from './src/window/games/kit/controls/button-board.ts';
+      import { numberInput } from './src/window/games/kit/controls/fields.ts';
+      import { createMultiplierChips, createMultiplierStop } from './src/window/games/kit/controls/multiplier-stop.ts';
+      import { createRoundSelect } from './src/window/games/kit/controls/round-select.ts';
+      import { addScaleButtons } from './src/window/games/kit/controls/scale-buttons.ts';
 
       const rounds = createRoundSelect({ id: 'rounds', caption: (count) => 'Round ' + count });
       const stop = createMultiplierStop({ ids: { target: 'target', exact: 'exact', minimum: 'minimum' } });
@@ -95,7 +95,7 @@ test('bars marks a stop that the picked tiles can never bring, and takes a refus
   const game = await openPage({
     script: `
       import { game } from './src/window/games/bars/bars.game.ts';
-      import { sit } from './src/window/games/kit/test-table.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
       game.mount(document.body, sit().desk);`,
   });
   const marked = () => game.run(() => document.querySelector('.field-refusal')?.textContent);
@@ -127,7 +127,7 @@ test('a player whose bets wait for long reads what they wait for', async () => {
   const game = await openPage({
     script: `
       import { game } from './src/window/games/dice/dice.game.ts';
-      import { sit } from './src/window/games/kit/test-table.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
       // Each period passes in a moment.
       const every = (_, tick) => { const timer = setInterval(tick, 20); return () => clearInterval(timer); };
       globalThis.isChanging = true;
@@ -146,7 +146,7 @@ test('Stop stands where Start stood, also where the choices hold for the run', a
     styles: ['game.css', 'controls.css'],
     script: `
       import { game } from './src/window/games/dice/dice.game.ts';
-      import { sit } from './src/window/games/kit/test-table.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
       game.mount(document.body, sit().desk);`,
   });
   const top = () => game.run(() => document.querySelector('.dice-start-button')!.getBoundingClientRect().top);
@@ -162,7 +162,7 @@ test('a large amount widens its column in every row and below its title', async 
     styles: ['game.css', 'results.css'],
     script: `
       import { createScreen } from './src/window/games/kit/screen.ts';
-      import { sit } from './src/window/games/kit/test-table.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
       const screen = createScreen(document.body, sit().desk, { id: 'any', columns: ['BetId', 'One', 'Two', 'Three', 'Bet Size', 'Payout'] });
       for (const [bet, payout] of [['1.00000000', '0.00000000'], ['1234567.00000000', '2469134.00000000']]) {
         screen.addRow({ betId: 'one', look: 'win', cells: ['1', '2', '3', bet + ' DOGE', payout + ' DOGE'], data: {} });

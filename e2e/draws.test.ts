@@ -18,7 +18,7 @@ const openGame = (name: string) =>
   openPage({
     script: `
       import { game } from './src/window/games/${name}/${name}.game.ts';
-      import { sit } from './src/window/games/kit/test-table.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
       const { table, desk } = sit();
       globalThis.table = table;
       globalThis.driver = game.mount(document.body, desk);

@@ -179,7 +179,7 @@ for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAME
     const page = await openPage({
       script: `
         import { game } from './src/window/games/${record}.game.ts';
-        import { sit } from './src/window/games/kit/test-table.ts';
+        import { sit } from './src/window/games/kit/loops/test-table.ts';
         const { table, desk } = sit();
         globalThis.driver = game.mount(document.body, desk);
         globalThis.passPeriod = async () => {

@@ -143,7 +143,7 @@ const openAlone = (game: string) =>
   openPage({
     script: `
       import { game } from './src/window/games/rounds/${game}.game.ts';
-      import { sit } from './src/window/games/kit/test-table.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
       const { desk } = sit();
       const params = { ...desk.params, apiUrl: 'https://casino.test/_api/graphql' };
       globalThis.driver = game.mount(document.body, { ...desk, params });

@@ -62,7 +62,7 @@ for (const [game, cases] of Object.entries(WANTED)) {
       html: '<main></main>',
       script: `
         import { game } from './src/window/games/${game}/${game}.game.ts';
-        import { sit } from './src/window/games/kit/test-table.ts';
+        import { sit } from './src/window/games/kit/loops/test-table.ts';
         globalThis.driver = game.mount(document.querySelector('main'), sit().desk);`,
     });
     for (const [settings, refused] of cases) {

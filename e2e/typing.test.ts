@@ -12,7 +12,7 @@ before(async () => {
   page = await openPage({
     html: '<div class="game-field" id="field"></div><button id="elsewhere">Elsewhere</button>',
     script: `
-      import { numberInput } from './src/window/games/kit/fields.ts';
+      import { numberInput } from './src/window/games/kit/controls/fields.ts';
       import { typedText, writeField } from './src/window/typing.ts';
       const input = numberInput({ id: 'amount', value: 10, min: 0, max: 5000 });
       document.querySelector('#field').append(input);
