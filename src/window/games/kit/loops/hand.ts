@@ -9,7 +9,7 @@ import { type Hand, type HandGame, type HandPlay, type Opened, type Step, Unconf
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { findBet, NoResult, readFailure, strictBasics } from './reply.ts';
+import { findBet, NoResult, readFailure, strictBasics, UnreadableBet } from './reply.ts';
 import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import { createSeat } from './seat.ts';
@@ -271,7 +271,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   function settle(closed: Hand<Choices, State>, bet: Fields): void {
     const basics = strictBasics(bet, closed.stake);
     const result = basics && play.settle(basics, closed, bet);
-    if (!result) throw new Error('The settled hand does not add up.');
+    if (!result) throw new UnreadableBet('it does not add up.');
     hand = null;
     isInherited = false;
     const acts = run.isOn && !isFinishing;
