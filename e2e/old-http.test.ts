@@ -59,7 +59,12 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and co
       await page.type('#betLimitInput', '3');
       simulator.misbehave({ on: id, answer: 'disconnected', booked: true });
       await page.click('.dice-start-button');
-      await page.waitFor(() => document.querySelector('[data-run="idle"], [data-run="locked"]'));
+      // Before its first bet the game is idle too, and its sums are empty.
+      await page.waitFor(
+        () =>
+          document.querySelector('[data-run="idle"], [data-run="locked"]') &&
+          document.querySelector('.originals-run-sums')!.textContent,
+      );
       // A hand stays open when nobody knows how it stands.
       const open = simulator.account.openBets.map(({ entry }) => entry);
       const placed = [...simulator.ledger.bets, ...open].filter(({ game }) => game === id);
