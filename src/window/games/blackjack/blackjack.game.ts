@@ -2,8 +2,7 @@ import { outcomeOfBet } from '../../../common/outcome.ts';
 import { lacksBalance } from '../../../common/refusals.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { addScaleButtons } from '../kit/controls/scale-buttons.ts';
-import { type Step, Unconfirmed } from '../kit/loops/hand-game.ts';
-import { secureIdentifier } from '../kit/loops/identifier.ts';
+import { Unconfirmed } from '../kit/loops/hand-game.ts';
 import { handGame } from '../kit/loops/mount.ts';
 import { amountStakes, strictAmounts } from '../kit/loops/stakes.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -12,8 +11,9 @@ import { createBlackjackControls } from './controls.ts';
 import { type BlackjackSettings, decide, progressionOf } from './decide.ts';
 import { describeFault, explainNoBet, keepFailure } from './failure.ts';
 import { cardValue } from './hand.ts';
-import { deriveLegalActions, getActiveHandIndex, insurancePending } from './legal-actions.ts';
+import { getActiveHandIndex } from './legal-actions.ts';
 import { type BlackjackAction, type BlackjackRound, readRound } from './round.ts';
+import { actionOf, blackjackScript, offeredActions, stepOf } from './script.ts';
 import { createBlackjackStage } from './stage.ts';
 import { createStakeNote } from './stake-note.ts';
 import { unitStakes } from './stakes.ts';
@@ -32,22 +32,6 @@ interface Choices {
 interface BlackjackResult extends Outcome {
   readonly round: BlackjackRound;
   readonly choices: Choices;
-}
-
-/** A step as this game makes it. */
-const stepOf = (action: BlackjackAction): Step => ({
-  verb: 'next',
-  name: action === 'noInsurance' ? 'answer about insurance' : action,
-  body: { action, identifier: secureIdentifier() },
-});
-const actionOf = (step: Step) => (step.body as { readonly action: BlackjackAction }).action;
-
-/** Never insurance, and nothing that is denied. */
-function offeredActions(round: BlackjackRound, { denied }: Choices): readonly BlackjackAction[] {
-  const hand = getActiveHandIndex(round);
-  return deriveLegalActions(round).filter(
-    (action) => action !== 'insurance' && !denied.has(`${hand}:${action}`),
-  );
 }
 
 function chooseAction(round: BlackjackRound, choices: Choices): BlackjackAction {
@@ -195,30 +179,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         lock();
       },
 
-      script: {
-        describe: ({ id, state, choices }) => {
-          // Insurance is always declined.
-          if (insurancePending(state)) return null;
-          const activeHandIndex = getActiveHandIndex(state);
-          const { player, dealer } = state;
-          return {
-            id,
-            active: true,
-            betId: id,
-            state: { player, dealer: [dealer] },
-            player,
-            dealer: [dealer],
-            activeHandIndex,
-            cards: player[activeHandIndex]?.cards ?? [],
-            availableActions: offeredActions(state, choices),
-          };
-        },
-        action: (step) => ({ action: actionOf(step) }),
-        step({ action }, { state, choices }) {
-          const chosen = offeredActions(state, choices).find((offered) => offered === action);
-          return chosen ? stepOf(chosen) : null;
-        },
-      },
+      script: blackjackScript,
     };
   },
 });

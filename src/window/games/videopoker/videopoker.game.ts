@@ -8,10 +8,11 @@ import { handGame } from '../kit/loops/mount.ts';
 import { readFailure } from '../kit/loops/reply.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
-import { createHandShelf, readPlaces } from './hand-record.ts';
-import { bestExpectedHold, videoPokerStrategy } from './planner.ts';
+import { createHandShelf } from './hand-record.ts';
+import { videoPokerStrategy } from './planner.ts';
 import { createPlanner } from './planner-client.ts';
 import { readDeal, readDraw, type VideoPokerHand } from './round.ts';
+import { cardsAt, describeDeal, drawing, heldPlaces, holding } from './script.ts';
 import { createVideoPokerStage } from './stage.ts';
 import { matchesTarget, type VideoPokerTarget } from './target.ts';
 import { checkTarget } from './target-check.ts';
@@ -34,9 +35,6 @@ interface VideoPokerResult extends Outcome {
 const EVERY_PLACE = [0, 1, 2, 3, 4];
 /** A script keeps the cards that it likes, so it need not wait for the player to describe a hand. */
 const SCRIPT_TARGET: VideoPokerTarget = { category: 'fullHouse' };
-
-const cardsAt = ({ initial }: VideoPokerHand, places: readonly number[]) =>
-  places.map((place) => initial[place]!);
 
 globalThis.VornVideoPokerStrategy = videoPokerStrategy;
 
@@ -107,16 +105,13 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         return EVERY_PLACE;
       }
     };
-    const draw = (
-      { id, choices, stake, state }: Hand<Choices, VideoPokerHand>,
-      places: readonly number[],
-    ): Step => {
+    const draw = (hand: Hand<Choices, VideoPokerHand>, places: readonly number[]): Step => {
+      const { id, choices, stake, state } = hand;
       const { initial } = state;
       heldIndices = places;
       screen.drawSoon(() => stage.deal(initial, places));
       shelf.write({ phase: 'next', id, stake, target: choices.target, initial, heldIndices });
-      const { identifier } = stake;
-      return { verb: 'next', name: 'draw', body: { held: cardsAt(state, places), identifier } };
+      return drawing(hand, places);
     };
 
     return {
@@ -227,22 +222,11 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       },
 
       script: {
-        describe: ({ id, state: { initial } }) => ({
-          id,
-          active: true,
-          betId: id,
-          cards: initial,
-          initialHand: initial,
-          state: { initialHand: initial, playerHand: initial },
-          // What `videoPokerGetOptimalHold` answers with.
-          optimalHold: { initialHand: initial, heldIndices: bestExpectedHold(initial).heldIndices },
-          availableActions: ['draw'],
-        }),
-        // Scripts count places from 1.
-        action: () => ({ action: 'draw', hold: (heldIndices ?? EVERY_PLACE).map((place) => place + 1) }),
-        step({ action, hold }, hand) {
-          const places = Array.isArray(hold) ? readPlaces(hold.map((place) => place - 1)) : null;
-          return action === 'draw' && places ? draw(hand, places) : null;
+        describe: ({ state }) => describeDeal(state),
+        action: () => holding(heldIndices ?? EVERY_PLACE),
+        step(decision, hand) {
+          const places = heldPlaces(decision);
+          return places && draw(hand, places);
         },
       },
     };
