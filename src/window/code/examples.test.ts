@@ -1,18 +1,30 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type Casino, continueBet, openCasino, type PlacedBet, placeBet } from '../../../simulator/casino.ts';
+import { type Casino, continueBet, openCasino, placeBet } from '../../../simulator/casino.ts';
 import { findGame, ROUTES } from '../../../simulator/games.ts';
 import { describeBet } from '../../../simulator/schema.ts';
-import { GAMES, type GameId } from '../../common/games.ts';
+import { systemClock } from '../../common/clock.ts';
+import { GAMES, type GameId, type Transport } from '../../common/games.ts';
 import { type Fields, fieldsOf } from '../../common/json.ts';
-import { findResponse, parseSettled } from '../../common/replies.ts';
 import { getScriptGame, type ScriptGame } from '../../common/scripts/catalog/checks.ts';
-import { projectAction, projectDecision } from '../../common/scripts/catalog/exchange.ts';
-import { getNativeTemplate, getTemplate } from '../../common/scripts/examples/templates.ts';
-import type { CodePlan, RoundAction, ScriptRound } from '../../common/scripts/records.ts';
-import { createSession } from '../../common/scripts/session.ts';
-import { contextOf, startEngine } from './engine/test-engine.ts';
-import { toResult, toRound } from './settled-bet.ts';
+import { getNativeTemplate, getTemplate } from '../../common/scripts/example-script.ts';
+import type { RoundAction, ScriptRound } from '../../common/scripts/records.ts';
+import { Emitter } from '../../common/signal.ts';
+import { readRound } from '../games/blackjack/round.ts';
+import { blackjackScript, stepOf } from '../games/blackjack/script.ts';
+import { readHand } from '../games/hilo/follow.ts';
+import { hiloScript, scriptPlan } from '../games/hilo/script.ts';
+import type { Stake } from '../games/kit/bet.ts';
+import type { GameDriver } from '../games/kit/driver.ts';
+import type { Step } from '../games/kit/loops/hand-game.ts';
+import { findBet } from '../games/kit/loops/reply.ts';
+import { createChains, isSamuraiBetOpen } from '../games/slots/chains.ts';
+import { readDeal } from '../games/videopoker/round.ts';
+import { describeDeal, drawing, heldPlaces } from '../games/videopoker/script.ts';
+import { startEngine } from './engine/test-engine.ts';
+import { createGameCode } from './game-code.ts';
+import { PublicIds } from './public-ids.ts';
+import { ScriptRun } from './run.ts';
 
 type Goal = (bet: Fields, state: Fields) => boolean;
 
@@ -23,10 +35,8 @@ const pays =
     Number(payoutMultiplier) >= least;
 const listOf = (value: unknown) => value as readonly Fields[];
 
-/** What the last bet of an example must show, and none before it, in the casino's own words. */
-const GOALS: Readonly<Record<GameId, Goal>> = {
-  dice: won,
-  primedice: won,
+/** What the last bet of an example must show, and none before it, in the casino's own words; else a first win. */
+const GOALS: { readonly [id in GameId]?: Goal } = {
   diamonds: (_, { hand }) => {
     const gems = hand as readonly string[];
     return gems.some((gem) => gems.filter((other) => other === gem).length >= 3);
@@ -36,16 +46,9 @@ const GOALS: Readonly<Record<GameId, Goal>> = {
   tarot: (_, { middleMultiplier }) => Number((middleMultiplier as Fields).multiplier) >= 3,
   cases: pays(3),
   wheel: pays(1.5),
-  roulette: won,
-  baccarat: won,
-  blackjack: won,
-  flip: won,
   rockpaperscissors: (_, { rounds }) => String(rounds) === 'scissors,rock,paper',
   limbo: (_, { result }) => Number(result) >= 3 && Number(result) <= 10,
-  crash: won,
-  slide: won,
   drill: (_, { drillResults }) => Number(listOf(drillResults)[2]!.multiplier) >= 5,
-  snake: won,
   packs: (_, { cards }) => listOf(cards).some(({ id }) => id === 3),
   darts: pays(8.5),
   videopoker: (_, { playerHand }) => {
@@ -57,135 +60,166 @@ const GOALS: Readonly<Record<GameId, Goal>> = {
   hilo: (bet, { rounds }) => won(bet, {}) && listOf(rounds).length === 2,
   mines: (_, { mines }) => [0, 1, 2].every((tile) => !(mines as number[]).includes(tile)),
   plinko: pays(2),
-  pump: won,
-  chicken: won,
-  moles: won,
-  dragontower: won,
   tomeoflife: pays(5),
   scarab: pays(5),
   samurai: pays(5),
 };
 
-/** The casino without its windows: it takes the bets of a plan, and tells them as its replies do. */
-function sit(game: ScriptGame, casino: Casino) {
-  const { id, course, bet: transport } = game.game;
-  const account = casino.accounts[0]!;
-  let count = 0;
-  const identified = () => ({ identifier: `bet-${++count}` });
+/** What the kit's loops do with an open hand: they ask the script, and make its answer the game's next request. */
+const HANDS: { readonly [id in GameId]?: (hand: OpenHand) => Promise<Step> } = {
+  async blackjack({ bet, decide, ...hand }) {
+    const open = { ...hand, state: readRound(bet)!, choices: { denied: new Set<string>() } };
+    const round = blackjackScript.describe(open);
+    return round ? blackjackScript.step(await decide(round), open)! : stepOf('noInsurance');
+  },
+  async videopoker({ bet, decide, stake }) {
+    const state = readDeal(bet)!;
+    return drawing({ stake, state }, heldPlaces(await decide(describeDeal(state)))!);
+  },
+  async hilo({ bet, decide, ...hand }) {
+    const state = readHand(bet.state as Fields)!;
+    const choices = scriptPlan(state.cards[0], Math.random)!;
+    const open = { ...hand, choices, state: { ...state, told: bet.state } };
+    return hiloScript.step(await decide(hiloScript.describe(open)), open)!;
+  },
+};
 
-  function openBody(plan: CodePlan): Fields {
-    const own = course !== 'live' && findGame(id).identified ? identified() : {};
-    const { quote, settings } = plan;
-    const body = projectDecision({
-      game: id,
-      body: transport.kind === 'graphql' ? { variables: own } : own,
-      settings,
-      nativeAmount: quote.amount,
-      currency: quote.currency,
-      precision: quote.precision,
-    });
-    return (transport.kind === 'graphql' ? body.variables : body) as Fields;
+interface OpenHand {
+  readonly id: string;
+  readonly bet: Fields;
+  readonly stake: Stake;
+  readonly decide: (round: ScriptRound) => Promise<RoundAction>;
+}
+
+const TAKEN = { ok: true, status: 200 };
+const PAGE = { currency: 'btc', usdRate: 60_000, conversionRates: { BTC: { USD: 60_000 } } };
+
+/** A window without a page, at a casino without a network: between the two all is as it always is. */
+function sit(game: ScriptGame, casino: Casino) {
+  const { id, course } = game.game;
+  const account = casino.accounts[0]!;
+  const clock = systemClock;
+  const bets: Fields[] = [];
+  let count = 0;
+
+  const run: ScriptRun = new ScriptRun({
+    game,
+    clock,
+    ids: new PublicIds(game.game, new Emitter(), clock),
+    driver: {
+      apply: () => null,
+      start() {
+        void playOn();
+        return true;
+      },
+      stop() {},
+    } as unknown as GameDriver,
+    async startScript({ source }, context) {
+      const engine = await startEngine(source, context);
+      return { ...engine, invoke: async (...hook) => engine.invoke(...hook), dispose() {} };
+    },
+    getContext: () => PAGE,
+    getMoneyContext: () => ({ selectedCurrency: 'btc', rates: { USD: PAGE.usdRate } }),
+    log: () => {},
+    onEffects: async () => {},
+    onShown: () => {},
+    onStarted: () => {},
+    onFinishing: () => {},
+  });
+  const code = createGameCode(game.game, () => run);
+
+  async function playOn(): Promise<void> {
+    while (await code.waitForNextRound()) {
+      if (!code.prepareNativeSnapshot() || !code.claimFlowPlan()) continue;
+      if (course === 'live') await playRound();
+      else bets.push(await playBet());
+      if (bets.length > LONGEST) run.fail(new Error('It never comes to its goal.'));
+    }
+  }
+
+  /** Sends one request of a bet, and gives what the casino answers. */
+  async function send({ path, resultKey, kind }: Transport, body: Fields, answer: Answer): Promise<object> {
+    const made = kind === 'rest' ? body : { query: `mutation { ${resultKey} { id } }`, variables: body };
+    const { options, token } = await code.beforeRequest(path, { method: 'POST', body: JSON.stringify(made) });
+    const sent = JSON.parse(options.body!);
+    const told = { [resultKey]: answer(kind === 'rest' ? sent : sent.variables) };
+    const reply = kind === 'rest' ? told : { data: told };
+    await code.onResponse(token, JSON.stringify(reply), TAKEN);
+    return reply;
+  }
+
+  async function playBet(): Promise<Fields> {
+    const identifier = `bet-${++count}`;
+    const request = async (verb: 'bet' | Step['verb'], body: object) => {
+      const transport = game.game[verb]!;
+      const route = ROUTES.get(transport.path.replace('/_api/casino/', ''));
+      const play = (sent: Fields) =>
+        route?.step
+          ? continueBet(casino, account, id, route.step, sent)
+          : placeBet(casino, account, id, sent);
+      const reply = await send(transport, { ...body }, (sent) => describeBet(play(sent)));
+      return findBet(id, { ...TAKEN, body: reply });
+    };
+    let bet = await request('bet', findGame(id).identified ? { identifier } : {});
+    if (id === 'samurai' && isSamuraiBetOpen(bet)) {
+      const playChain = createChains({
+        next: () => request('next', { identifier }),
+        clock,
+        changed() {},
+      });
+      return playChain(bet, identifier);
+    }
+    while (bet.active === true) {
+      const stake = { amount: Number(bet.amount), currency: 'btc', identifier };
+      const decide = (round: ScriptRound) => code.decideAction(round, { action: 'none' });
+      const { verb, body } = await HANDS[id]!({ id: String(bet.id), bet, stake, decide });
+      bet = await request(verb, body);
+    }
+    return bet;
   }
 
   /** Every other round of crash and slide ends at 3.5x, the others at 1x. */
-  function playRound(body: Fields): Fields[] {
+  async function playRound(): Promise<void> {
     count += 1;
-    const bets = id === 'slide' ? listOf(body.bets) : [body];
-    return bets.map(({ amount, cashoutAt }, place) => {
-      const isOut = count % 2 === 0 && Number(cashoutAt) <= 3.5;
-      const payoutMultiplier = isOut ? Number(cashoutAt) : 0;
-      return {
-        id: `round-${count}-${place}`,
-        gameId: `round-${count}`,
-        amount,
-        cashoutAt,
-        currency: body.currency,
-        payoutMultiplier,
-        payout: Number(amount) * payoutMultiplier,
-        result: isOut ? 'autocashout' : 'busted',
-      };
+    const ended: Fields[] = [];
+    await send(game.game.bet, {}, ({ currency, ...sent }) => {
+      const placed = (id === 'slide' ? sent.bets : [sent]) as readonly Fields[];
+      const pending = placed.map(({ amount, cashoutAt }, place) => {
+        const isOut = count % 2 === 0 && Number(cashoutAt) <= 3.5;
+        const payoutMultiplier = isOut ? Number(cashoutAt) : 0;
+        const bet = { id: `round-${count}-${place}`, gameId: `round-${count}`, amount, cashoutAt, currency };
+        const payout = Number(amount) * payoutMultiplier;
+        ended.push({ ...bet, payoutMultiplier, payout, result: isOut ? 'autocashout' : 'busted' });
+        return { ...bet, payoutMultiplier: 0, payout: 0, result: 'pending' };
+      });
+      return id === 'slide' ? pending : pending[0]!;
     });
+    const settle = id === 'slide' ? code.settleSlideBet : code.settleCrashBet;
+    for (const bet of ended) assert.ok(await settle(bet));
+    bets.push(...ended);
   }
 
-  return {
-    place(plan: CodePlan): Fields[] {
-      const body = openBody(plan);
-      return course === 'live' ? playRound(body) : [describeBet(placeBet(casino, account, id, body))];
-    },
-    /** Goes on with an open hand as its window does. */
-    async goOn(bet: Fields, decide: (round: ScriptRound) => Promise<RoundAction>): Promise<Fields> {
-      const state = bet.state as Fields;
-      const take = (route: string, body: Fields): PlacedBet =>
-        continueBet(casino, account, id, ROUTES.get(route)!.step!, body);
-      if (id === 'samurai') return describeBet(take('slots-samurai/next', { identifier: `bet-${count}` }));
-      const dealer = id === 'blackjack' ? listOf(state.dealer)[0]! : {};
-      const player = id === 'blackjack' ? listOf(state.player) : [];
-      const isAsked = player.length === 1 && listOf(player[0]!.actions).length === 0;
-      if (isAsked && listOf(dealer.cards)[0]!.rank === 'A') {
-        return describeBet(take('blackjack/next', { ...identified(), action: 'noInsurance' }));
-      }
-      const round = { ...toRound(game, bet, 'btc'), activeHandIndex: 0 };
-      const action = await decide(round);
-      if (action.action === 'cashout') {
-        return describeBet(take('hilo/cashout', { identifier: `bet-${count}` }));
-      }
-      const own = id === 'hilo' ? {} : identified();
-      const body = projectAction({ game: id, body: own, decision: action, round: { ...round, state } });
-      return describeBet(take(`${transport.path.split('/').at(-2)}/next`, body));
-    },
-  };
+  return { run, bets };
 }
+
+type Answer = (sent: Fields) => Fields | readonly Fields[];
 
 const LONGEST = 3000;
 
 async function playExample(game: ScriptGame, source: string) {
-  const { id } = game.game;
-  const casino = openCasino([{}], `an example of ${id}`);
-  const seat = sit(game, casino);
-  const session = createSession({
-    game: id,
-    getContext: () => ({ currency: 'btc', usdRate: 60_000, conversionRates: { BTC: { USD: 60_000 } } }),
-    getMoneyContext: () => ({ selectedCurrency: 'btc', rates: { USD: 60_000 } }),
-    runtimeFactory: async (text, context) => {
-      const run = await startEngine(text, { ...contextOf(id), ...context });
-      return {
-        compatibility: run.compatibility,
-        invoke: async (...hook) => run.invoke(...hook),
-        dispose() {},
-      };
-    },
-  });
-  await session.start(source);
-  const bets: Fields[] = [];
-  while (session.isRunning()) {
-    assert.ok(bets.length < LONGEST, 'It never comes to its goal.');
-    const plan = (await session.prepareCandidate()) as CodePlan;
-    const size = id === 'slide' ? (plan.settings.bets as []).length : 1;
-    const submissions = Array.from({ length: size }, (_, i) => `${bets.length + i}`);
-    session.submitBatch(submissions);
-    for (let [i, bet] of seat.place(plan).entries()) {
-      while (bet.active === true) {
-        bet = await seat.goOn(bet, (round) => session.action(round, { action: 'none' }));
-      }
-      const told = findResponse(bet, { game: id })!.bet;
-      const settled = parseSettled(bet, { game: id, currency: 'btc' });
-      assert.ok(settled, `Not settled: ${JSON.stringify(bet)}`);
-      const result = toResult(game, settled, told, { plan, betId: null });
-      await session.record(result, { submissionId: submissions[i]! });
-      bets.push(told);
-    }
-  }
-  await session.whenIdle();
-  assert.equal(session.getStatus().error, null);
+  const { run, bets } = sit(game, openCasino([{}], `an example of ${game.game.id}`));
+  await run.play(source);
+  assert.equal(run.error, null);
   return bets;
 }
 
 for (const { id, title } of GAMES) {
   test(`${title}: both examples play until their goal, and no longer`, async (t) => {
     const game = getScriptGame(id)!;
+    const goal = GOALS[id] ?? won;
     for (const source of [getTemplate(id), getNativeTemplate(id)]) {
       const bets = await playExample(game, source);
-      const reached = bets.map((bet) => GOALS[id](bet, fieldsOf(bet.state)));
+      const reached = bets.map((bet) => goal(bet, fieldsOf(bet.state)));
       const first = reached.indexOf(true);
       // Slide settles all placements of a round, also those after the one that has won.
       const round = bets[first]?.gameId;

@@ -3,7 +3,7 @@ import { asSentence } from '../../common/errors.ts';
 import { isSame } from '../../common/json.ts';
 import { scriptStakeContext } from '../../common/money/wallet.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
-import { getTemplate } from '../../common/scripts/examples/templates.ts';
+import { getTemplate } from '../../common/scripts/example-script.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { GameParams } from '../../common/session.ts';
 import { Emitter, type Signal } from '../../common/signal.ts';
@@ -19,6 +19,7 @@ import type { Turbo } from '../panels/turbo.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { createEditor } from './editor/editor.ts';
 import { type EffectsOptions, runEffects } from './effects.ts';
+import { startScript } from './engine/client.ts';
 import { createGameCode } from './game-code.ts';
 import { BetIdPosts } from './posts.ts';
 import { PublicIds } from './public-ids.ts';
@@ -90,6 +91,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       driver,
       ids,
       clock,
+      startScript,
       getContext: () => ({
         ...readWallet(wallet),
         username: params.userName,

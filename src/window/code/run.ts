@@ -14,7 +14,7 @@ import type {
 import { createSession } from '../../common/scripts/session.ts';
 import type { RunError, SessionOptions } from '../../common/scripts/session-types.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
-import { startScript } from './engine/client.ts';
+import type { startScript } from './engine/client.ts';
 import type { PublicIds } from './public-ids.ts';
 import { RunBets } from './run-bets.ts';
 
@@ -23,6 +23,8 @@ export interface RunOptions {
   readonly driver: GameDriver;
   readonly ids: PublicIds;
   readonly clock: Clock;
+  /** Runs the script in an engine of its own. */
+  readonly startScript: typeof startScript;
   readonly getContext: () => PageContext;
   readonly getMoneyContext: SessionOptions['getMoneyContext'];
   readonly log: (entry: ScriptLog) => void;
@@ -61,7 +63,8 @@ export class ScriptRun {
       getMoneyContext: options.getMoneyContext,
       onLog: options.log,
       onEffects: options.onEffects,
-      runtimeFactory: (source, context) => startScript({ source, filename: `${game.game.id}.js` }, context),
+      runtimeFactory: (source, context) =>
+        options.startScript({ source, filename: `${game.game.id}.js` }, context),
       onStop: ({ finished }) => this.#finish(finished),
     });
     this.bets = new RunBets({

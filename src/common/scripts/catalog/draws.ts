@@ -1,26 +1,56 @@
-import { COIN_SIDES, HANDS, LEVELS, WHEEL_RISKS, WHEEL_SEGMENTS } from '../../choices.ts';
-import { own } from '../../json.ts';
-import type { Settings } from '../records.ts';
-import { integer, listOf, oneOf } from '../schema.ts';
+import { LEVELS, WHEEL_RISKS, WHEEL_SEGMENTS } from '../../choices.ts';
+import { oneOf } from '../schema.ts';
 import { entry } from './entry.ts';
+import { atLeast, type Example } from './example.ts';
 
 /** Games with nothing to choose but how hard they are. */
-const drawAt = (description: string, resultFields: readonly string[]) =>
+const drawAt = (description: string, resultFields: readonly string[], example: Example) =>
   entry({
     description,
     fields: { difficulty: oneOf(LEVELS) },
     starter: { difficulty: 'easy' },
+    variables: { first: { difficulty: 'easy' } },
     resultFields,
     request: ({ difficulty }, body) => ({ ...body, difficulty }),
+    example,
   });
 
-export const tarot = drawAt('Draws three cards whose multipliers are multiplied.', [
-  'state.leftMultiplier',
-  'state.middleMultiplier',
-  'state.rightMultiplier',
-]);
-export const cases = drawAt('Opens a case with a multiplier in it.', ['payoutMultiplier']);
-export const darts = drawAt('Throws a dart at a board of multipliers.', ['payoutMultiplier']);
+export const tarot = drawAt(
+  'Draws three cards whose multipliers are multiplied.',
+  ['state.leftMultiplier', 'state.middleMultiplier', 'state.rightMultiplier'],
+  {
+    goal: 'Draw cards until the one in the middle shows 3x or more.',
+    explanation: 'The bet pays the three cards multiplied; here only the one in the middle counts.',
+    editTips: [
+      'Change CARD_MULTIPLIER for another goal.',
+      'Look at leftMultiplier or rightMultiplier for a card at the side.',
+    ],
+    constants: { CARD_MULTIPLIER: 3 },
+    until: 'bet.state.middleMultiplier.multiplier >= CARD_MULTIPLIER',
+  },
+);
+
+export const cases = drawAt(
+  'Opens a case with a multiplier in it.',
+  ['payoutMultiplier'],
+  atLeast(
+    3,
+    'Open cases',
+    'Each case holds one multiplier.',
+    'A harder difficulty has rarer and larger ones.',
+  ),
+);
+
+export const darts = drawAt(
+  'Throws a dart at a board of multipliers.',
+  ['payoutMultiplier'],
+  atLeast(
+    8.5,
+    'Throw darts',
+    '8.5x is the middle of the easy board.',
+    'A harder difficulty needs a higher target.',
+  ),
+);
 
 export const diamonds = entry({
   description: 'Draws five gems; equal ones pay.',
@@ -30,68 +60,44 @@ export const diamonds = entry({
     Array.isArray(state.hand)
       ? { ...state, hand: state.hand.map((gem) => (/^orange$/i.test(String(gem)) ? 'pink' : gem)) }
       : state,
+  example: {
+    goal: 'Draw until three gems of one colour come together.',
+    explanation: 'Each bet draws five gems. The script counts how often the colour of each occurs.',
+    editTips: [
+      'Change SAME_COLOR_COUNT for four or five of a kind.',
+      'The colours are called as on the screen: the pink one is "pink".',
+    ],
+    constants: { SAME_COLOR_COUNT: 3 },
+    until: 'countMostAlike(bet.state.hand) >= SAME_COLOR_COUNT',
+    helpers: `function countMostAlike(gems) {
+  return Math.max(...gems.map((gem) => gems.filter((other) => other === gem).length));
+}`,
+  },
 });
 
 export const packs = entry({
   description: 'Opens a pack of five cards.',
   resultFields: ['state.cards', 'payoutMultiplier'],
+  example: {
+    goal: 'Open packs until one holds the card number 3.',
+    explanation: 'Each pack has five cards, and each card a number of its own.',
+    editTips: ['Change CARD_ID for another card.', 'Test the multiplier of the bet for a payout instead.'],
+    constants: { CARD_ID: 3 },
+    until: 'bet.state.cards.some((card) => card.id === CARD_ID)',
+  },
 });
 
 export const wheel = entry({
   description: 'Spins a wheel of multipliers.',
   fields: { risk: oneOf(WHEEL_RISKS), segments: oneOf(WHEEL_SEGMENTS) },
   starter: { risk: 'low', segments: 10 },
+  variables: { first: { risk: 'low', segments: 10 } },
   resultFields: ['state.result', 'payoutMultiplier'],
   request: (settings, body) => ({ ...body, ...settings }),
-});
-
-/** Reads " H " as heads. */
-const spelled = (names: Readonly<Record<string, string>>) => (given: Settings) =>
-  Array.isArray(given.pattern)
-    ? {
-        ...given,
-        pattern: given.pattern.map((choice: unknown) =>
-          typeof choice === 'string' ? (own(names, choice.trim().toLowerCase()) ?? choice) : choice,
-        ),
-      }
-    : given;
-
-export const flip = entry({
-  description: 'Guesses coin flips in a row.',
-  fields: { pattern: listOf(oneOf(['heads', 'tails']), 1, 20) },
-  starter: { pattern: ['heads', 'tails', 'heads'] },
-  resultFields: ['state.flips', 'payoutMultiplier'],
-  notes: ['Heads (H) is the yellow circle, tails (T) the blue diamond.'],
-  tidy: spelled(COIN_SIDES),
-  request: ({ pattern }, body) => ({ ...body, guesses: pattern }),
-});
-
-export const rockpaperscissors = entry({
-  description: 'Plays hands in a row against the casino; a draw goes on without a win.',
-  fields: { pattern: listOf(oneOf(['rock', 'paper', 'scissors']), 1, 20) },
-  starter: { pattern: ['rock', 'paper', 'scissors'] },
-  resultFields: ['state.playerRounds', 'state.rounds'],
-  notes: ["state.playerRounds has the player's hands and state.rounds the opponent's, in the same order."],
-  tidy: spelled(HANDS),
-  request: ({ pattern }, body) => ({ ...body, guesses: pattern }),
-});
-
-const lines = (title: string) =>
-  entry({
-    title,
-    description: 'Spins five reels. Bonus rounds belong to the same bet.',
-    fields: { lines: integer(1, 20) },
-    starter: { lines: 10 },
-    resultFields: ['payoutMultiplier'],
-    request: ({ lines }, body) => ({ ...body, lines }),
-  });
-
-export const tomeoflife = lines('Tome of Life');
-export const scarab = lines('Scarab Spin');
-
-export const samurai = entry({
-  title: 'Blue Samurai',
-  description: 'Spins five reels. The window plays the bonus rounds that a bet includes.',
-  isSequential: true,
-  resultFields: ['payoutMultiplier'],
+  example: atLeast(
+    1.5,
+    'Spin the wheel',
+    'Each segment has a multiplier of its own.',
+    'Change risk and segments for another wheel.',
+  ),
 });

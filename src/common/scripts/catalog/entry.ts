@@ -1,19 +1,23 @@
 import type { Fields, Json } from '../../json.ts';
 import type { Settings } from '../records.ts';
-import type { Fieldset, ValueOf } from '../schema.ts';
+import type { Field, Fieldset, ValueOf } from '../schema.ts';
+import type { Example } from './example.ts';
 
-/** What scripts may choose in a game, and how the casino hears of it. */
+/** All that a player's script may say of a game, and how the casino hears of it. */
 export interface CatalogEntry {
   /** Where scripts know the game under a longer title than the home screen. */
   readonly title?: string;
   readonly description: string;
+  /** What hook functions may choose, and what each choice may be. */
   readonly fields: Fieldset;
   /** What a script plays that sets nothing. */
   readonly starterSettings: Settings;
+  readonly variables: Variables;
   readonly actions: Readonly<Record<string, RoundChoice>>;
   /** Where a result says what happened. */
   readonly resultFields: readonly string[];
   readonly notes: readonly string[];
+  readonly example: Example;
   /** Its bets never overlap, however fast a script wants them. */
   readonly isSequential?: true;
   /** The settings as the controls of the game's window name them, where those have other names. */
@@ -28,12 +32,30 @@ export interface CatalogEntry {
   readonly request?: (settings: never, body: Fields, stake: BodyStake) => Fields;
   /** The casino's state of a bet as scripts read it. */
   readonly publicState?: (state: Fields) => Fields;
-  /** A follow-up request with the script's action in it. */
-  readonly next?: (body: Fields, action: Fields, round: Fields) => Fields;
+}
+
+/** The same choices for scripts that are written with variables and `bot`. */
+export interface Variables {
+  /** Each variable with its value until the script sets it. */
+  readonly first: Fields;
+  /** What the variable of a setting is called, where it has another name. */
+  readonly names?: Readonly<Record<string, string>>;
+  /** What a variable may be beside the others, where its setting alone may be more, or is told in other words. */
+  readonly limits?: (settings: never) => Fieldset;
+  /** Fails over what other casinos have and this one hasn't. */
+  readonly refuse?: (values: Fields) => void;
+  /** Makes the settings, where they are no copies of the variables. */
+  readonly settings?: (values: Fields) => Settings;
+  /** The stake, where `betSize` is not all of it. */
+  readonly amount?: (values: Fields) => number;
+  /** What the variables that are no copies may be, for the manual. */
+  readonly about?: Readonly<Record<string, string>>;
 }
 
 export interface RoundChoice {
   readonly description: string;
+  /** The name by which `bot.onRound` can answer it. */
+  readonly constant?: string;
   readonly fields?: Fieldset;
 }
 
@@ -57,10 +79,15 @@ type Known<F extends Fieldset, S> = { readonly [K in keyof F & keyof S]: ValueOf
 };
 
 type Optional = 'actions' | 'resultFields' | 'notes';
+type Typed = 'fields' | 'starterSettings' | 'variables' | 'check' | 'request' | 'controls';
 type Draft<F extends Fieldset, S> = Partial<Pick<CatalogEntry, Optional>> &
-  Omit<CatalogEntry, Optional | 'fields' | 'starterSettings' | 'check' | 'request' | 'controls'> & {
+  Omit<CatalogEntry, Optional | Typed> & {
     readonly fields?: F;
     readonly starter?: S;
+    readonly variables?: Omit<Variables, 'names' | 'limits'> & {
+      readonly names?: { readonly [K in keyof F]?: string };
+      readonly limits?: (settings: Known<F, S>) => { readonly [K in keyof F]?: Field };
+    };
     readonly check?: (settings: Known<F, S>) => readonly string[];
     readonly request?: (settings: Known<F, S>, body: Fields, stake: BodyStake) => Fields;
     readonly controls?: (settings: Known<F, S>, stake: ControlStake) => Readonly<Record<string, Json>>;
@@ -70,7 +97,7 @@ type Draft<F extends Fieldset, S> = Partial<Pick<CatalogEntry, Optional>> &
 export function entry<
   const F extends Fieldset = Record<never, never>,
   const S extends { readonly [K in keyof F]?: ValueOf<F[K]> } = Record<never, never>,
->({ fields, starter, ...rest }: Draft<F, S>): CatalogEntry {
+>({ fields, starter, variables, ...rest }: Draft<F, S>): CatalogEntry {
   return {
     actions: {},
     resultFields: [],
@@ -78,5 +105,6 @@ export function entry<
     ...rest,
     fields: fields ?? {},
     starterSettings: starter ?? {},
+    variables: (variables as Variables | undefined) ?? { first: {} },
   };
 }

@@ -1,21 +1,14 @@
 import type { GameId } from '../../games.ts';
-import { bars, chicken, dragontower, keno, mines, moles, plinko, pump, snake } from './boards.ts';
-import {
-  cases,
-  darts,
-  diamonds,
-  flip,
-  packs,
-  rockpaperscissors,
-  samurai,
-  scarab,
-  tarot,
-  tomeoflife,
-  wheel,
-} from './draws.ts';
+import { bars, keno, mines, moles, plinko } from './boards.ts';
+import { blackjack, hilo, videopoker } from './cards.ts';
+import { cases, darts, diamonds, packs, tarot, wheel } from './draws.ts';
 import type { CatalogEntry } from './entry.ts';
-import { crash, dice, drill, limbo, primedice, slide } from './rolls.ts';
-import { baccarat, blackjack, hilo, roulette, videopoker } from './tables.ts';
+import { flip, rockpaperscissors } from './patterns.ts';
+import { dice, drill, limbo, primedice } from './rolls.ts';
+import { crash, slide } from './rounds.ts';
+import { samurai, scarab, tomeoflife } from './slots.ts';
+import { baccarat, roulette } from './tables.ts';
+import { chicken, dragontower, pump, snake } from './ways.ts';
 
 /** Every game, in the order in which scripts are told of them. */
 export const SCRIPT_GAMES: Readonly<Record<GameId, CatalogEntry>> = {

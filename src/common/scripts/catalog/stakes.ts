@@ -1,6 +1,8 @@
 import { readDecimal, toUnits, unitsToText } from '../../money/decimal.ts';
 import { splitUnits } from '../../money/shares.ts';
+import { withoutNoise } from '../../money/wallet.ts';
 import { ScriptError } from '../fault.ts';
+import { readNumber } from './variables.ts';
 
 /** An amount that is already an exact stake: a number, or the text of a quote. */
 export function readNativeAmount(value: unknown): number {
@@ -36,4 +38,18 @@ export function allocate(
     );
   }
   return shares.map((units) => Number(unitsToText(units, precision)));
+}
+
+/** A stake on a table is split to the last unit, so a variable counts it in units of eight decimals. */
+export const ATOM_PLACES = 8;
+
+export function readAtoms(label: string, value: unknown): bigint {
+  const exact = readDecimal(withoutNoise(readNumber(label, value)), Number.MAX_VALUE);
+  if (typeof exact === 'string') throw new Error(`${label} must be an amount.`);
+  const units = toUnits(exact, ATOM_PLACES, 'down');
+  if (units !== toUnits(exact, ATOM_PLACES, 'up')) {
+    throw new Error(`${label} exceeds the supported ${ATOM_PLACES} decimal places.`);
+  }
+  if (units > Number.MAX_SAFE_INTEGER) throw new Error(`${label} is too large to allocate exactly.`);
+  return units;
 }

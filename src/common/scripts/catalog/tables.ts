@@ -1,10 +1,14 @@
-import { BACCARAT_CHOICES, RANKS, ROULETTE_CHOICES, type RouletteGroup, SUITS } from '../../choices.ts';
-import { fieldsOf } from '../../json.ts';
+import { BACCARAT_CHOICES, ROULETTE_CHOICES, type RouletteGroup } from '../../choices.ts';
+import type { Fields } from '../../json.ts';
+import { unitsToText } from '../../money/decimal.ts';
 import { ScriptError } from '../fault.ts';
 import { integer, listOf, oneOf } from '../schema.ts';
-import { type ControlStake, entry, type RoundChoice } from './entry.ts';
-import { allocate } from './stakes.ts';
+import { type ControlStake, entry, type Variables } from './entry.ts';
+import { firstWin } from './example.ts';
+import { ATOM_PLACES, allocate, readAtoms } from './stakes.ts';
+import { notOffered, readRecord } from './variables.ts';
 
+const SHARES = 'They share the amount by weight.';
 const weight = integer(1, Number.MAX_SAFE_INTEGER, {
   description: 'The share of the total amount that this placement gets; 1 without one.',
 });
@@ -35,7 +39,39 @@ function layChips<P extends { readonly weight?: number }>(
   return bets.map(({ weight: _, ...place }, i) => ({ ...place, usd: chips[i]! }));
 }
 
+/** A place of the table and what a variable stakes on it. */
+interface Staked {
+  readonly group?: string;
+  readonly value: string;
+  readonly atoms: bigint;
+}
+
+function commonDivisor(a: bigint, b: bigint): bigint {
+  return b === 0n ? a : commonDivisor(b, a % b);
+}
+
+/** Variables name the stake of each place; what comes of them is one amount and the share of each place. */
+function stakes(read: (values: Fields) => readonly Staked[]): Pick<Variables, 'settings' | 'amount'> {
+  const placed = (values: Fields) => {
+    const placements = read(values).filter((placement) => placement.atoms > 0n);
+    const total = placements.reduce((sum, placement) => sum + placement.atoms, 0n);
+    if (total === 0n) throw new Error('Set a positive stake on at least one table placement.');
+    if (total > Number.MAX_SAFE_INTEGER) throw new Error('The combined table stake is too large.');
+    return { placements, total };
+  };
+  return {
+    amount: (values) => Number(unitsToText(placed(values).total, ATOM_PLACES)),
+    settings(values) {
+      const { placements } = placed(values);
+      const unit = placements.map((placement) => placement.atoms).reduce(commonDivisor);
+      return { bets: placements.map(({ atoms, ...place }) => ({ ...place, weight: Number(atoms / unit) })) };
+    },
+  };
+}
+
 const GROUPS = Object.keys(ROULETTE_CHOICES) as RouletteGroup[];
+const PLACES = Object.values<readonly string[]>(ROULETTE_CHOICES).flat();
+const OTHER_PLACES = `Beside the numbers there are ${PLACES.slice(ROULETTE_CHOICES.numbers.length).join(', ')}.`;
 
 export const roulette = entry({
   description: 'Spreads one stake over the places of a table with 37 pockets.',
@@ -44,17 +80,28 @@ export const roulette = entry({
       {
         type: 'object',
         required: ['group', 'value'],
-        properties: {
-          group: oneOf(GROUPS),
-          value: oneOf(Object.values<readonly string[]>(ROULETTE_CHOICES).flat()),
-          weight,
-        },
+        properties: { group: oneOf(GROUPS), value: oneOf(PLACES), weight },
       },
       1,
-      49,
+      PLACES.length,
+      { description: `${SHARES} The groups are ${GROUPS.join(', ')}.` },
     ),
   },
   starter: { bets: [{ group: 'colors', value: 'colorRed', weight: 1 }] },
+  variables: {
+    first: { selection: { colorRed: 0 } },
+    ...stakes(({ selection }) => {
+      const chosen = readRecord(selection, 'selection must be a Roulette placement object.');
+      return Object.entries(chosen).map(([value, stake]) => {
+        const group = GROUPS.find((name) => (ROULETTE_CHOICES[name] as readonly string[]).includes(value));
+        if (!group) throw new Error(`Unsupported Roulette selection: ${value}`);
+        return { group, value, atoms: readAtoms(`selection.${value}`, stake) };
+      });
+    }),
+    about: {
+      selection: `The stake of each place, as \`{ colorRed: 0.02, number7: 0.01 }\`. ${OTHER_PLACES}`,
+    },
+  },
   resultFields: ['state.result'],
   isSequential: true,
   controls: ({ bets }, stake) => ({ chips: layChips(bets, stake) }),
@@ -74,7 +121,29 @@ export const roulette = entry({
     const rest = Object.entries(body).filter(([name]) => !GROUPS.some((group) => group === name));
     return { ...Object.fromEntries(rest), ...groups };
   },
+  example: {
+    ...firstWin(
+      'Bet on red until it wins.',
+      'Red pays twice the stake. Zero is no red number.',
+      'Name another place of the table.',
+      'Name several places, each with an amount of its own.',
+    ),
+    sets: ['selection = { colorRed: amount };'],
+  },
 });
+
+/** What other casinos offer beside a hand of baccarat: known, so that it can be refused. */
+export const SIDE_BETS = [
+  'playerPairBetSize',
+  'playerBonusBetSize',
+  'perfectPairBetSize',
+  'bankerPairBetSize',
+  'bankerBonusBetSize',
+  'eitherPairBetSize',
+  'lucky6BetSize',
+];
+
+const A_STAKE = 'The stake of this place.';
 
 export const baccarat = entry({
   description: 'Spreads one stake over player, tie and banker.',
@@ -82,10 +151,22 @@ export const baccarat = entry({
     bets: listOf(
       { type: 'object', required: ['value'], properties: { value: oneOf(BACCARAT_CHOICES), weight } },
       1,
-      3,
+      BACCARAT_CHOICES.length,
+      { description: `${SHARES} The values are ${BACCARAT_CHOICES.join(', ')}.` },
     ),
   },
   starter: { bets: [{ value: 'player', weight: 1 }] },
+  variables: {
+    first: { bankerBetSize: 0, playerBetSize: 0, tieBetSize: 0 },
+    ...stakes((values) => {
+      notOffered(values, ...SIDE_BETS);
+      return BACCARAT_CHOICES.map((value) => {
+        const name = `${value}BetSize`;
+        return { value, atoms: readAtoms(name, values[name]) };
+      });
+    }),
+    about: { bankerBetSize: A_STAKE, playerBetSize: A_STAKE, tieBetSize: A_STAKE },
+  },
   resultFields: ['state.result'],
   isSequential: true,
   controls: ({ bets }, stake) => ({ chips: layChips(bets, stake) }),
@@ -95,76 +176,13 @@ export const baccarat = entry({
     const placed = bets.map(({ value }, place) => [value, shares[place]]);
     return { ...body, player: 0, tie: 0, banker: 0, ...Object.fromEntries(placed) };
   },
-});
-
-const choices = (texts: Readonly<Record<string, string>>): Readonly<Record<string, RoundChoice>> =>
-  Object.fromEntries(Object.entries(texts).map(([name, description]) => [name, { description }]));
-
-export const blackjack = entry({
-  description: 'Draws cards up to 21 against the dealer.',
-  actions: choices({
-    hit: 'Draw another card.',
-    stand: 'Finish the current hand.',
-    double: 'Double the stake and draw one last card.',
-    split: 'Split a pair when the server permits it; may add one base stake.',
-    noInsurance: 'Decline an offered insurance decision.',
-  }),
-  isSequential: true,
-  resultFields: ['state.player', 'state.dealer'],
-  notes: ["Choose among the round's available actions. The casino sets the stakes of double and split."],
-  next: (body, { action }) => ({ ...body, action }),
-});
-
-const HAND_SIZE = 5;
-
-export const videopoker = entry({
-  description: 'Deals five cards, keeps those held and draws the others anew.',
-  actions: {
-    draw: {
-      description: 'Replace the cards that are not held.',
-      fields: {
-        hold: listOf(integer(1, HAND_SIZE, { description: 'Card position.' }), 0, HAND_SIZE, {
-          unique: true,
-        }),
-      },
-    },
+  example: {
+    ...firstWin(
+      'Bet on the player until he wins.',
+      'A tie gives the stake back, and the script goes on.',
+      'Bet on the banker or the tie instead.',
+      'Bet on several at once.',
+    ),
+    sets: ['playerBetSize = amount;', 'bankerBetSize = 0;', 'tieBetSize = 0;'],
   },
-  isSequential: true,
-  resultFields: ['state.initialHand', 'state.playerHand'],
-  notes: ['A held position names the card that was dealt there.'],
-  next(body, { hold }, round) {
-    const state = fieldsOf(round.state);
-    const cards = round.cards ?? state.initialHand ?? round.initialHand;
-    if (!Array.isArray(cards) || cards.length !== HAND_SIZE) {
-      throw new ScriptError('invalid-decision', 'The initial five cards are unavailable.');
-    }
-    return { ...body, held: (hold as readonly number[]).map((position) => cards[position - 1]) };
-  },
-});
-
-export const hilo = entry({
-  description: 'Guesses whether the next card is higher or lower, and collects in time.',
-  fields: {
-    startCard: {
-      type: 'object',
-      required: ['rank', 'suit'],
-      properties: { rank: oneOf(RANKS), suit: oneOf(SUITS) },
-    },
-  },
-  starter: { startCard: { rank: 'A', suit: 'S' } },
-  actions: choices({
-    higher: 'Next rank must be higher.',
-    lower: 'Next rank must be lower.',
-    higherEqual: 'Next rank must be higher or the same.',
-    lowerEqual: 'Next rank must be lower or the same.',
-    equal: 'Next rank must be the same.',
-    skip: 'Take another card without a guess.',
-    cashout: 'Collect.',
-  }),
-  isSequential: true,
-  resultFields: ['state.startCard', 'state.rounds'],
-  notes: ["The start card counts as the first opened card. Choose among the round's available actions."],
-  controls: ({ startCard: { rank, suit } }) => ({ startRank: rank, startSuit: suit }),
-  request: ({ startCard }, body) => ({ ...body, startCard }),
-  next: (body, { action }) => (action === 'cashout' ? body : { ...body, guess: action }),
 });

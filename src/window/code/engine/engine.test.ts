@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
+import { writeManual } from '../../../common/scripts/manual.ts';
 import type { LastBet, ScriptContext } from '../../../common/scripts/records.ts';
 import { contextOf, startEngine } from './test-engine.ts';
 
@@ -468,17 +469,19 @@ test('a casino’s state is shifted to the board once, and not when it already i
   assert.deepEqual(await read('flip', { rawState: { flips: ['HEADS', 't', 3] } }), { flips: ['h', 't', 3] });
 });
 
-test('the page about scripts tells every name that they find, and its examples run', async () => {
-  const page = await readFile(new URL('../../../../SCRIPTS.md', import.meta.url), 'utf8');
+test('the pages about scripts tell every name that they find, and their examples run', async () => {
+  const read = (page: string) => readFile(new URL(`../../../../${page}`, import.meta.url), 'utf8');
+  const [page, games] = await Promise.all(['SCRIPTS.md', 'GAMES.md'].map(read));
+  assert.equal(games, writeManual(), 'The catalog has changed: "npm run format" writes the page anew.');
   const value = await evaluate('dice');
   const names = String(value('Object.keys(globalThis).join()')).split(',');
   assert.ok(names.includes('rouletteNumberColor'));
-  const told = new Set(page.match(/\w+/g));
+  const told = new Set(`${page} ${games}`.match(/\w+/g));
   assert.deepEqual(
     names.filter((name) => !told.has(name)),
     [],
   );
-  const examples = [...page.matchAll(/```js\n(.+?)```/gs)].map(([, source = '']) => source);
+  const examples = [...page!.matchAll(/```js\n(.+?)```/gs)].map(([, source = '']) => source);
   assert.equal(examples.length, 2);
   for (const source of examples) {
     const context = contextOf(/gameName = '(\w+)'/.exec(source)?.[1] ?? 'dice');

@@ -1,5 +1,7 @@
 import { type Game, type GameId, getGame } from '../../../../common/games.ts';
 import { type Fields, isRecord } from '../../../../common/json.ts';
+import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
+import { readYesOrNo } from '../../../../common/scripts/catalog/variables.ts';
 import type {
   Hook,
   LastBet,
@@ -8,17 +10,15 @@ import type {
   ScriptDecision,
   StopReason,
 } from '../../../../common/scripts/records.ts';
-import { yesOrNo } from './checks.ts';
-import { readBet, VARIABLES } from './game-settings.ts';
 import { variable } from './globals.ts';
 import { toWalletUnits } from './money-helpers.ts';
 import { findDoubtful, findUnread } from './oversights.ts';
 import { findChannel } from './requests.ts';
 import { readAction, roundArguments, toBetRecord } from './results.ts';
 import type { ScriptState } from './script-state.ts';
+import { readBet, VARIABLES } from './variables.ts';
 
 const STOP: ScriptDecision = { stop: true };
-const GAMES_WITH_ROUNDS = ['blackjack', 'videopoker', 'hilo'];
 
 /** Answers a run for a script that is written with variables and `bot`. */
 export class ScriptHooks {
@@ -61,7 +61,7 @@ export class ScriptHooks {
     if (game.id !== context.game) {
       throw new Error(`This script selects ${name}. Open that game before pressing Start.`);
     }
-    if (GAMES_WITH_ROUNDS.includes(game.id) && !onRound) {
+    if (Object.keys(SCRIPT_GAMES[game.id].actions).length > 0 && !onRound) {
       throw new Error('Register bot.onRound(callback) for this game.');
     }
     this.#game = game;
@@ -76,8 +76,8 @@ export class ScriptHooks {
     const { amount, settings, mode } = readBet(game.id, readVariables(context));
     const [chosenMode = mode, postsId] = [variable('mode'), variable('PostIDChat')];
     if (chosenMode !== 'slow' && chosenMode !== 'fast') throw new Error('mode must be slow or fast.');
-    const readsId = yesOrNo('readBetId', variable('lookupBetIds'));
-    if (yesOrNo('PostIDChat', postsId)) findChannel(variable('Channel'), context);
+    const readsId = readYesOrNo('readBetId', variable('lookupBetIds'));
+    if (readYesOrNo('PostIDChat', postsId)) findChannel(variable('Channel'), context);
     return {
       amount: toWalletUnits(amount, context, 'The bet size') as number,
       settings,

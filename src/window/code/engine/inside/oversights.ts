@@ -1,7 +1,8 @@
 import type { GameId } from '../../../../common/games.ts';
-import { COMMON, GAME_VARIABLES, VARIABLES } from './game-settings.ts';
+import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
+import { SIDE_BETS } from '../../../../common/scripts/catalog/tables.ts';
 import { variable } from './globals.ts';
-import { SIDE_BETS } from './table-stakes.ts';
+import { COMMON, VARIABLES } from './variables.ts';
 
 // A script that sets a name in vain goes on betting, by other values than its author believes.
 
@@ -22,7 +23,7 @@ function isSlip(written: string, name: string): boolean {
 
 /** What a script has set that the open game does not read. `known`: the names that were there before it. */
 export function findUnread(game: GameId, known: ReadonlySet<string>): string[] {
-  const own = Object.keys(GAME_VARIABLES[game].defaults);
+  const own = Object.keys(SCRIPT_GAMES[game].variables.first);
   const read = [...own, ...COMMON_NAMES];
   const slips = Object.keys(globalThis).flatMap((name) => {
     const meant = known.has(name) ? undefined : read.find((other) => isSlip(name, other));
@@ -39,9 +40,9 @@ export function findUnread(game: GameId, known: ReadonlySet<string>): string[] {
 
 /** Values of the next bet that are hardly meant. `toFixed` makes a text of a number. */
 export function findDoubtful(game: GameId): string[] {
-  const { defaults, amount } = GAME_VARIABLES[game];
+  const { first, amount } = SCRIPT_GAMES[game].variables;
   const isStakeless = !amount && variable('betSize') === undefined;
-  const texts = ['betSize', ...Object.keys(defaults)].flatMap((name) => {
+  const texts = ['betSize', ...Object.keys(first)].flatMap((name) => {
     const value = variable(name);
     const isNumeric = typeof value === 'string' && value.trim() !== '' && Number.isFinite(Number(value));
     const called = name === 'betSize' ? 'amount' : name;

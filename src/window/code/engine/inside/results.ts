@@ -1,24 +1,23 @@
-import type { Game } from '../../../../common/games.ts';
+import { GAMES, type Game, type GameId } from '../../../../common/games.ts';
 import { type Fields, fieldsOf, isRecord, own } from '../../../../common/json.ts';
 import { toPublicState } from '../../../../common/scripts/catalog/exchange.ts';
+import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
+import { readChoice } from '../../../../common/scripts/catalog/variables.ts';
 import type { RoundAction } from '../../../../common/scripts/records.ts';
 import { type PlayingCard, readCard } from '../../../games/kit/cards/card.ts';
-import { oneOf } from './checks.ts';
 
 /** Names that a script may use for its actions. */
-export const ACTION_NAMES: Readonly<Record<string, string>> = {
-  BLACKJACK_DOUBLE: 'double',
-  BLACKJACK_HIT: 'hit',
-  BLACKJACK_SPLIT: 'split',
-  BLACKJACK_STAND: 'stand',
-  HILO_BET_HIGH: 'higher',
-  HILO_BET_HIGH_EQUAL: 'higherEqual',
-  HILO_BET_LOW: 'lower',
-  HILO_BET_LOW_EQUAL: 'lowerEqual',
-  HILO_SKIP: 'skip',
-  HILO_BET_EQUAL: 'equal',
-  HILO_CASHOUT: 'cashout',
-};
+export const ACTION_NAMES: Readonly<Record<string, string>> = Object.assign(
+  {},
+  ...GAMES.map(({ id }) => namedActions(id)),
+);
+
+function namedActions(game: GameId): Readonly<Record<string, string>> {
+  const actions = Object.entries(SCRIPT_GAMES[game].actions);
+  return Object.fromEntries(
+    actions.flatMap(([action, { constant }]) => (constant ? [[constant, action]] : [])),
+  );
+}
 
 /** "10H" as a card; what is none stays as it is. */
 function toCard(value: unknown): unknown {
@@ -81,11 +80,6 @@ export function toBetRecord(game: Game, bet: Fields): Fields {
   };
 }
 
-const ACTIONS: Readonly<Record<string, readonly string[]>> = {
-  blackjack: ['hit', 'stand', 'double', 'split'],
-  hilo: ['higher', 'higherEqual', 'lower', 'lowerEqual', 'equal', 'skip', 'cashout'],
-};
-
 /** At the ends of the row of cards "or the same" means something simpler. */
 const AT_THE_EDGE: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   A: { higherEqual: 'higher', lowerEqual: 'equal' },
@@ -96,7 +90,7 @@ const AT_THE_EDGE: Readonly<Record<string, Readonly<Record<string, string>>>> = 
 export function readAction(game: Game, answer: unknown, round: Fields): RoundAction {
   if (game.id === 'videopoker') return { action: 'draw', hold: findHeld(answer, dealtHand(game, round)) };
   const named = typeof answer === 'string' ? (own(ACTION_NAMES, answer) ?? answer) : answer;
-  const chosen = oneOf('bot.onRound action', named, ACTIONS[game.id] ?? []);
+  const chosen = readChoice('bot.onRound action', named, Object.values(namedActions(game.id)));
   const action = game.id === 'hilo' ? (AT_THE_EDGE[currentRank(game, round)]?.[chosen] ?? chosen) : chosen;
   const { availableActions } = round;
   if (Array.isArray(availableActions) && !availableActions.includes(action)) {

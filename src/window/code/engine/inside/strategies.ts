@@ -1,10 +1,10 @@
 import { RED_POCKETS } from '../../../../common/choices.ts';
 import { type Game, getGame } from '../../../../common/games.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../../common/json.ts';
+import { readChoice, readInteger } from '../../../../common/scripts/catalog/variables.ts';
 import { blackjackStrategyVendor } from '../../../games/blackjack/basic-strategy.ts';
 import { cardValue, handInfo } from '../../../games/blackjack/hand.ts';
 import { type PlayingCard, readCard } from '../../../games/kit/cards/card.ts';
-import { oneOf, wholeNumber } from './checks.ts';
 import { isSameCard, readState } from './results.ts';
 
 const BLACKJACK = getGame('blackjack', 'script') as Game;
@@ -40,7 +40,7 @@ function valuesOf(hand: unknown): readonly number[] {
 function readHand(currentBet: unknown, playerHandIndex: unknown): Hand {
   const bet: Fields = fieldsOf(currentBet);
   const state = readState(BLACKJACK, bet);
-  const index = wholeNumber('playerHandIndex', playerHandIndex, 0, 3);
+  const index = readInteger('playerHandIndex', playerHandIndex, 0, 3);
   const player: readonly unknown[] = Array.isArray(state.player) ? state.player : [];
   const hand = player[index];
   const values = valuesOf(hand);
@@ -82,8 +82,8 @@ export function perfectAction(
   strategy: unknown = 'easy',
   double: unknown = 'any',
 ): string {
-  const strategyComplexity = oneOf('strategy', strategy, LEVELS);
-  const doubles = oneOf('double', double, DOUBLES);
+  const strategyComplexity = readChoice('strategy', strategy, LEVELS);
+  const doubles = readChoice('double', double, DOUBLES);
   const hand = readHand(currentBet, playerHandIndex);
   const { values, dealer, handCount, legal } = hand;
   const advice = blackjackStrategyVendor.GetRecommendedPlayerAction(values, dealer, handCount, true, {
@@ -122,7 +122,7 @@ export function betMatrixAction(currentBet: unknown, playerHandIndex: unknown, b
 }
 
 export function rouletteColor(number: unknown): 'green' | 'red' | 'black' {
-  const pocket = wholeNumber('Roulette number', number, 0, 36);
+  const pocket = readInteger('Roulette number', number, 0, 36);
   return pocket === 0 ? 'green' : RED_POCKETS.includes(pocket) ? 'red' : 'black';
 }
 

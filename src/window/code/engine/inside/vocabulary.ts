@@ -1,6 +1,6 @@
 import { getGame } from '../../../../common/games.ts';
 import { isRecord, own } from '../../../../common/json.ts';
-import { GAME_VARIABLES, VARIABLES } from './game-settings.ts';
+import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
 import {
   defineAliases,
   defineConstants,
@@ -14,6 +14,7 @@ import { chanceToMultiplier, conversionRate, fiatToStake } from './money-helpers
 import { ACTION_NAMES } from './results.ts';
 import type { Callback, ScriptState } from './script-state.ts';
 import { betMatrixAction, optimalHold, perfectAction, rouletteColor } from './strategies.ts';
+import { VARIABLES } from './variables.ts';
 
 const NOT_OFFERED = [
   'depositToVault',
@@ -27,9 +28,9 @@ const NOT_OFFERED = [
 /** Gives a script all the names that it is written with. */
 export function defineVocabulary(state: ScriptState): void {
   const game = getGame(state.context.game, 'script');
-  const defaults = game ? GAME_VARIABLES[game.id].defaults : {};
+  const first = game ? SCRIPT_GAMES[game.id].variables.first : {};
   defineVariables({
-    ...Object.fromEntries(VARIABLES.map((name) => [name, own(defaults, name)])),
+    ...Object.fromEntries(VARIABLES.map((name) => [name, own(first, name)])),
     game: '',
     mode: undefined,
     asyncMode: false,

@@ -1,33 +1,11 @@
-import type { GameId } from '../../games.ts';
-import { isRecord, own } from '../../json.ts';
-import { getScriptGame, type ScriptGame } from '../catalog/checks.ts';
-import { EXAMPLES, type Example } from './goals.ts';
+import { isRecord, own } from '../json.ts';
+import { getScriptGame, type ScriptGame } from './catalog/checks.ts';
+import type { Example } from './catalog/example.ts';
 
 const BET_USD = 0.01;
 
-/** Where a variable of a script has another name than the setting that it makes. */
-const VARIABLE_NAMES: { readonly [id in GameId]?: Readonly<Record<string, string>> } = {
-  limbo: { multiplier: 'target' },
-  drill: { multiplier: 'target' },
-  snake: { rolls: 'rounds' },
-  mines: { tiles: 'fields' },
-  moles: { moles: 'molesCount' },
-  dragontower: { columns: 'tiles' },
-};
-
-/** Lines that set a game's variables where they are no copy of its settings. */
-const VARIABLE_LINES: { readonly [id in GameId]?: readonly string[] } = {
-  dice: ['target = 2;', 'betHigh = true;'],
-  roulette: ['selection = { colorRed: amount };'],
-  baccarat: ['playerBetSize = amount;', 'bankerBetSize = 0;', 'tieBetSize = 0;'],
-  flip: ["pattern = ['h', 't', 'h'];"],
-  rockpaperscissors: ["pattern = ['R', 'P', 'S'];"],
-  limbo: ['target = 2;', 'extraBet = false;', 'extraTarget = 10;'],
-  slide: ['bets = [', '  { amount, multiplier: 2 },', '  { amount: amount * 2, multiplier: 3 },', '];'],
-};
-
 /** The value as a player would write it. */
-function write(value: unknown): string {
+export function write(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(write).join(', ')}]`;
   if (isRecord(value)) {
     const members = Object.entries(value).map(([name, member]) => `${name}: ${write(member)}`);
@@ -64,10 +42,9 @@ function textOf(lines: readonly (string | undefined)[]): string {
 export function getTemplate(name: string): string {
   const found = getScriptGame(name);
   if (!found) return '';
-  const { game, title, starterSettings } = found;
-  const example = EXAMPLES[game.id];
-  const nameOf = (setting: string) => VARIABLE_NAMES[game.id]?.[setting] ?? setting;
-  const { action, helpers } = example;
+  const { game, title, starterSettings, variables, example } = found;
+  const { action, helpers, sets } = example;
+  const nameOf = (setting: string) => variables.names?.[setting] ?? setting;
   return textOf([
     ...headOf(title, example),
     `gameName = '${game.id}';`,
@@ -76,7 +53,7 @@ export function getTemplate(name: string): string {
     "amount = fiatToAmount(BET_USD, 'USD');",
     "mode = 'slow'; // 'fast' does not wait for each result, where the game allows it",
     '',
-    ...(VARIABLE_LINES[game.id] ??
+    ...(sets ??
       Object.entries(starterSettings).map(([setting, value]) => `${nameOf(setting)} = ${write(value)};`)),
     ...(action
       ? ['', '// The next action of an open round.', `bot.onRound((bet, playerHandIndex) => ${action});`]
@@ -105,12 +82,14 @@ const NATIVE_ACTIONS: Readonly<Record<string, (action: string) => string[]>> = {
   ],
 };
 
-/** The same example, written with hook functions. */
+/**
+ * The same example, written with hook functions. No window offers it: by it the tests play every game in this form of
+ * script too.
+ */
 export function getNativeTemplate(name: string): string {
   const found = getScriptGame(name);
   if (!found) return '';
-  const { game, title } = found;
-  const example = EXAMPLES[game.id];
+  const { game, title, example } = found;
   const { action, helpers } = example;
   const act = own(NATIVE_ACTIONS, game.id) ?? ((line: string) => [`  return { action: ${line} };`]);
   return textOf([
