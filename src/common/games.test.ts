@@ -1,12 +1,26 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { findGame, ROUTES } from '../../simulator/games.ts';
 import { GAMES, getGame, HOME_CARDS, RESULT_KEYS, type Speaker } from './games.ts';
 
-test('the home screen offers sports and the 31 games, each once', () => {
-  assert.equal(HOME_CARDS.length, 32);
-  assert.equal(new Set(HOME_CARDS.map((card) => card.id)).size, 32);
-  assert.deepEqual(HOME_CARDS[0], { id: 'sports', name: 'Sports' });
-  assert.deepEqual(HOME_CARDS[18], { id: 'snakes', name: 'Snake' });
+test('no two games have a card in common, or a name for their bets in a reply', () => {
+  assert.equal(new Set(HOME_CARDS.map((card) => card.id)).size, HOME_CARDS.length);
+  for (const { id, bet, next, cashout, otherResultKeys = [] } of GAMES) {
+    const keys = [bet, next, cashout].flatMap((transport) => transport?.resultKey ?? []);
+    for (const key of [...keys, ...otherResultKeys]) assert.equal(RESULT_KEYS.get(key)?.id, id, key);
+  }
+});
+
+test('each request of a game finds it at the practice casino, which answers under the name that we look for', () => {
+  for (const { id, bet, next, cashout, course } of GAMES) {
+    if (course === 'live') continue;
+    const requests = [bet, next, cashout].filter((request) => request !== undefined);
+    for (const { kind, path, resultKey } of requests) {
+      const route = ROUTES.get(path.replace('/_api/casino/', ''));
+      const answer = kind === 'rest' ? [route?.id, route?.reply] : [id, findGame(id).mutation];
+      assert.deepEqual(answer, [id, resultKey], path);
+    }
+  }
 });
 
 test('a name means a game as freely as its speaker may write it', () => {
@@ -34,43 +48,4 @@ test('a name means a game as freely as its speaker may write it', () => {
   for (const [name, speaker, id] of cases) {
     assert.equal(getGame(name, speaker)?.id, id, `${speaker}: ${name}`);
   }
-});
-
-test('every name under which the casino returns a bet leads to its game', () => {
-  const keysOf = Object.fromEntries(
-    GAMES.map(({ id }) => [id, [...RESULT_KEYS].filter(([, game]) => game.id === id).map(([key]) => key)]),
-  );
-  assert.deepEqual(keysOf, {
-    dice: ['diceRoll', 'diceBet'],
-    primedice: ['primediceXBet', 'primediceBet'],
-    diamonds: ['diamondsBet'],
-    keno: ['kenoBet'],
-    bars: ['barsBet'],
-    tarot: ['tarotBet'],
-    cases: ['casesBet'],
-    wheel: ['wheelSpin'],
-    roulette: ['rouletteBet'],
-    baccarat: ['baccaratBet'],
-    blackjack: ['blackjackBet', 'blackjackNext'],
-    flip: ['flipBet'],
-    rockpaperscissors: ['rockPaperScissorsBet'],
-    limbo: ['limboBet'],
-    crash: ['multiplayerCrashBet'],
-    slide: ['slideBets'],
-    drill: ['drillBet'],
-    snake: ['snakesBet'],
-    packs: ['packsBet'],
-    darts: ['dartsBet'],
-    videopoker: ['videoPokerBet', 'videoPokerNext'],
-    hilo: ['hiloBet', 'hiloNext', 'hiloCashout'],
-    tomeoflife: ['slotsTomeOfLifeBet'],
-    scarab: ['slotsBet'],
-    samurai: ['slotsSamuraiBet', 'slotsSamuraiNext'],
-    mines: ['minesBet', 'minesNext', 'minesCashout'],
-    chicken: ['chickenBet'],
-    plinko: ['plinkoBet'],
-    pump: ['pumpBet'],
-    moles: ['molesAutobet'],
-    dragontower: ['dragonTowerBet'],
-  });
 });
