@@ -1,4 +1,6 @@
 import { RANKS, SUITS } from '../../choices.ts';
+import { fieldsOf } from '../../json.ts';
+import { ScriptError } from '../fault.ts';
 import { integer, listOf, oneOf } from '../schema.ts';
 import { entry } from './entry.ts';
 import { firstWin } from './example.ts';
@@ -26,6 +28,7 @@ export const blackjack = entry({
   isSequential: true,
   resultFields: ['state.player', 'state.dealer'],
   notes: ["Choose among the round's available actions. The casino sets the stakes of double and split."],
+  next: (body, { action }) => ({ ...body, action }),
   example: {
     ...firstWin(
       'Play hands until the first win.',
@@ -58,6 +61,14 @@ export const videopoker = entry({
     '`bot.onRound` gives back the cards to hold, out of `bet.state.initialHand`.',
     'A held position names the card that was dealt there.',
   ],
+  next(body, { hold }, round) {
+    const state = fieldsOf(round.state);
+    const cards = round.cards ?? state.initialHand ?? round.initialHand;
+    if (!Array.isArray(cards) || cards.length !== HAND_SIZE) {
+      throw new ScriptError('invalid-decision', 'The initial five cards are unavailable.');
+    }
+    return { ...body, held: (hold as readonly number[]).map((position) => cards[position - 1]) };
+  },
   example: {
     goal: 'Play until a full house.',
     explanation: 'It keeps the dealt cards whose rank occurs at least twice, and draws the others.',
@@ -110,6 +121,7 @@ export const hilo = entry({
   notes: ["The start card counts as the first opened card. Choose among the round's available actions."],
   controls: ({ startCard: { rank, suit } }) => ({ startRank: rank, startSuit: suit }),
   request: ({ startCard }, body) => ({ ...body, startCard }),
+  next: (body, { action }) => (action === 'cashout' ? body : { ...body, guess: action }),
   example: {
     ...firstWin(
       'Collect a hand after three opened cards.',

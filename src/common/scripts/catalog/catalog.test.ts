@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Fields } from '../../json.ts';
 import { getScriptGame, validateAction, validateSettings } from './checks.ts';
-import { projectDecision, toPublicState } from './exchange.ts';
+import { extractResult, projectAction, projectDecision, toPublicState } from './exchange.ts';
 import { SCRIPT_GAMES } from './games.ts';
 
 /** The settings a script ends up with, or the first thing that is wrong with them. */
@@ -144,23 +144,48 @@ test('one stake is split over the places of a table without losing a unit', () =
   assert.ok(projectDecision({ ...fine, precision: 9 }));
 });
 
-test('an action is taken when the game has it, with all that it needs', () => {
-  const cases: [game: string, action: unknown, refusal?: string][] = [
-    ['hilo', { action: 'skip' }],
-    ['videopoker', { action: 'draw', hold: [1, 3] }],
-    ['videopoker', { action: 'draw' }, 'action.hold is required.'],
-    ['videopoker', { action: 'draw', hold: [6] }, 'action.hold[0] must be an integer from 1 to 5.'],
-    ['blackjack', { action: 'hit', hold: [] }, 'action.hold is not supported.'],
-    ['blackjack', { action: 'constructor' }, 'Unsupported action for this game.'],
-    ['dice', { action: 'hit' }, 'Unsupported action for this game.'],
+test('an action is written into the request that goes on with a round, when the round offers it', () => {
+  const cards = ['2', '3', '4', '5', '6'].map((rank) => ({ rank, suit: 'S' }));
+  const project = (game: string, decision: unknown, round?: Fields) =>
+    projectAction({ game, body: { id: 1 }, decision, ...(round && { round }) });
+  assert.deepEqual(project('videopoker', { action: 'draw', hold: [1, 3] }, { cards }), {
+    id: 1,
+    held: [cards[0], cards[2]],
+  });
+  assert.deepEqual(project('hilo', { action: 'cashout' }), { id: 1 });
+  assert.deepEqual(project('hilo', { action: 'higher' }), { id: 1, guess: 'higher' });
+  assert.deepEqual(project('blackjack', { action: 'hit' }), { id: 1, action: 'hit' });
+
+  const refusals: [game: string, decision: unknown, round: Fields, message: string][] = [
+    [
+      'hilo',
+      { action: 'higher' },
+      { availableActions: ['lower'] },
+      'That action is not available in the current hand.',
+    ],
+    ['videopoker', { action: 'draw' }, { cards }, 'action.hold is required.'],
+    [
+      'videopoker',
+      { action: 'draw', hold: [6] },
+      { cards },
+      'action.hold[0] must be an integer from 1 to 5.',
+    ],
+    ['videopoker', { action: 'draw', hold: [] }, {}, 'The initial five cards are unavailable.'],
+    ['blackjack', { action: 'hit', hold: [] }, {}, 'action.hold is not supported.'],
+    ['blackjack', { action: 'constructor' }, {}, 'Unsupported action for this game.'],
+    ['dice', { action: 'hit' }, {}, 'Unsupported action for this game.'],
   ];
-  for (const [game, action, refusal] of cases) {
-    const check = validateAction(game, action);
-    assert.deepEqual(check.ok ? check.action : check.error, refusal ?? action);
+  for (const [game, decision, round, message] of refusals) {
+    assert.throws(() => project(game, decision, round), { message }, message);
   }
+  assert.deepEqual(validateAction('hilo', { action: 'skip' }), { ok: true, action: { action: 'skip' } });
 });
 
-test('the places of a bet are counted as on the board', () => {
+test('a bet is found in its reply, and its places are counted as on the board', () => {
+  assert.deepEqual(extractResult('dice', { data: { diceRoll: { id: 'x' } } }), { id: 'x' });
+  assert.deepEqual(extractResult('hilo', { hiloCashout: { id: 'y' } }), { id: 'y' });
+  assert.equal(extractResult('dice', { diceRoll: [] }), null);
+
   const cases: [game: string, state: unknown, expected: unknown][] = [
     ['keno', { drawnNumbers: [0, 39], risk: 'low' }, { drawnNumbers: [1, 40], risk: 'low' }],
     ['keno', { drawnNumbers: [0, 40] }, { drawnNumbers: [0, 40] }],

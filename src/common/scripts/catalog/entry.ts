@@ -32,6 +32,8 @@ export interface CatalogEntry {
   readonly request?: (settings: never, body: Fields, stake: BodyStake) => Fields;
   /** The casino's state of a bet as scripts read it. */
   readonly publicState?: (state: Fields) => Fields;
+  /** A follow-up request with the script's action in it. */
+  readonly next?: (body: Fields, action: Fields, round: Fields) => Fields;
 }
 
 /** The same choices for scripts that are written with variables and `bot`. */

@@ -1,6 +1,7 @@
 import { type Fields, isRecord } from '../../json.ts';
+import { dataOf } from '../../replies.ts';
 import { ScriptError } from '../fault.ts';
-import { getScriptGame, validateSettings } from './checks.ts';
+import { getScriptGame, validateAction, validateSettings } from './checks.ts';
 import { readNativeAmount } from './stakes.ts';
 
 export interface BetBody {
@@ -35,6 +36,39 @@ export function projectDecision({ game, body, settings = {}, ...stake }: BetBody
   };
   const bet = entry.request?.(check.settings as never, staked, { amount: nativeAmount, precision }) ?? staked;
   return isGraphql ? { ...body, variables: bet } : bet;
+}
+
+export interface ActionBody {
+  readonly game: string;
+  readonly body: unknown;
+  readonly decision: unknown;
+  readonly round?: Fields;
+}
+
+/**
+ * Writes an action into the request that goes on with an open round. The games of our windows write their steps
+ * themselves: this and `extractResult` are for a host that has the catalog alone.
+ */
+export function projectAction({ game, body, decision, round = {} }: ActionBody): Fields {
+  const check = validateAction(game, decision);
+  if (!check.ok || !isRecord(body)) {
+    throw new ScriptError('invalid-decision', check.ok ? 'Invalid action request.' : check.error);
+  }
+  const { availableActions } = round;
+  if (Array.isArray(availableActions) && !availableActions.includes(check.action.action)) {
+    throw new ScriptError('invalid-decision', 'That action is not available in the current hand.');
+  }
+  return getScriptGame(game)?.next?.(body, check.action, round) ?? body;
+}
+
+/** The bet in a casino reply, wherever the reply keeps it. */
+export function extractResult(game: string, reply: unknown): Fields | null {
+  const known = getScriptGame(game)?.game;
+  if (!known || !isRecord(reply)) return null;
+  const data = dataOf(reply);
+  const places = [reply, data, data.casino].filter(isRecord);
+  const keys = [known.bet, known.next, known.cashout].flatMap((transport) => transport?.resultKey ?? []);
+  return keys.flatMap((key) => places.map((place) => place[key])).find(isRecord) ?? null;
 }
 
 /** The state of a bet as scripts read it: places count from 1, colours are called what the screen shows. */
