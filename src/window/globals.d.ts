@@ -22,7 +22,11 @@ interface GoalHitEvent {
   readonly source: string;
 }
 
-/** What the scripts of a page find under fixed names. Where `undefined` is allowed, the name may be missing. */
+/**
+ * What stands on our pages under fixed names. Our modules look up the few that another page may lack, and import the
+ * rest: that is there for whoever tries something in a page's console. A player's script reaches no page. Where
+ * `undefined` is allowed, the name may be missing.
+ */
 declare global {
   var vornMessages: PageMessages;
   var vornBridge: PageBridge;

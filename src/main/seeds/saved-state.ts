@@ -13,7 +13,10 @@ export interface SavedAccount
   readonly leases: readonly Readonly<SeedLease>[];
 }
 
-/** Everything about seeds that must outlive the application; windows bind again. */
+/**
+ * Everything about seeds that must outlive the application; windows bind again. Our own host saves none of it: it ends
+ * with its windows, and asks the casino anew. One that is started and ended more often can.
+ */
 export interface SeedExport {
   readonly version: number;
   readonly accounts: readonly SavedAccount[];

@@ -3,7 +3,7 @@ import { HttpService } from './http-service.ts';
 import { stakeFetch, stakeGraphqlRequest } from './request.ts';
 import { WebSocketService } from './web-socket-service.ts';
 
-/** Puts the casino clients on the page, under the names by which its scripts look them up. */
+/** Puts the casino clients on the page, for its console: our own modules import them. */
 export function publishCasinoClients(): void {
   globalThis.stakeFetch = stakeFetch;
   globalThis.stakeGraphqlRequest = stakeGraphqlRequest;

@@ -17,6 +17,7 @@ export interface BetFlowOptions {
   readonly script: () => ScriptFlow | undefined;
 }
 
+/** As the page publishes it: with what other scripts on it may ask, and our own loops need not. */
 export interface PageBetFlow extends BetFlow {
   isBetRequest(
     input: string | { url?: string; method?: string; body?: unknown },

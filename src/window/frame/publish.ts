@@ -14,7 +14,7 @@ import type { PageBetFlow } from './bet-flow.ts';
 
 type RhPanelOptions = Omit<Parameters<typeof createRhPanel>[0], 'params'>;
 
-/** The panels and services that scripts and challenge runs look up on a game page. */
+/** The panels and services of a game page, for its console: our own modules import them. */
 const SERVICES = {
   VornRhPanel: Object.freeze({
     create: (options: RhPanelOptions = {}) =>
