@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
+import { HOME_CARDS } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
 
 let play: Playing;
@@ -71,7 +72,7 @@ test('a login leads to the games, and no token or cookie lies in plain text', as
   await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
   await signIn(0);
 
-  assert.equal(await home.run(() => document.querySelectorAll('.game-card').length), 32);
+  assert.equal(await home.run(() => document.querySelectorAll('.game-card').length), HOME_CARDS.length);
   const soon = await home.run(() =>
     [...document.querySelectorAll<HTMLButtonElement>('.game-card')].map(({ disabled }) => disabled),
   );

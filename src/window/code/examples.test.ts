@@ -172,7 +172,9 @@ function sit(game: ScriptGame, casino: Casino) {
     while (bet.active === true) {
       const stake = { amount: Number(bet.amount), currency: 'btc', identifier };
       const decide = (round: ScriptRound) => code.decideAction(round, { action: 'none' });
-      const { verb, body } = await HANDS[id]!({ id: String(bet.id), bet, stake, decide });
+      const goOn = HANDS[id];
+      assert.ok(goOn, 'HANDS must say how a script goes on with an open hand of this game.');
+      const { verb, body } = await goOn({ id: String(bet.id), bet, stake, decide });
       bet = await request(verb, body);
     }
     return bet;
