@@ -130,15 +130,21 @@ test('a player whose bets wait for long reads what they wait for', async () => {
       import { sit } from './src/window/games/kit/loops/test-table.ts';
       // Each period passes in a moment.
       const every = (_, tick) => { const timer = setInterval(tick, 20); return () => clearInterval(timer); };
-      globalThis.isChanging = true;
-      game.mount(document.body, { ...sit().desk, every, isSeedChanging: () => isChanging }).start(() => 1);
+      globalThis.obstacle = null;
+      game.mount(document.body, { ...sit().desk, every, whatHoldsBetsUp: () => obstacle }).start(() => 1);
     `,
   });
   const reads = (text: string) =>
     game.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
-  await reads('wait for a new seed');
-  await game.run(() => void Object.assign(globalThis, { isChanging: false }));
-  await reads('The casino is silent.');
+  for (const [obstacle, text] of [
+    ['seed', 'Bets wait for a new seed.'],
+    ['computer', 'The computer is busy.'],
+    ['casino', 'The casino can’t be reached.'],
+    [null, 'The casino is silent.'],
+  ] as const) {
+    await game.run((next) => void Object.assign(globalThis, { obstacle: next }), obstacle);
+    await reads(text);
+  }
 });
 
 test('Stop stands where Start stood, also where the choices hold for the run', async () => {

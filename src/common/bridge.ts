@@ -45,6 +45,8 @@ export interface BridgeReply {
   /** True: nothing left the application. */
   readonly requestNotSent?: true;
   readonly requestGame?: 'Crash' | 'Slide';
+  /** How long a bet was on its way from its window to the casino's page. */
+  readonly heldMs?: number;
 }
 
 /** The `code` of a failure after which nothing has left the application. Any other failure is uncertain. */
@@ -53,8 +55,8 @@ export const REQUEST_NOT_SENT = 'REQUEST_NOT_SENT';
 /** The `code` of a bet that has to wait until the casino can be reached. Its window may send it anew. */
 export const CASINO_AWAY = 'CASINO_AWAY';
 
-/** The `code` of a bet that could not leave in time. Its window may send it anew. */
-export const PAGE_BUSY = 'PAGE_BUSY';
+/** The `code` of a bet that came too late to the casino's page, or found no room there. The same holds for it. */
+export const COMPUTER_BUSY = 'COMPUTER_BUSY';
 
 /** Whether a request has failed before anything left the application. */
 export function neverLeft(error: unknown): boolean {
@@ -63,7 +65,7 @@ export function neverLeft(error: unknown): boolean {
 
 /** The same, and its window may send it anew if it is still wanted. */
 export function wasHeldBack(error: unknown): boolean {
-  return [SEED_HELD, CASINO_AWAY, PAGE_BUSY].includes(String(fieldsOf(error).code));
+  return [SEED_HELD, CASINO_AWAY, COMPUTER_BUSY].includes(String(fieldsOf(error).code));
 }
 
 /** What happened on a casino socket, told to the window that opened it. */

@@ -209,7 +209,7 @@ test('a bet that its window let go long ago does not leave, and a step of an ope
     const letGoAt = Date.now() - age;
     const bet = (more = {}) =>
       ask(home, `${STAKE}/x`, { letGoAt, seed: { requestId: 'r1', game: 'hilo', ...more } });
-    await assert.rejects(bet(), { code: 'PAGE_BUSY' });
+    await assert.rejects(bet(), { code: 'COMPUTER_BUSY' });
     assert.equal((await bet({ goesOn: true })).status, 200);
 
     const mutate = (operationName: string) =>
@@ -220,10 +220,10 @@ test('a bet that its window let go long ago does not leave, and a step of an ope
       }) as Promise<BridgeReply>;
     assert.equal((await mutate('MultiplayerCrashBet')).requestNotSent, true);
     assert.equal((await mutate('SlideBets')).requestNotSent, true);
-    await assert.rejects(mutate('VornSportsBet'), { code: 'PAGE_BUSY' });
+    await assert.rejects(mutate('VornSportsBet'), { code: 'COMPUTER_BUSY' });
     assert.equal((await mutate('SendMessage')).status, 200);
     const late = { letGoAt: letGoAt - 5 * age, seed: { requestId: 'r1', game: 'hilo', goesOn: true } };
-    await assert.rejects(ask(home, `${STAKE}/x`, late), { code: 'PAGE_BUSY' });
+    await assert.rejects(ask(home, `${STAKE}/x`, late), { code: 'COMPUTER_BUSY' });
   }
 });
 
@@ -243,7 +243,7 @@ test('a bet that the browser would hold back until others are answered is turned
     await settle();
     const bet = () =>
       ask(home, `${STAKE}/bet`, { options: { method: 'POST' }, seed: { requestId: 'a', game: 'keno' } });
-    await assert.rejects(bet(), { code: 'PAGE_BUSY' });
+    await assert.rejects(bet(), { code: 'COMPUTER_BUSY' });
     answers[0]!(new Response(''));
     await questions[0];
     assert.equal((await bet()).status, 200);

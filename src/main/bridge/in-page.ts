@@ -67,7 +67,8 @@ export async function requestInPage(
   { changesSomething, limitMs, haste, mayWait, hasFreshLine }: Terms,
 ): Promise<BridgeReply | 'late' | 'in doubt' | 'used line'> {
   // A clock that was set back meanwhile would make a late bet young.
-  if (haste && Math.abs(Date.now() - haste.since) > haste.ms) return 'late';
+  const heldMs = haste ? Math.abs(Date.now() - haste.since) : 0;
+  if (haste && heldMs > haste.ms) return 'late';
   if (!globalThis.__vornTransport) {
     const transport = {
       protocol: '',
@@ -99,7 +100,8 @@ export async function requestInPage(
   const timer = setTimeout(() => limit.abort(lateness), limitMs);
   // After several setbacks one bet goes ahead, and the others wait for its answer.
   if (mayWait && transport.setbacks > 1) transport.doubts.add(timer);
-  const patienceMs = 1000;
+  // A computer that was slow with the request will be slow with the answer too.
+  const patienceMs = 1000 + 10 * heldMs;
   const patience = setTimeout(() => {
     if (performance.now() - transport.heardAt >= patienceMs) transport.doubts.add(timer);
   }, patienceMs);
@@ -138,6 +140,7 @@ export async function requestInPage(
       url: response.url,
       headers: Object.fromEntries(response.headers),
       body: await body,
+      ...(haste && { heldMs }),
     };
   } catch (error) {
     transport.doubts.add('lost answer');

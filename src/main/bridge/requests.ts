@@ -3,7 +3,7 @@ import {
   type BridgeGraphqlRequest,
   type BridgeReply,
   CASINO_AWAY,
-  PAGE_BUSY,
+  COMPUTER_BUSY,
 } from '../../common/bridge.ts';
 import { inTime, systemClock, wait } from '../../common/clock.ts';
 import { fieldsOf, readJson } from '../../common/json.ts';
@@ -57,7 +57,7 @@ const PATIENCE: Readonly<Record<Errand, Patience>> = {
 class HeldBack extends Error {
   constructor(
     message: string,
-    readonly code: typeof CASINO_AWAY | typeof PAGE_BUSY,
+    readonly code: typeof CASINO_AWAY | typeof COMPUTER_BUSY,
   ) {
     super(message);
   }
@@ -128,16 +128,17 @@ export class CasinoRequests {
       haste: leavesWithinMs === undefined ? null : { since: letGoAt, ms: leavesWithinMs },
       mayWait: awaitsCasinoMs !== undefined,
     };
-    for (;;) {
+    for (let isFirst = true; ; isFirst = false) {
       const page = await (await this.#pages.at(origin)).show();
       const { hasFreshLines: hasFreshLine } = page;
       const reply = await runInPage(page, requestInPage, href, sent, { ...terms, hasFreshLine });
-      if (typeof reply === 'object') return reply;
+      // What has held up a later one was not the computer.
+      if (typeof reply === 'object') return isFirst ? reply : { ...reply, heldMs: 0 };
       if (reply === 'late') {
         if (!isAskedAnew) throw new NotSentError(BUSY);
         // The page's clock may be ahead of ours for a while, and the window would ask again at once, for ever.
         await wait(REST_MS, systemClock);
-        throw new HeldBack(BUSY, PAGE_BUSY);
+        throw new HeldBack(BUSY, COMPUTER_BUSY);
       }
       if (reply === 'used line') {
         await page.takeFreshLines().catch(({ message }: Error) => {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { BridgeGraphqlRequest } from '../../common/bridge.ts';
+import type { BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import type { SeedBinding, SeedLeaseTicket, SeedStateUpdate } from '../../common/seeds.ts';
 import { ShellDouble, type WindowDouble } from '../../shell/double.ts';
@@ -194,6 +194,31 @@ test('a bet that fails on its way leaves a lease only when it may have arrived',
     const nameless = host.hold(page, { requestId: '', game: 'dice' }, () => assert.fail('It was sent.'));
     await assert.rejects(nameless, { code: 'REQUEST_NOT_SENT' });
   }
+});
+
+test('a bet that finds no room among those without an answer is turned back, and not refused', async () => {
+  const { host, clock, open } = setUp();
+  const page = open();
+  await host.bindAuth(page, binding('one'));
+  const answers: ((reply: BridgeReply) => void)[] = [];
+  const bet = (number: number) =>
+    host.hold(
+      page,
+      { requestId: `r${number}`, game: 'dice' },
+      () => new Promise((resolve) => answers.push(resolve)),
+    );
+  const bets = Array.from({ length: 512 }, (_, i) => bet(i));
+  await clock.pass(0);
+  const more = assert.rejects(bet(512), { code: 'COMPUTER_BUSY' });
+  await clock.pass(250);
+  await more;
+  const body = JSON.stringify({ diceRoll: { id: 'b1', active: false } });
+  answers[0]!({ ok: true, status: 200, statusText: '', url: '', headers: {}, body });
+  await bets[0];
+  await clock.pass(0);
+  void bet(512);
+  await clock.pass(0);
+  assert.equal(answers.length, 513);
 });
 
 test('a window whose login has joined another account still hears of it after it binds again', async () => {

@@ -3,10 +3,11 @@ import { readBody } from '../../common/bet-request.ts';
 import {
   type BridgeGraphqlRequest,
   type BridgeReply,
+  COMPUTER_BUSY,
   neverLeft,
   REQUEST_NOT_SENT,
 } from '../../common/bridge.ts';
-import { type Clock, systemClock } from '../../common/clock.ts';
+import { type Clock, systemClock, wait } from '../../common/clock.ts';
 import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
 import {
   SEED_HELD,
@@ -58,6 +59,7 @@ const MAX_REQUEST_BYTES = 12_288;
 const NEWS_DELAY_MS = 50;
 /** Ten windows at full pace open and close two hundred bets a second, and none of them acts on their number. */
 const COUNTS_DELAY_MS = 1000;
+const FULL_REST_MS = 250;
 
 /** Connects the windows with the one seed coordinator. */
 export function installSeedStateHost({
@@ -190,8 +192,12 @@ export function installSeedStateHost({
       if (!pages.has(owner)) throw new SeedError('The account of the bet is not known yet.', SEED_HELD);
       return (await service.hold(owner, request)).leaseId;
     } catch (error) {
-      if (isRecord(error) && error.code === SEED_HELD) throw error;
-      throw Object.assign(error as Error, { code: REQUEST_NOT_SENT });
+      const { code } = error as SeedError;
+      if (code === SEED_HELD) throw error;
+      const isFull = code === 'SEED_PENDING_LIMIT';
+      // Its window asks again at once.
+      if (isFull) await wait(FULL_REST_MS, clock);
+      throw Object.assign(error as Error, { code: isFull ? COMPUTER_BUSY : REQUEST_NOT_SENT });
     }
   }
 

@@ -4,6 +4,7 @@ import {
   type BridgeFetchRequest,
   type BridgeReply,
   CASINO_AWAY,
+  COMPUTER_BUSY,
   REQUEST_NOT_SENT,
 } from '../../common/bridge.ts';
 import { HttpError, wasNotSent } from '../../common/fate.ts';
@@ -147,18 +148,20 @@ const outcomeOf = (request: ReturnType<typeof stakeFetch>) =>
     (error) => (wasNotSent(error) ? 'not sent' : 'uncertain'),
   );
 
-test('a bet that meets a change of the seed waits, is let go anew, and leaves under the same name', async (t) => {
+test('a bet that is turned back waits, is let go anew, and leaves under the same name', async (t) => {
   t.mock.timers.enable({ apis: ['Date'] });
-  for (const [mayLeaveTimes, fate, told] of [
-    [2, 200, ['seed: waits', 'challenge: 200']],
-    [1, 'not sent', ['seed: waits', 'seed: given up', ...NOT_SENT]],
+  for (const [code, mayLeaveTimes, fate, told] of [
+    [SEED_HELD, 2, 200, ['seed: waits', 'challenge: 200']],
+    [SEED_HELD, 1, 'not sent', ['seed: waits', 'seed: given up', ...NOT_SENT]],
+    [COMPUTER_BUSY, 2, 200, ['challenge: 200']],
+    [COMPUTER_BUSY, 1, 'not sent', NOT_SENT],
   ] as const) {
     let isHeld = true;
     const reply = () => {
       if (!isHeld) return replyWith(200);
       isHeld = false;
       t.mock.timers.tick(5000);
-      throw Object.assign(new Error('The bet has to wait for a new seed.'), { code: SEED_HELD });
+      throw Object.assign(new Error('The bet has to wait.'), { code });
     };
     const { heard, asked } = openPage({ reply, mayLeaveTimes });
     assert.deepEqual([await outcomeOf(stakeFetch(URL_OF_BETS)), heard], [fate, told]);

@@ -1,8 +1,9 @@
-import { type BridgeReply, CASINO_AWAY, neverLeft, wasHeldBack } from '../../common/bridge.ts';
+import { type BridgeReply, neverLeft, wasHeldBack } from '../../common/bridge.ts';
 import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
 import { fieldsOf } from '../../common/json.ts';
-import type { SeedHold } from '../../common/seeds.ts';
+import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
+import { traffic } from './traffic.ts';
 
 /** Sends the request with what it carries along. */
 type Send = (more: { readonly seed?: SeedHold; readonly letGoAt: number }) => Promise<BridgeReply>;
@@ -105,13 +106,7 @@ export async function sendThroughHooks(
   };
 }
 
-/** The bets of this page that wait until the casino can be reached. */
-const unreached = new Set<SeedHold>();
-
-/** No further bet is to join those that wait: they would all leave at once. */
-export const isCasinoAway = () => unreached.size > 0;
-
-/** A bet that has to wait, for a new seed or for the casino, is allowed anew and leaves under the same name. */
+/** A bet that was held back is allowed anew, and leaves under the same name. */
 async function sendHeld(
   send: Send,
   hold: SeedHold,
@@ -122,11 +117,15 @@ async function sendHeld(
   let seed = hold;
   try {
     for (;;) {
+      let code: unknown;
       try {
-        return await send({ seed, letGoAt: Date.now() });
+        const reply = await send({ seed, letGoAt: Date.now() });
+        traffic.pass(reply.heldMs ?? 0);
+        return reply;
       } catch (error) {
         if (!wasHeldBack(error)) throw error;
-        if (fieldsOf(error).code === CASINO_AWAY && !hold.goesOn) unreached.add(hold);
+        code = fieldsOf(error).code;
+        traffic.turnBack(hold, code);
       }
       // The new seed waits for the open bet, not the other way round.
       if (hold.goesOn) {
@@ -136,18 +135,20 @@ async function sendHeld(
         seed = { ...hold, isConfirmed: true };
         continue;
       }
-      const giveUp = await seeds.waitForSeed(hold).catch((error) => {
-        throw stakeRequestNotSent(error);
-      });
+      const giveUp =
+        code === SEED_HELD &&
+        (await seeds.waitForSeed(hold).catch((error) => {
+          throw stakeRequestNotSent(error);
+        }));
       try {
         assertAllowed(hold);
       } catch (error) {
-        giveUp();
+        if (giveUp) giveUp();
         throw error;
       }
     }
   } finally {
-    unreached.delete(hold);
+    traffic.end(hold);
   }
 }
 

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { SEED_HELD } from '../../common/seeds.ts';
+import { traffic } from '../casino/traffic.ts';
 import { createBetFlow, isBetRequest, type ScriptFlow } from './bet-flow.ts';
 
 function pageWith(tab: string, controls: Record<string, string> = {}): Document {
@@ -36,10 +38,17 @@ test('bets overlap in turbo mode and go one at a time under an Advanced rule or 
   }
 });
 
-test('a casino that stays silent gets a bounded number of bets', () => {
+test('as many bets overlap as there is room for, and none joins one that was turned back', () => {
   const flow = createBetFlow({ page: pageWith('Basic'), isTurbo: () => true, script: () => undefined });
-  assert.equal(Array.from({ length: 200 }, () => flow.tryEnter()).filter(Boolean).length, 64);
+  assert.equal(Array.from({ length: 200 }, () => flow.tryEnter()).filter(Boolean).length, traffic.room);
   flow.leave();
+  assert.equal(flow.tryEnter(), true);
+  flow.leave();
+  const bet = { requestId: 'r1', game: 'dice' };
+  traffic.turnBack(bet, SEED_HELD);
+  assert.deepEqual([flow.tryEnter(), flow.tryEnter({ continuation: true })], [false, true]);
+  flow.leave();
+  traffic.end(bet);
   assert.equal(flow.tryEnter(), true);
 });
 

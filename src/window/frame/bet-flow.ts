@@ -1,4 +1,4 @@
-import { isCasinoAway } from '../casino/send.ts';
+import { traffic } from '../casino/traffic.ts';
 import type { BetFlow } from '../games/kit/desk.ts';
 import { typedText } from '../typing.ts';
 
@@ -31,9 +31,6 @@ interface BetRequestInit {
   readonly method?: string;
   readonly body?: unknown;
 }
-
-/** The browser holds back what exceeds its connections: such bets would still leave after the player's Stop. */
-const MOST_AT_ONCE = 64;
 
 /**
  * Decides for every bet whether it may start now. Bets overlap freely in turbo mode; they go one at a time
@@ -72,9 +69,9 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
       const host = script();
       const isScripted = host?.isActive() ?? false;
       const isSequential = needsEachResult() || (!isScripted && !isTurbo());
-      if (entered >= (isSequential ? 1 : MOST_AT_ONCE)) return false;
+      if (entered >= (isSequential ? 1 : traffic.room)) return false;
       if (!continuation) {
-        if (isCasinoAway()) return false;
+        if (traffic.isHeldUp) return false;
         const mayOpen =
           isScripted && host?.claimFlowPlan ? host.claimFlowPlan() : host?.canOpenRound?.() !== false;
         if (!mayOpen) return false;

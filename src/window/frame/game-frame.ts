@@ -4,7 +4,7 @@ import { Emitter } from '../../common/signal.ts';
 import { HouseBetWatch } from '../casino/house-bet-watch.ts';
 import { queryWith } from '../casino/http-service.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
-import { isCasinoAway } from '../casino/send.ts';
+import { traffic } from '../casino/traffic.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
@@ -46,8 +46,7 @@ export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Fram
     query,
     openBets: (gameId, betId) => openBets(query, gameId, betId),
     claimGame: gameClaims(parts.params, navigator.locks),
-    isCasinoAway,
-    isSeedChanging: () => globalThis.VornSeedState?.get().resetPending === true,
+    whatHoldsBetsUp: () => traffic.obstacle,
     clock: systemClock,
     every(periodMs, tick) {
       const timer = setInterval(tick, periodMs);

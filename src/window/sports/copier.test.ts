@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { PAGE_BUSY } from '../../common/bridge.ts';
+import { COMPUTER_BUSY } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
@@ -198,7 +198,7 @@ test('a copy that could not leave at once is looked up anew, and placed then', a
     placing(variables) {
       if (!isBusy) return accept(variables);
       isBusy = false;
-      throw stakeRequestNotSent(Object.assign(new Error('Busy'), { code: PAGE_BUSY }));
+      throw stakeRequestNotSent(Object.assign(new Error('Busy'), { code: COMPUTER_BUSY }));
     },
   });
   copier.consider(bet('a'));

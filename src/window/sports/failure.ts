@@ -1,4 +1,4 @@
-import { PAGE_BUSY } from '../../common/bridge.ts';
+import { COMPUTER_BUSY } from '../../common/bridge.ts';
 import { type Fate, fateOf } from '../../common/fate.ts';
 import { fieldsOf } from '../../common/json.ts';
 import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
@@ -61,7 +61,7 @@ export class SportsFailure extends Error {
 
   /** The casino's page was busy for a moment, and nothing was sent. */
   get wasHeld(): boolean {
-    return fieldsOf(this.cause).code === PAGE_BUSY;
+    return fieldsOf(this.cause).code === COMPUTER_BUSY;
   }
 }
 

@@ -4,6 +4,7 @@ import type { MoneyQuote } from '../../../common/money/stake.ts';
 import type { GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import type { Obstacle } from '../../casino/traffic.ts';
 import type { GameCode } from '../../code/surface.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
@@ -35,10 +36,8 @@ export interface Frame {
   readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
   /** Keeps a game whose hands take several steps to this window, until the function is called; or says why it can't. */
   readonly claimGame: (gameId: string) => Promise<(() => void) | string>;
-  /** The casino can't be reached: bets wait in the application until it answers. */
-  readonly isCasinoAway: () => boolean;
-  /** The account is on its way to a new seed: its bets wait in the application until then. */
-  readonly isSeedChanging: () => boolean;
+  /** What bets wait for in the application; null: they have left, or nobody knows. */
+  readonly whatHoldsBetsUp: () => Obstacle | null;
   /** Asks the casino something; gives the text of its reply. */
   readonly query: (body: GraphqlBody) => Promise<string>;
   readonly clock: Clock;

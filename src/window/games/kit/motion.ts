@@ -1,3 +1,5 @@
+import { traffic } from '../../casino/traffic.ts';
+
 const LONGEST_MS = 900;
 /** The rest of the time is for looking at what has come. */
 const MOVING_PART = 0.6;
@@ -21,8 +23,8 @@ export function createPace(): () => number {
 /** What moves for a shorter time only hides the result, again and again. */
 const SHORTEST_MS = 150;
 
-/** The system asks for less motion. */
-export const isStill = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
+/** The system asks for less motion, or the computer has no time for it: sixty pictures a second cost more than a bet. */
+export const isStill = () => traffic.isComputerBusy || matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** Moves an element into the place where it stands. It is there at once where nothing is to move. */
 export function arrive(element: Element, from: PropertyIndexedKeyframes, duration: number): void {

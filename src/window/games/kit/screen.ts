@@ -32,6 +32,8 @@ export interface Screen extends RunScreen {
   /** No bet can be made of the game's controls as they stand. The game says beside them why. */
   allowStart(isAllowed: boolean): void;
   runState(): RunState;
+  /** The run is slower than its player wants it. */
+  showBusy(isBusy: boolean): void;
   /** Adds a control of the game, above the Start button. */
   addControl(...rows: readonly HTMLElement[]): void;
   /** Adds a stop rule, below the Start button. Its caption begins with "Stop". */
@@ -152,6 +154,7 @@ export function createScreen(
   const title = document.title;
   let state: RunState = 'idle';
   let isStartAllowed = true;
+  let isBusy = false;
   let saidAt = 0;
   const showStart = () => {
     const isBeginning = BEGINNING.includes(state);
@@ -161,6 +164,11 @@ export function createScreen(
   /** The Code tab hides the Start button, but a script that plays has a button of its own there. */
   const showStop = () => {
     stop.hidden = state !== 'running' || !tabs.isActive('code') || code.isActive();
+  };
+  const showState = () => {
+    const isSlow = isBusy && state === 'running';
+    setText(runState, isSlow ? 'Computer busy' : RUN_STATES[state].text);
+    layout.toggleAttribute('data-busy', isSlow);
   };
   const showTitle = () => {
     const text = sums.textContent;
@@ -239,10 +247,14 @@ export function createScreen(
       start.textContent = RUN_STATES[state].button;
       showStart();
       showStop();
-      runState.textContent = RUN_STATES[state].text;
+      showState();
       layout.dataset.run = state;
       showTitle();
       showSite();
+    },
+    showBusy(next) {
+      isBusy = next;
+      showState();
     },
     showSums(text) {
       drawSoon(() => {

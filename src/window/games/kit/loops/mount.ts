@@ -51,8 +51,11 @@ export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): Game
 }
 
 const PATIENCE_MS = 5000;
-const AWAY = 'The casino can’t be reached. No bet leaves until it answers.';
-const SEED_CHANGES = 'Bets wait for a new seed. It comes when no hand is open in any window.';
+const OBSTACLES = {
+  computer: 'The computer is busy. Bets leave when it has time for them.',
+  casino: 'The casino can’t be reached. No bet leaves until it answers.',
+  seed: 'Bets wait for a new seed. It comes when no hand is open in any window.',
+};
 
 /** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
 function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
@@ -62,6 +65,7 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
     const endWait = () => {
       stopLooking();
       waits.delete(endWait);
+      screen.showBusy(frame.whatHoldsBetsUp() === 'computer');
       if (!isSilent || waits.size > 0) return;
       isSilent = false;
       screen.say('No bet waits for an answer any more.');
@@ -70,9 +74,11 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
     const stopLooking = frame.every(PATIENCE_MS, () => {
       if (watch?.isKnown?.()) return endWait();
       isSilent = true;
-      if (frame.isCasinoAway()) screen.say(AWAY, 'error');
-      else if (frame.isSeedChanging()) screen.say(SEED_CHANGES);
-      else screen.say(`The casino is silent. Bets without an answer: ${waits.size}`, 'error');
+      const obstacle = frame.whatHoldsBetsUp();
+      const text = obstacle
+        ? OBSTACLES[obstacle]
+        : `The casino is silent. Bets without an answer: ${waits.size}`;
+      screen.say(text, obstacle === 'seed' ? 'note' : 'error');
     });
     try {
       return await frame.send(gameId, body, verb, watch);

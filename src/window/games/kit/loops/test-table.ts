@@ -97,8 +97,7 @@ export function sit() {
       return table.openBets;
     },
     claimGame: async () => (table.isTaken ? 'Another window plays.' : () => log.push('given back')),
-    isCasinoAway: () => false,
-    isSeedChanging: () => false,
+    whatHoldsBetsUp: () => null,
     rhPanel: {
       evaluateBetId: (label) => ({ ...table.betId, matched: table.betId.enabledAny && label.endsWith('7') }),
       postOnHit: (label) => log.push(`post ${label}`),
