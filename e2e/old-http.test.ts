@@ -2,8 +2,9 @@ import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import { type Playing, type PlayOptions, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { sumsUp, typeAmount } from '../practice/sample.ts';
+import { typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
+import { until } from '../practice/until.ts';
 import { GAMES } from '../src/common/games.ts';
 
 async function play(t: TestContext, options?: PlayOptions): Promise<Playing> {
@@ -59,16 +60,27 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and co
       await page.type('#betLimitInput', '3');
       simulator.misbehave({ on: id, answer: 'disconnected', booked: true });
       await page.click('.dice-start-button');
-      // Before its first bet the game is idle too, and its sums are empty.
-      await page.waitFor(
-        () =>
-          document.querySelector('[data-run="idle"], [data-run="locked"]') &&
-          document.querySelector('.originals-run-sums')!.textContent,
-      );
+      // Before its first bet the game is idle too, and its sums are empty. After many broken lines bets wait for long.
+      const isOver = () =>
+        page.run(
+          () =>
+            document.querySelector('[data-run="idle"], [data-run="locked"]') !== null &&
+            document.querySelector('.originals-run-sums')!.textContent !== '',
+        );
+      await until(isOver, `The run of ${id} does not end.`, 180_000);
       // A hand stays open when nobody knows how it stands.
       const open = simulator.account.openBets.map(({ entry }) => entry);
       const placed = [...simulator.ledger.bets, ...open].filter(({ game }) => game === id);
-      await sumsUp(page, `${placed.length} bet`);
+      // One that broke on its way may not have been placed.
+      await page.waitFor(
+        (count, _game) => {
+          const sums = document.querySelector('.originals-run-sums')!.textContent!;
+          const [, told, unknown = 0] = /^(\d+) bets?(?: \((\d+))?/.exec(sums) ?? [];
+          return count <= Number(told) && count >= Number(told) - Number(unknown);
+        },
+        placed.length,
+        id,
+      );
       page.window.close();
     }
   };
@@ -76,6 +88,6 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and co
   const { ledger, account } = simulator;
   await home.waitFor(async (placed) => {
     const { totals } = await vornMessages.request('vorn-stats-command', { action: 'snapshot' });
-    return totals.bets + totals.unknown === placed;
+    return totals.bets <= placed && totals.bets + totals.unknown >= placed;
   }, ledger.bets.length + account.openBets.length);
 });

@@ -4,8 +4,12 @@ import { setTimeout as pause } from 'node:timers/promises';
 const PATIENCE_MS = 30_000;
 
 /** Looks again and again until there is something, and gives that. */
-export async function until<T>(look: () => T, complaint: string): Promise<NonNullable<Awaited<T>>> {
-  const end = Date.now() + PATIENCE_MS;
+export async function until<T>(
+  look: () => T,
+  complaint: string,
+  patienceMs = PATIENCE_MS,
+): Promise<NonNullable<Awaited<T>>> {
+  const end = Date.now() + patienceMs;
   for (;;) {
     const found = await look();
     if (found) return found;
