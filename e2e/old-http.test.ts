@@ -32,6 +32,20 @@ const bet = (page: PageHandle, { url, account }: Playing['simulator']) =>
     account.token,
   );
 
+/** After several broken bets in a row the next ones would wait for up to a minute: here something else gets through. */
+const getThrough = (page: PageHandle, { url }: Playing['simulator']) => {
+  const isAnswered = () =>
+    page.run(
+      (address) =>
+        stakeFetch(address, { method: 'POST' }).then(
+          () => true,
+          () => false,
+        ),
+      `${url}/_api/nothing`,
+    );
+  return until(isAnswered, 'Nothing gets through to the casino.');
+};
+
 test('a casino that speaks HTTP/1.1 from its second connection on books a bet once, too', async (t) => {
   const { simulator, openGame } = await play(t);
   const page = await openGame('keno');
@@ -58,16 +72,17 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and co
       const page = await openGame(id);
       await (SAMPLES.get(id)?.begin ?? typeAmount)(page, '1');
       await page.type('#betLimitInput', '3');
+      await getThrough(page, simulator);
       simulator.misbehave({ on: id, answer: 'disconnected', booked: true });
       await page.click('.dice-start-button');
-      // Before its first bet the game is idle too, and its sums are empty. After many broken lines bets wait for long.
+      // Before its first bet the game is idle too, and its sums are empty.
       const isOver = () =>
         page.run(
           () =>
             document.querySelector('[data-run="idle"], [data-run="locked"]') !== null &&
             document.querySelector('.originals-run-sums')!.textContent !== '',
         );
-      await until(isOver, `The run of ${id} does not end.`, 180_000);
+      await until(isOver, `The run of ${id} does not end.`);
       // A hand stays open when nobody knows how it stands.
       const open = simulator.account.openBets.map(({ entry }) => entry);
       const placed = [...simulator.ledger.bets, ...open].filter(({ game }) => game === id);
