@@ -2,8 +2,8 @@
 // in sight and minimised, and how much of the machine do they take? npm run bench -- windows
 import { setTimeout as pause } from 'node:timers/promises';
 import { startPlaying } from '../practice/application.ts';
+import { loadOfChildren } from '../practice/processes.ts';
 import { quantile } from './figures.ts';
-import { loadOfChildren } from './processes.ts';
 
 const WINDOWS = 10;
 const PERIOD_MS = 100;

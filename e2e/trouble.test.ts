@@ -3,6 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
+import { killNetworkProcess } from '../practice/processes.ts';
 import { sumsUp, typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 
@@ -208,6 +209,23 @@ test('two accounts play at two addresses of the casino, each with its own login 
     assert.equal(headers.cookie, `session=${own.session}`);
     assert.equal(new URL(String(headers.origin)).hostname, host.split(':')[0]);
   }
+});
+
+test('the login outlives the network process of the browser', async () => {
+  const { simulator, shell } = play;
+  const page = await play.openGame('dice');
+  const before = simulator.requests.length;
+  killNetworkProcess();
+  await run(page, 'dice', 3);
+  await page.waitFor(
+    () => document.querySelectorAll('[data-run="idle"] .originals-results-row').length === 3,
+  );
+  const bets = simulator.requests.slice(before).filter(({ path }) => path.endsWith('/dice/roll'));
+  assert.deepEqual(
+    bets.map(({ headers }) => headers.cookie),
+    Array(3).fill(`session=${simulator.account.session}`),
+  );
+  assert.equal((await shell.cookies.read(simulator.url)).length, 1);
 });
 
 test('a hit is named, and who has its number posted reads what became of that', async () => {

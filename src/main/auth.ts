@@ -61,6 +61,11 @@ export class CasinoAuthorization {
     await this.#writing.get(origin);
   }
 
+  /** For whoever has seen connections break. */
+  async restoreCookies(): Promise<void> {
+    await this.#cookies.restore();
+  }
+
   /** Writes the login's cookies into the profile. One that the browser refuses does not stop the others. */
   #syncCookieHeaderToSession({ origin, cookieHeader }: CasinoAuthContext): void {
     const write = () =>

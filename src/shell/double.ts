@@ -304,6 +304,8 @@ class CookiesDouble implements Cookies {
     const { hostname } = new URL(url);
     this.jars.set(hostname, (this.jars.get(hostname) ?? new Map()).set(cookie.name, cookie));
   }
+
+  async restore(): Promise<void> {}
 }
 
 /** What is left of a value after its way between two processes. */

@@ -140,6 +140,8 @@ export interface Cookies {
   read(url: string): Promise<Cookie[]>;
   /** Stores a host-only cookie with path "/" that lasts until the application ends. */
   write(url: string, cookie: Cookie): Promise<void>;
+  /** Brings back what the browser may have lost when its connections broke. */
+  restore(): Promise<void>;
 }
 
 /** The platform's protected storage. Without one, secrets last as long as the application runs. */

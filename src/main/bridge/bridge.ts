@@ -20,7 +20,7 @@ export function installStakeBrowserBridge(options: BridgeOptions): CasinoBridge 
   const { hub, settings, authorization } = options;
   const pages = new CasinoPages(options);
   const requests = new CasinoRequests(pages, authorization);
-  const sockets = new CasinoSockets(pages);
+  const sockets = new CasinoSockets(pages, authorization);
 
   hub.answer('stake-ws-open', (request, from) => sockets.open(request, from));
   hub.answer('stake-ws-send', (request, from) => sockets.send(request, from));

@@ -162,6 +162,7 @@ export class CasinoRequests {
 
   async #askUntilAnswered(page: HiddenPage): Promise<void> {
     try {
+      await this.#authorization.restoreCookies();
       for (let restMs = REST_MS; !(await runInPage(page, reachInPage, QUESTION_LIMIT_MS)); restMs *= 2) {
         await wait(Math.min(restMs, LONGEST_REST_MS), systemClock);
       }

@@ -2,6 +2,7 @@ import type { BridgeSocketEvent } from '../../common/bridge.ts';
 import { isRecord } from '../../common/json.ts';
 import type { RequestPayload } from '../../common/messages.ts';
 import type { HiddenPage, ShellWindow } from '../../shell/shell.ts';
+import type { CasinoAuthorization } from '../auth.ts';
 import { push } from '../hub.ts';
 import type { CasinoPage } from './casino-page.ts';
 import type { CasinoPages } from './casino-pages.ts';
@@ -20,14 +21,16 @@ interface LiveSocket {
 /** The casino's live sockets: they live in the casino's pages and speak to the windows that opened them. */
 export class CasinoSockets {
   readonly #pages: CasinoPages;
+  readonly #authorization: CasinoAuthorization;
   /** Sockets whose page is not ready yet. */
   readonly #opening = new Map<string, { readonly owner: ShellWindow }>();
   readonly #sockets = new Map<string, LiveSocket>();
   /** The windows whose end is the end of their sockets. */
   readonly #owners = new WeakSet<ShellWindow>();
 
-  constructor(pages: CasinoPages) {
+  constructor(pages: CasinoPages, authorization: CasinoAuthorization) {
     this.#pages = pages;
+    this.#authorization = authorization;
     pages.gone.listen(({ page, value }) => this.dropCasinoSockets(page, value));
     pages.notices.listen(({ page, value }) => this.#relay(page, value));
   }
@@ -94,6 +97,8 @@ export class CasinoSockets {
     this.#opening.set(clientId, attempt);
     const isWanted = () => this.#opening.get(clientId) === attempt;
     try {
+      // The one before it may have broken.
+      await this.#authorization.restoreCookies();
       const page = await this.#pages.at(pageUrl || serverUri.replace(/^wss:/i, 'https:'));
       const shown = await page.show();
       return isWanted() ? { page, shown } : undefined;

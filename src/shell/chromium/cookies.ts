@@ -2,11 +2,33 @@ import type { Protocol } from 'devtools-protocol';
 import type { Cookies } from '../shell.ts';
 import type { Session } from './connection.ts';
 
-/** The cookies of the profile, whatever page is open. */
+/** Nobody but us ever deletes this one, and it goes to no address. */
+const MARK = { name: 'kept', value: '1', url: 'https://profile.invalid/' };
+
+/**
+ * The cookies of the profile, whatever page is open. When the browser's network process dies, another one takes its
+ * place, and nothing tells of it but that the session's cookies are gone: the player would be signed out.
+ */
 export function profileCookies(browser: Session): Cookies {
+  let known: readonly Protocol.Network.Cookie[] = [];
+
+  /** All there are. What a network process has taken with it is written again. */
+  const list = async () => {
+    const { cookies } = await browser.send('Storage.getCookies');
+    if (cookies.some(({ name, domain }) => name === MARK.name && MARK.url.includes(domain))) {
+      known = cookies;
+    } else {
+      const isThere = (lost: Protocol.Network.Cookie) => cookies.some((cookie) => isSame(cookie, lost));
+      known = [...cookies, ...known.filter((cookie) => !isThere(cookie))];
+      const lost = known.slice(cookies.length);
+      const again = lost.map((cookie) => renew(cookie, `https://${cookie.domain.replace(/^\./, '')}/`));
+      await browser.send('Storage.setCookies', { cookies: [...again, MARK] });
+    }
+    return known;
+  };
   const find = async (url: string) => {
     const { hostname, pathname, protocol } = new URL(url);
-    const { cookies } = await browser.send('Storage.getCookies');
+    const cookies = await list();
     const isBelow = (domain: string) => `.${hostname}`.endsWith(domain);
     return cookies.filter(
       ({ domain, path, secure, partitionKey }) =>
@@ -27,15 +49,25 @@ export function profileCookies(browser: Session): Cookies {
       const present = (await find(url)).filter((cookie) => cookie.name === name);
       if (present.some((cookie) => cookie.value === value)) return;
       const cookies: Protocol.Network.CookieParam[] = present.length
-        ? present.map((cookie) => renew(cookie, url, value))
+        ? present.map((cookie) => ({ ...renew(cookie, url), value }))
         : [{ name, value, url, path: '/', secure }];
       await browser.send('Storage.setCookies', { cookies });
+      await list();
+    },
+    async restore() {
+      await list();
     },
   };
 }
 
-function renew(cookie: Protocol.Network.Cookie, url: string, value: string): Protocol.Network.CookieParam {
-  const { name, domain, path, secure, httpOnly, sameSite, session, expires, partitionKey } = cookie;
+const isSame = (one: Protocol.Network.Cookie, other: Protocol.Network.Cookie) =>
+  one.name === other.name &&
+  one.domain === other.domain &&
+  one.path === other.path &&
+  one.partitionKey?.topLevelSite === other.partitionKey?.topLevelSite;
+
+function renew(cookie: Protocol.Network.Cookie, url: string): Protocol.Network.CookieParam {
+  const { name, value, domain, path, secure, httpOnly, sameSite, session, expires, partitionKey } = cookie;
   return {
     ...{ name, value, url, path, secure, httpOnly, sameSite, partitionKey },
     ...(domain.startsWith('.') ? { domain } : {}),

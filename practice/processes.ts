@@ -9,8 +9,8 @@ export interface Load {
   readonly bytes: number;
 }
 
-/** What all processes that this one has started have used so far, and what they hold. Linux alone tells it. */
-export function loadOfChildren(): Load {
+/** All processes that this one has started, and those that they have. Linux alone tells it. */
+function children(): { readonly id: number; readonly cpu: number }[] {
   const parents = new Map<number, { parent: number; cpu: number }>();
   for (const name of readdirSync('/proc').filter((entry) => /^\d+$/.test(entry))) {
     const stat = read(`/proc/${name}/stat`);
@@ -25,13 +25,27 @@ export function loadOfChildren(): Load {
     const parent = parents.get(id)?.parent;
     return parent !== undefined && (parent === process.pid || isOurs(parent));
   };
-  const ours = [...parents].filter(([id]) => isOurs(id));
+  return [...parents].filter(([id]) => isOurs(id)).map(([id, { cpu }]) => ({ id, cpu }));
+}
+
+/** What they have used so far, and what they hold. */
+export function loadOfChildren(): Load {
+  const ours = children();
   // What several processes share counts once.
-  const held = ours.map(([id]) => Number(/^Pss:\s*(\d+)/m.exec(read(`/proc/${id}/smaps_rollup`))?.[1] ?? 0));
+  const held = ours.map(({ id }) =>
+    Number(/^Pss:\s*(\d+)/m.exec(read(`/proc/${id}/smaps_rollup`))?.[1] ?? 0),
+  );
   return {
-    cpu: ours.reduce((sum, [, { cpu }]) => sum + cpu, 0),
+    cpu: ours.reduce((sum, { cpu }) => sum + cpu, 0),
     bytes: held.reduce((sum, kilobytes) => sum + kilobytes * 1024, 0),
   };
+}
+
+/** The browser starts another one at once. */
+export function killNetworkProcess(): void {
+  const ours = children().filter(({ id }) => read(`/proc/${id}/cmdline`).includes('network.mojom'));
+  if (!ours.length) throw new Error('The browser has no network process.');
+  for (const { id } of ours) process.kill(id, 'SIGKILL');
 }
 
 /** A process may end while it is looked at. */
