@@ -108,6 +108,11 @@ export class GraphqlSocket {
     return this.#attempts;
   }
 
+  /** When the server's last message came, or its connection opened. */
+  get heardAt(): number {
+    return this.#lastMessageAt;
+  }
+
   /** Opens a connection now, in place of the present one or of one that was to come. */
   connect(): void {
     this.close();

@@ -28,9 +28,9 @@ export function playerOf({ userName, accessToken }: Pick<GameParams, 'userName' 
   return name && name !== 'unknown' ? name : accessToken;
 }
 
-/** An event of the home window's casino socket on its way to the game windows. */
+/** An event of the home window's casino socket on its way to the game windows; `alive` says that it is not deaf. */
 export interface WssRelayMessage {
-  readonly type: 'houseBet' | 'availableBalance';
+  readonly type: 'houseBet' | 'availableBalance' | 'alive';
   /** Whose socket it is (`playerOf`). */
   readonly player: string;
   readonly payload: Json;

@@ -1,6 +1,6 @@
 import { type Clock, every, since, systemClock } from '../../common/clock.ts';
 import type { AvailableBalanceUpdate, HouseBetDetail } from './live-feeds.ts';
-import type { WebSocketService } from './web-socket-service.ts';
+import { PING_MS, type WebSocketService } from './web-socket-service.ts';
 
 export interface SupervisorOptions {
   readonly createSocket: () => WebSocketService;
@@ -15,6 +15,7 @@ const GRACE_MS = 12_000;
 const WATCHDOG_MS = 2000;
 const RECONNECT_MS = 500;
 const RETRY_FAILED_MS = 1000;
+const ANSWER_MS = 2000;
 const SILENT_MS = 30_000;
 /** How often each feed is looked at, and how long it may be silent until it is subscribed anew. */
 const FEEDS = {
@@ -60,6 +61,11 @@ export class SocketSupervisor {
 
   get isConnected(): boolean {
     return this.#socket?.IsConnected === true;
+  }
+
+  /** The casino has answered the last ping, or said something since. */
+  get isAlive(): boolean {
+    return this.isConnected && since(this.#socket!.heardAt, this.#clock) < PING_MS + ANSWER_MS;
   }
 
   stop(): void {

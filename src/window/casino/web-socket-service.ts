@@ -29,6 +29,7 @@ export interface LiveEvents {
 
 type Handlers = { [Name in keyof LiveEvents]: ((detail: LiveEvents[Name]) => void) | null };
 
+export const PING_MS = 10_000;
 const RECONNECT_STEP_MS = 5000;
 const LONGEST_RECONNECT_MS = 30_000;
 const CHAT = 'chat';
@@ -70,7 +71,7 @@ export class WebSocketService {
       openSocket: () => this.#openSocket(),
       greeting: () => this.#greet(),
       subscriptions: () => this.#subscriptions(),
-      times: { acknowledgeMs: 10_000, pingMs: 10_000, staleMs: 35_000 },
+      times: { acknowledgeMs: 10_000, pingMs: PING_MS, staleMs: 35_000 },
       reconnectDelay: (attempt) =>
         this.#isStopped || attempt > this.maxReconnectAttempts
           ? null
@@ -84,6 +85,10 @@ export class WebSocketService {
   /** The casino has acknowledged the connection, and it still stands. */
   get IsConnected(): boolean {
     return this.#live.state === 'ready';
+  }
+
+  get heardAt(): number {
+    return this.#live.heardAt;
   }
 
   on<Name extends keyof LiveEvents>(name: Name, callback: (detail: LiveEvents[Name]) => void): void {

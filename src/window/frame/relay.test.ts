@@ -12,7 +12,7 @@ const ada = {
   userName: 'Ada',
 };
 
-test("a window takes its own player's balances alone, and soon finds a way of its own to them", async () => {
+test("a window takes its own player's balances alone, and finds a way of its own to them once home is silent", async () => {
   const { push, asked } = scriptBridge({ 'stake-ws-open': () => true, 'get-window-settings': () => ({}) });
   const clock = new ManualClock();
   const heard: unknown[] = [];
@@ -28,6 +28,10 @@ test("a window takes its own player's balances alone, and soon finds a way of it
   for (let second = 0; second < 20; second++) {
     tell('ada');
     await clock.pass(1000);
+  }
+  for (let second = 0; second < 20; second += 4) {
+    push('originals-wss-event', { type: 'alive', player: 'ada', payload: null });
+    await clock.pass(4000);
   }
   assert.equal(asked.length, 0);
   assert.deepEqual(new Set(heard.splice(0)), new Set(['balance of ada', 'bet told to ada']));

@@ -1,3 +1,4 @@
+import { every } from '../../common/clock.ts';
 import { playerOf } from '../../common/session.ts';
 import { queryWith } from '../casino/http-service.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
@@ -17,6 +18,8 @@ import { createNavigation } from './navigation.ts';
 import { loadSettings } from './settings.ts';
 import { createSettingsOverlay } from './settings-overlay.ts';
 import { createUserInfo } from './user-info.ts';
+
+const SIGN_OF_LIFE_MS = 4000;
 
 export interface HomeScreen {
   readonly element: HTMLElement;
@@ -43,6 +46,10 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
       wallet.applyBalanceUpdate(payload);
       vornMessages.notify('originals-wss-event', { type: 'availableBalance', player, payload });
     },
+  });
+  // Where nobody bets, each game window would soon take the silence for a lost connection and open one of its own.
+  const endSigns = every(SIGN_OF_LIFE_MS, () => {
+    if (live.isAlive) vornMessages.notify('originals-wss-event', { type: 'alive', player, payload: null });
   });
   const getParams = (card: GameCard) => getGameParams(card, session, loadSettings(localStorage), wallet);
   const openGame = (card: GameCard) => vornMessages.notify('open-originals-game-window', getParams(card));
@@ -86,6 +93,7 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
     element: root,
     close() {
       challenges.close();
+      endSigns();
       live.stop();
       wallet.close();
       picker.close();
