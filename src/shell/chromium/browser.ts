@@ -63,8 +63,11 @@ export interface Browser {
   readonly headless: boolean;
 }
 
-/** Without a display each of our windows gets a toolbar, and loading its pages costs more than ours do. */
-const TOOLBAR_PAGES = 'WebUIOmniboxPopup,WebUIOmniboxAimPopup';
+/**
+ * Without a display each of our windows gets a toolbar, and loading its pages costs more than ours do. And where windows
+ * come and go by the second, a process that is started in advance for the next one costs more than it saves.
+ */
+const COSTLY = 'WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess';
 
 /**
  * The blank page of the browser's first window. Ours takes its place there; the name in the address is the one
@@ -93,7 +96,7 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
       '--disable-backgrounding-occluded-windows',
       // A new page clears up for the first time when it holds some 8 MB, not several times as much.
       '--js-flags=--initial-old-space-size=8',
-      ...(headless ? ['--headless=new', ...withoutFeatures(TOOLBAR_PAGES, flags)] : flags),
+      ...(headless ? ['--headless=new', ...withoutFeatures(COSTLY, flags)] : flags),
     ],
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], ...OWN_SESSION },
   );
