@@ -139,7 +139,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
       else if (answer !== 'nothing') send(response, answer);
     } catch (error) {
       // A request that its sender took back is no fault of the casino.
-      if (!request.destroyed) console.error(error);
+      if (!request.aborted && !request.destroyed) console.error(error);
       cutLine(request);
     }
   });

@@ -1,0 +1,56 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { startPlaying } from '../practice/application.ts';
+import { typeAmount } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
+
+// Half of them end their run at the first failure. None has a hit to stop at unless the player sets one.
+const GAMES = [
+  'dice',
+  'primedice',
+  'bars',
+  'plinko',
+  'tarot',
+  'diamonds',
+  'wheel',
+  'roulette',
+  'baccarat',
+  'cases',
+];
+const SECONDS = 15;
+
+test('ten windows on two cores bet on, and none of them blames the casino', async (t) => {
+  // Whatever starts from here on stays on them too.
+  execFileSync('taskset', ['-a', '-p', '-c', '0-1', String(process.pid)]);
+  const play = await startPlaying();
+  t.after(() => play.stop());
+  await play.signIn();
+  const pages = [];
+  for (const game of GAMES) {
+    const page = await play.openGame(game);
+    await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '0.01');
+    pages.push(page);
+  }
+  for (const page of pages) {
+    await page.run(() => {
+      const status = document.querySelector('.originals-status')!;
+      const said = new Set<string>();
+      new MutationObserver(() => said.add(status.textContent!)).observe(status, {
+        ...{ childList: true, characterData: true, subtree: true },
+      });
+      Object.assign(globalThis, { said });
+    });
+    await page.click('.dice-start-button');
+  }
+  await pause(SECONDS * 1000);
+  for (const page of pages) {
+    const { isOn, texts } = await page.run(() => ({
+      isOn: document.querySelector('[data-run="running"]') !== null,
+      texts: [...(globalThis as unknown as { said: Set<string> }).said],
+    }));
+    assert.ok(isOn, texts.join(' '));
+    assert.doesNotMatch(texts.join(' '), /casino/i);
+  }
+});
