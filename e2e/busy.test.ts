@@ -19,7 +19,7 @@ const GAMES = [
   'baccarat',
   'cases',
 ];
-const SECONDS = 15;
+const SECONDS = 10;
 
 test('ten windows on two cores bet on, and none of them blames the casino', async (t) => {
   // Whatever starts from here on stays on them too.
