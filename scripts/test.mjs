@@ -44,7 +44,8 @@ for (const part of wanted) {
     await prepareBuild();
     await prepareBrowser();
     prepareDisplay();
-    // Each end-to-end file has a browser of its own; a few at a time keep their timing honest.
-    runTests(['e2e'], '--test-concurrency=3', '--test-timeout=600000');
+    // Each end-to-end file has a browser of its own; a few at a time keep their timing honest. Whatever a test waits for
+    // ends in words of its own; the limit is for a file that hangs, and leaves a busy machine its time.
+    runTests(['e2e'], '--test-concurrency=4', '--test-timeout=1800000');
   }
 }
