@@ -16,6 +16,8 @@ declare global {
 let play: Playing;
 before(async () => {
   play = await startScripting();
+  // A busy machine needs its time for each of their bets.
+  play.simulator.rounds.crash.pace = play.simulator.rounds.slide.pace = 8;
 });
 after(() => play.stop());
 

@@ -6,6 +6,7 @@ import type { PageHandle } from '../practice/page-handle.ts';
 import { killNetworkProcess } from '../practice/processes.ts';
 import { sumsUp, typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
+import { until } from '../practice/until.ts';
 
 let play: Playing;
 before(async () => {
@@ -226,6 +227,8 @@ test('the login outlives the network process of the browser', async () => {
     Array(3).fill(`session=${simulator.account.session}`),
   );
   assert.equal((await shell.cookies.read(simulator.url)).length, 1);
+  // Its live connections broke too, and the next test wants them.
+  await until(() => simulator.listeners('houseBets'), 'Nobody listens to the house bets any more.');
 });
 
 test('a hit is named, and who has its number posted reads what became of that', async () => {

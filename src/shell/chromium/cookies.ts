@@ -19,10 +19,13 @@ export function profileCookies(browser: Session): Cookies {
       known = cookies;
     } else {
       const isThere = (lost: Protocol.Network.Cookie) => cookies.some((cookie) => isSame(cookie, lost));
-      known = [...cookies, ...known.filter((cookie) => !isThere(cookie))];
-      const lost = known.slice(cookies.length);
+      const lost = known.filter((cookie) => !isThere(cookie));
+      known = [...cookies, ...lost];
       const again = lost.map((cookie) => renew(cookie, `https://${cookie.domain.replace(/^\./, '')}/`));
-      await browser.send('Storage.setCookies', { cookies: [...again, MARK] });
+      // One that the browser refuses does not stop the others.
+      const write = (cookie: Protocol.Network.CookieParam) =>
+        browser.send('Storage.setCookies', { cookies: [cookie] });
+      await Promise.allSettled([...again, MARK].map(write));
     }
     return known;
   };

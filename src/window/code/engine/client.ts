@@ -11,8 +11,12 @@ export type ScriptWorker = Pick<Worker, 'postMessage' | 'terminate' | 'onmessage
 const startScriptWorker = (): ScriptWorker => new Worker('/script.worker.js', { type: 'module' });
 
 const LOADING_MS = 15_000;
-/** The engine ends a long script by itself, unless a single step of it takes as long as this. */
-const PATIENCE_MS = 2500;
+/**
+ * The engine ends a long script by itself, unless a single step of it takes as long as this. A busy computer may let a
+ * harmless one wait for seconds.
+ */
+const PATIENCE_MS = 4000;
+const STEP_MS = 100;
 
 /** Starts a script in a worker of its own. However it ends, the page goes on. */
 export async function startScript(
@@ -32,9 +36,10 @@ export async function startScript(
     settle?.(reason);
   }
 
+  /** Counted in steps: where the page gets its turns late, the script does too. */
   function wait(ms: number, reason: ScriptError): void {
     stopWaiting();
-    stopWaiting = clock.after(ms, () => close(reason));
+    stopWaiting = clock.after(STEP_MS, () => (ms > STEP_MS ? wait(ms - STEP_MS, reason) : close(reason)));
   }
 
   const unloaded = new ScriptError('engine-missing', 'The packaged script engine could not be loaded.');
