@@ -216,6 +216,8 @@ test('the login outlives the network process of the browser', async () => {
   const { simulator, shell } = play;
   const page = await play.openGame('dice');
   const before = simulator.requests.length;
+  // Until there is a field to type in, the window still loads.
+  await typeAmount(page, '1');
   killNetworkProcess();
   await run(page, 'dice', 3);
   await page.waitFor(
