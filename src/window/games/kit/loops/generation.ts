@@ -122,8 +122,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
 
   function handleFailure(error: unknown, flight: Flight): void {
     const { fate, text } = readFailure(error);
-    // The end of a run calls off the bets that haven't left yet.
-    if (!run.isOn && fate === 'not sent') return;
+    if (run.callsOff && fate === 'not sent') return;
     console.error(`${game.id} request failed:`, error);
     if (fate === 'uncertain') run.addUp(null, flight.run);
     if (flight.run === run.number && run.isOn)

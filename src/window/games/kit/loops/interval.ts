@@ -138,8 +138,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
 
   function handleFailure(error: unknown, ofRun: number): void {
     const { fate, text, needsPlayer } = readFailure(error);
-    // The end of a run calls off the bets that haven't left yet.
-    if (!run.isOn && fate === 'not sent') return;
+    if (run.callsOff && fate === 'not sent') return;
     console.error(`${game.id} request failed:`, error);
     const isOfThisRun = ofRun === run.number;
     // The player must hear of a bet that may have been placed, however late.

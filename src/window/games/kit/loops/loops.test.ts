@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import type { Fields } from '../../../../common/json.ts';
 import type { Emitter } from '../../../../common/signal.ts';
 import { CasinoCheckError } from '../../../casino/check-page.ts';
+import { NO_SCRIPT } from '../../../code/neutral.ts';
 import type { Outcome } from '../bet.ts';
 import type { HouseBet } from '../desk.ts';
 import type { Play } from '../game.ts';
@@ -369,6 +371,22 @@ test('a failed or refused bet leaves the gate and costs an interval run nothing 
   assert.equal(table.rows.length, 0);
   assert.equal(table.state, 'running');
   assert.match(table.message, /No funds/);
+});
+
+test('a bet that was called off with its script is no failure of the run', async () => {
+  const seats = [sit(), sit()] as const;
+  let hasEnded = false;
+  const code = { ...NO_SCRIPT, isActive: () => hasEnded };
+  runIntervalGame(interval, play, seats[0].screen, { ...seats[0].desk, code });
+  runGenerationGame(generation, play, seats[1].screen, { ...seats[1].desk, code });
+  for (const { table, start } of seats) {
+    hasEnded = false;
+    start();
+    table.tick();
+    hasEnded = true;
+    await table.bets[0]!.fail(stakeRequestNotSent('The operation was aborted.'));
+    assert.deepEqual([table.message, table.state], ['', 'running']);
+  }
 });
 
 test('the player hears of a bet that may have been placed, also when its run is over', async () => {

@@ -72,6 +72,12 @@ export class Run {
     return this.#options.desk.code.isActive();
   }
 
+  /** Bets that have not left yet never will: the run has ended, or its script has, which stops it a moment later. */
+  get callsOff(): boolean {
+    const { code } = this.#options.desk;
+    return !this.isOn || (code.isActive() && !code.isRunning());
+  }
+
   /** `isResumed`: with what the last run has left open, its bet count and its sums. */
   begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;
