@@ -21,7 +21,14 @@ const GAMES = [
 ];
 const SECONDS = 10;
 
-test('ten windows on two cores bet on, and none of them blames the casino', async (t) => {
+declare global {
+  /** All that a window has said below its game. */
+  var said: Set<string>;
+}
+
+const skip = process.platform !== 'linux' && 'Elsewhere nothing keeps a process to two cores.';
+
+test('ten windows on two cores bet on, and none of them blames the casino', { skip }, async (t) => {
   // Whatever starts from here on stays on them too.
   execFileSync('taskset', ['-a', '-p', '-c', '0-1', String(process.pid)]);
   const play = await startPlaying();
@@ -37,9 +44,8 @@ test('ten windows on two cores bet on, and none of them blames the casino', asyn
     await page.run(() => {
       const status = document.querySelector('.originals-status')!;
       const said = new Set<string>();
-      new MutationObserver(() => said.add(status.textContent!)).observe(status, {
-        ...{ childList: true, characterData: true, subtree: true },
-      });
+      const changes = { childList: true, characterData: true, subtree: true };
+      new MutationObserver(() => said.add(status.textContent!)).observe(status, changes);
       Object.assign(globalThis, { said });
     });
     await page.click('.dice-start-button');
@@ -48,7 +54,7 @@ test('ten windows on two cores bet on, and none of them blames the casino', asyn
   for (const page of pages) {
     const { isOn, texts } = await page.run(() => ({
       isOn: document.querySelector('[data-run="running"]') !== null,
-      texts: [...(globalThis as unknown as { said: Set<string> }).said],
+      texts: [...said],
     }));
     assert.ok(isOn, texts.join(' '));
     assert.doesNotMatch(texts.join(' '), /casino/i);

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
+import { until } from '../practice/until.ts';
 import { ANNOUNCED } from '../simulator/announcer.ts';
 import type { LedgerBet } from '../simulator/ledger.ts';
 import { startTrusting } from '../simulator/trust.ts';
@@ -56,18 +56,16 @@ const PROOFS: Partial<Record<GameId, (bet: LedgerBet) => boolean>> = {
 };
 
 /** What the home window says once the game's run is over. */
-async function readOutcome(game: string): Promise<string> {
+function readOutcome(game: string): Promise<string> {
   const look = (name: string) => {
     const isShown = document.querySelector('.challenge-card.active h3')?.textContent === name;
     const doing = document.querySelector('.challenges-doing')?.textContent ?? '';
     return isShown && /^(?:Waiting|Your turn)/.test(doing) ? doing : null;
   };
-  for (let patience = 600; patience; patience--) {
-    const said = await play.home.run(look, game);
-    if (said) return said;
-    await pause(50);
-  }
-  return `No end: ${await play.home.text('.challenges-doing')}`;
+  return until(
+    () => play.home.run(look, game),
+    async () => `No end: ${await play.home.text('.challenges-doing')}`,
+  );
 }
 
 for (const [title, rules] of ANNOUNCED) {

@@ -1,6 +1,6 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import { drive, type PageHandle } from '../practice/page-handle.ts';
+import { until } from '../practice/until.ts';
 import { next } from '../src/common/signal.ts';
 
 /** The application with its challenges in sight, and what a player does there. */
@@ -27,12 +27,10 @@ export async function startChallenged(): Promise<Challenged> {
   // Without its styles the section stands elsewhere, and a click would miss the switch.
   await home.waitFor(() => document.querySelector<HTMLLinkElement>('link[href="/challenges.css"]')?.sheet);
 
-  async function windowsAre(count: number): Promise<void> {
-    for (let patience = 400; shell.windows.length !== count; patience--) {
-      if (!patience) throw new Error(await home.text('.challenges-doing'));
-      await pause(25);
-    }
-  }
+  const windowsAre = async (count: number) => {
+    const isSo = () => shell.windows.length === count;
+    await until(isSo, () => home.text('.challenges-doing'), 10_000);
+  };
   async function openBy(selector: string): Promise<PageHandle> {
     await home.click(selector);
     await windowsAre(2);

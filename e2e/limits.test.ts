@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { selectOption, typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
+import { until } from '../practice/until.ts';
 import { LOSS } from '../simulator/game.ts';
 import { GAMES as AT_CASINO } from '../simulator/games.ts';
 import { GAMES } from '../src/common/games.ts';
@@ -48,12 +48,12 @@ test('in every game a run begins with its picks and ends at its limit, and a rai
 async function tryRules(id: string): Promise<void> {
   const stakes = () =>
     play.simulator.ledger.bets.filter(({ game }) => game === id).map(({ amount }) => Number(amount));
-  const stakesAre = async (count: number) => {
-    for (let patience = 4800; stakes().length < count; patience--) {
-      if (!patience) assert.fail(`${id} has only bet ${stakes()}. ${await page.text('.originals-layout')}`);
-      await pause(25);
-    }
-  };
+  const stakesAre = (count: number) =>
+    until(
+      () => stakes().length >= count,
+      async () => `${id} has only bet ${stakes()}. ${await page.text('.originals-layout')}`,
+      120_000,
+    );
   const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
   const page = await play.openGame(id);
   const press = () => page.click('.dice-start-button');

@@ -212,7 +212,9 @@ test('two accounts play at two addresses of the casino, each with its own login 
   }
 });
 
-test('the login outlives the network process of the browser', async () => {
+const skip = process.platform !== 'linux' && 'Only there can the process be found.';
+
+test('the login outlives the network process of the browser', { skip }, async () => {
   const { simulator, shell } = play;
   const page = await play.openGame('dice');
   const before = simulator.requests.length;

@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { selectOption } from '../practice/sample.ts';
+import { until } from '../practice/until.ts';
 
 const AMOUNT = '.dice-basic-controls input[step="0.00000001"]';
 /** Longer than some bets take: a half-typed number would be among them. */
@@ -46,12 +47,12 @@ for (const [game, prepare] of Object.entries(GAMES)) {
   test(`${game}: what is typed over a running stake is bet when it is whole`, async () => {
     const stakes = () =>
       play.simulator.ledger.bets.filter((bet) => bet.game === game).map(({ amount }) => Number(amount));
-    const stakesBecome = async (amount: number) => {
-      for (let patience = 100; stakes().at(-1) !== amount; patience--) {
-        assert.ok(patience, `${amount} is never bet: ${stakes()}`);
-        await pause(50);
-      }
-    };
+    const stakesBecome = (amount: number) =>
+      until(
+        () => stakes().at(-1) === amount,
+        () => `${amount} is never bet: ${stakes()}`,
+        5000,
+      );
     const page = await play.openGame(game);
     await prepare(page);
     await typeSlowly(page, AMOUNT, '0,5');

@@ -83,7 +83,8 @@ test('no control of any window is without a name', async () => {
     const page = await play.openGame(id);
     await page.waitFor(() => document.querySelector('.originals-layout button'));
     const controls = await readControls(page);
-    assert.ok(controls.length > 5, `${id} has hardly any controls.`);
+    // What every window shares makes ten.
+    assert.ok(controls.length >= 10, `${id} has hardly any controls.`);
     assert.deepEqual(unnamed(controls), [], id);
     page.window.close();
   }

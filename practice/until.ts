@@ -3,17 +3,17 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 const PATIENCE_MS = 30_000;
 
-/** Looks again and again until there is something, and gives that. */
+/** Looks again and again until there is something, and gives that. The complaint may tell how things stand at the end. */
 export async function until<T>(
   look: () => T,
-  complaint: string,
+  complaint: string | (() => string | Promise<string>),
   patienceMs = PATIENCE_MS,
 ): Promise<NonNullable<Awaited<T>>> {
   const end = Date.now() + patienceMs;
   for (;;) {
     const found = await look();
     if (found) return found;
-    if (Date.now() > end) throw new Error(complaint);
+    if (Date.now() > end) throw new Error(typeof complaint === 'string' ? complaint : await complaint());
     await pause(20);
   }
 }
