@@ -31,7 +31,7 @@ const skip = process.platform !== 'linux' && 'Elsewhere nothing keeps a process 
 test('ten windows on two cores bet on, and none of them blames the casino', { skip }, async (t) => {
   // Whatever starts from here on stays on them too.
   execFileSync('taskset', ['-a', '-p', '-c', '0-1', String(process.pid)]);
-  const play = await startPlaying();
+  const play = await startPlaying({ settings: { browserFlags: [] } });
   t.after(() => play.stop());
   await play.signIn();
   const pages = [];

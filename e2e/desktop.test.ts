@@ -13,7 +13,7 @@ const skip = missingPrograms.length > 0 && `There is no display without ${missin
 test('on a real display', { skip }, async (t) => {
   const display = await openDisplay();
   t.after(() => display.close());
-  const play = await startPlaying({ headless: false });
+  const play = await startPlaying({ headless: false, settings: { browserFlags: [] } });
   t.after(() => play.stop());
   const { home, shell, simulator } = play;
   await play.signIn();

@@ -63,7 +63,7 @@ test('a casino that speaks HTTP/1.1 from its second connection on books a bet on
 
 test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and counted by its window and the statistics', async (t) => {
   const { simulator, openGame, home } = await play(t, {
-    settings: { browserFlags: ['--disable-http2'] },
+    flags: ['--disable-http2'],
     simulator: { pace: 40 },
   });
   const games = GAMES.map(({ id }) => id);

@@ -10,7 +10,8 @@ const RESETS = 3;
 
 let play: Playing;
 before(async () => {
-  play = await startPlaying();
+  // The window that crashes takes no other with it.
+  play = await startPlaying({ settings: { browserFlags: [] } });
 });
 after(() => play.stop());
 

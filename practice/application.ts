@@ -52,6 +52,8 @@ export interface PlayOptions {
   readonly challenges?: 'page' | 'stream';
   /** Without a display, unless told otherwise here or by VORN_HEADLESS=0. */
   readonly headless?: boolean;
+  /** For the browser, beside those that the casino here needs. */
+  readonly flags?: readonly string[];
   /** Pages without scripts, for tests of the main process alone. */
   readonly hasBlankPages?: boolean;
 }
@@ -63,7 +65,7 @@ export type Whereabouts = Pick<Simulator, 'port' | 'publicKeyHash' | 'url' | 'ho
 export async function openApplication(
   casino: Whereabouts,
   profileFolder: string,
-  options: Pick<PlayOptions, 'settings' | 'headless' | 'hasBlankPages'> = {},
+  options: Pick<PlayOptions, 'settings' | 'headless' | 'flags' | 'hasBlankPages'> = {},
 ): Promise<Pick<Playing, 'application' | 'shell' | 'casinoPages' | 'home'>> {
   const own = readStart({ ...process.env, VORN_PROFILE: profileFolder }).settings;
   const settings = {
@@ -76,7 +78,7 @@ export async function openApplication(
   const shell = await startChromium({
     profileFolder,
     browser: settings.browser,
-    flags: [...browserFlags(casino), ...settings.browserFlags],
+    flags: [...browserFlags(casino), ...settings.browserFlags, ...(options.flags ?? [])],
     headless: options.headless ?? process.env.VORN_HEADLESS !== '0',
     pagesFolder: options.hasBlankPages
       ? blankPages(profileFolder)

@@ -44,6 +44,9 @@ for (const part of wanted) {
     await prepareBuild();
     await prepareBrowser();
     prepareDisplay();
+    // Each of our windows has a process of its own, which costs as much as the rest of its opening. Here they share one; a
+    // test for which that would be another application asks for browserFlags: [].
+    process.env.VORN_BROWSER_FLAGS ??= '--process-per-site';
     // Each end-to-end file has a browser of its own; a few at a time keep their timing honest. Whatever a test waits for
     // ends in words of its own; the limit is for a file that hangs, and leaves a busy machine its time.
     runTests(['e2e'], '--test-concurrency=4', '--test-timeout=1800000');
