@@ -1,0 +1,65 @@
+import assert from 'node:assert/strict';
+import { after, before, test } from 'node:test';
+import type { Playing } from '../practice/application.ts';
+import type { Misbehaviour } from '../simulator/misbehaviour.ts';
+import { playScript, startScripting, writeScript } from './scripted.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startScripting();
+});
+after(() => play.stop());
+
+test('slide: ten rounds of five bets each, as the script has planned them', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('slide', { betIntervalMs: 20 });
+  // Equal bets among them, and amounts that floating point writes with a tail.
+  const source = `gameName = 'slide';
+    const next = (round) => {
+      bets = [0.1, 0.1, 0.3, 0.1 + 0.2, 0.01 * (round + 1)].map((amount, i) => ({ amount, multiplier: 1.5 + (i >> 1) }));
+    };
+    next(0);
+    bot.onBet(() => betNumber === 50 ? bot.stop() : next(Math.floor(betNumber / 5)));`;
+  const books = await playScript(play, page, { source, bets: 50, game: 'slide', t });
+  assert.equal(books.casino.bets, 50);
+  const booked = simulator.ledger.bets.filter(({ game }) => game === 'slide');
+  const told = booked.map(({ amount, state }) => `${amount}@${state.cashoutAt}`);
+  for (let round = 0; round < 10; round++) {
+    const planned = ['0.1@1.5', '0.1@1.5', '0.3@2.5', '0.3@2.5', `${0.01 * (round + 1)}@3.5`];
+    assert.deepEqual(told.slice(round * 5, round * 5 + 5).sort(), planned.sort());
+  }
+  page.window.close();
+});
+
+const LATE = { errorType: 'bettingSuspended', message: 'Betting is suspended.', status: 400 };
+const ROUND_FAULTS: readonly [what: string, fault: Misbehaviour, status: string, button: string][] = [
+  ['a bet that comes too late is taken by the next round', { answer: LATE }, 'Stopped.', 'Start'],
+  ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
+  [
+    'an answer that is lost after the result',
+    { delayMs: 2500, answer: 500, booked: true },
+    'Stopped.',
+    'Start',
+  ],
+  ['a lost answer', { answer: 'cut', booked: true }, 'has been found and settled', 'Start'],
+];
+
+test('slide: what goes wrong with a round is told as it is', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('slide', { betIntervalMs: 20 });
+  const source = `gameName = 'slide'; bets = [{ amount: 0.1, multiplier: 2 }, { amount: 0.2, multiplier: 3 }];
+    bot.onBet(() => { if (betNumber === 6) bot.stop(); });`;
+  await writeScript(page, source);
+  for (const [what, fault, status, caption] of ROUND_FAULTS) {
+    simulator.misbehave({ on: 'slide', ...fault });
+    await page.click('.vorn-code-primary');
+    await page.waitFor(
+      (text) => document.querySelector('.vorn-code-status')?.textContent?.includes(text),
+      status,
+    );
+    assert.equal(await page.text('.vorn-code-primary'), caption, what);
+    if (caption === 'Stop') await page.click('.vorn-code-primary');
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  }
+  page.window.close();
+});
