@@ -69,11 +69,14 @@ export interface Browser {
  */
 const COSTLY = 'WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess';
 
+/** The ground of our pages, as theme.css has it. A window that is still empty would shine white in a dark room. */
+export const GROUND = { r: 0x0d, g: 0x18, b: 0x21 };
+
 /**
- * The blank page of the browser's first window. Ours takes its place there; the name in the address is the one
- * under which the system groups all windows of the application.
+ * The blank page of the browser's first window. Ours takes its place there; the name in the address, up to the question
+ * mark, is the one under which the system groups all windows of the application.
  */
-export const FIRST_PAGE = 'data:text/html;vorn-vizirivar,';
+export const FIRST_PAGE = 'data:text/html;vorn-vizirivar,?%3Cbody%20bgcolor=%230d1821%20text=%230d1821%3E';
 
 /** Starts the browser with one window; descriptors 3 and 4 are the pipes that it is driven through. */
 export function startBrowser({ program, profile, flags, headless }: Browser): ChildProcess {

@@ -1,5 +1,6 @@
 import { next } from '../../common/signal.ts';
 import { PAGES_ORIGIN, type ShellWindow, type WindowOptions } from '../shell.ts';
+import { GROUND } from './browser.ts';
 import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
 import { FreshLines } from './fresh-lines.ts';
@@ -16,6 +17,9 @@ interface Surroundings {
 
 /** Makes the browser ask before it closes the page. */
 const CLOSE_GUARD = `() => addEventListener('beforeunload', (event) => event.preventDefault())`;
+
+const paintGround = (session: Session) =>
+  session.send('Emulation.setDefaultBackgroundColorOverride', { color: GROUND });
 
 export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   readonly id: number;
@@ -36,7 +40,7 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   ) {
     super(
       options.kind === 'app'
-        ? new Page((session) => servePages(session, pagesFolder), {
+        ? new Page((session) => Promise.all([paintGround(session), servePages(session, pagesFolder)]), {
             origin: PAGES_ORIGIN,
             binding: PAGE_BINDING,
           })
