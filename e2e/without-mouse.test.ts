@@ -5,6 +5,7 @@ import { drive, type PageHandle } from '../practice/page-handle.ts';
 import { until } from '../practice/until.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
 
+const AT_ONCE = 4;
 /** What a player must find by its name. */
 const CONTROLS = ['button', 'checkbox', 'combobox', 'image', 'link', 'radio', 'searchbox', 'slider'];
 const MORE_CONTROLS = ['spinbutton', 'switch', 'tab', 'textbox'];
@@ -74,18 +75,19 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   assert.deepEqual([...home.problems, ...game.problems], []);
 });
 
-test('no control of any window is without a name', async () => {
+test('no control of any window is without a name', { concurrency: AT_ONCE }, async (t) => {
   const { home } = play;
   await home.resize({ width: 420, height: 900 });
   const unnamed = (controls: readonly string[]) => controls.filter((control) => control.endsWith(' '));
   assert.deepEqual(unnamed(await readControls(home)), []);
-  for (const { id } of HOME_CARDS) {
+  const look = async (id: string) => {
     const page = await play.openGame(id);
     await page.waitFor(() => document.querySelector('.originals-layout button'));
     const controls = await readControls(page);
     // What every window shares makes ten.
     assert.ok(controls.length >= 10, `${id} has hardly any controls.`);
-    assert.deepEqual(unnamed(controls), [], id);
+    assert.deepEqual(unnamed(controls), []);
     page.window.close();
-  }
+  };
+  await Promise.all(HOME_CARDS.map(({ id }) => t.test(id, () => look(id))));
 });
