@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
+import type { sit } from '../src/window/games/kit/loops/test-table.ts';
 import type { BetLimit } from '../src/window/panels/bet-limit.ts';
 
 declare global {
@@ -12,6 +13,8 @@ declare global {
     pressed: number[];
   };
   var betLimit: BetLimit;
+  var table: ReturnType<typeof sit>['table'];
+  var callOff: () => Error;
   var results: { add(count: number): void; mark(place: number): void; begin(): void };
 }
 
@@ -145,6 +148,27 @@ test('a player whose bets wait for long reads what they wait for', async () => {
     await game.run((next) => void Object.assign(globalThis, { obstacle: next }), obstacle);
     await reads(text);
   }
+});
+
+test('why a run has ended stands there again once the last late answer has come', async () => {
+  const game = await openPage({
+    script: `
+      import { stakeRequestNotSent } from './src/common/fate.ts';
+      import { game } from './src/window/games/wheel/wheel.game.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
+      const every = (_, tick) => { const timer = setInterval(tick, 20); return () => clearInterval(timer); };
+      const { table, desk } = sit();
+      game.mount(document.body, { ...desk, every }).start(() => 1);
+      Object.assign(globalThis, { table, callOff: () => stakeRequestNotSent('Too late.') });
+    `,
+  });
+  const reads = (text: string) =>
+    game.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
+  await game.waitFor(() => table.bets.length > 2);
+  await game.run(() => table.bets[0]!.fail());
+  await reads('The casino is silent.');
+  await game.run(() => void Promise.all(table.bets.map((bet) => bet.fail(callOff()))));
+  await reads('Wheel request failed. Stopped.');
 });
 
 test('Stop stands where Start stood, also where the choices hold for the run', async () => {

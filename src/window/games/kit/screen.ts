@@ -10,7 +10,7 @@ import { field } from './controls/fields.ts';
 import { createTabs } from './controls/tabs.ts';
 import type { Frame } from './desk.ts';
 import type { GameRecord } from './game-record.ts';
-import type { RunScreen, RunState } from './loops/run-screen.ts';
+import type { Remark, RunScreen, RunState } from './loops/run-screen.ts';
 import { createResultTable } from './result-table.ts';
 import { createRollHistory, type RollHistory } from './roll-history.ts';
 import { drawInStrokes } from './strokes.ts';
@@ -32,6 +32,8 @@ export interface Screen extends RunScreen {
   /** No bet can be made of the game's controls as they stand. The game says beside them why. */
   allowStart(isAllowed: boolean): void;
   runState(): RunState;
+  /** What the status line tells now. */
+  readonly said: Remark;
   /** The run is slower than its player wants it. */
   showBusy(isBusy: boolean): void;
   /** Adds a control of the game, above the Start button. */
@@ -155,6 +157,7 @@ export function createScreen(
   let state: RunState = 'idle';
   let isStartAllowed = true;
   let isBusy = false;
+  let said: Remark = { text: '' };
   let saidAt = 0;
   const showStart = () => {
     const isBeginning = BEGINNING.includes(state);
@@ -179,10 +182,9 @@ export function createScreen(
   const showSite = () => {
     site.toggleAttribute('hidden', state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE));
   };
-  let isRefusal = false;
   const say: Screen['say'] = (text, tone = 'note') => {
     const isError = text !== '' && tone !== 'note';
-    isRefusal = tone === 'refusal';
+    said = { text, tone };
     saidAt = clock.now();
     setText(status, text);
     status.classList.toggle('error', isError);
@@ -192,7 +194,7 @@ export function createScreen(
 
   const takeBackRefusal = ({ type, target }: Event) => {
     const isChange = type === 'change' || (target as Element).closest('button:not([role="tab"])');
-    if (isRefusal && isChange) say('');
+    if (said.tone === 'refusal' && isChange) say('');
   };
   // Before the Start button hears of a click, and may refuse anew.
   for (const type of ['change', 'click']) layout.addEventListener(type, takeBackRefusal, true);
@@ -223,6 +225,9 @@ export function createScreen(
       showStart();
     },
     runState: () => state,
+    get said() {
+      return said;
+    },
     addControl: (...rows) => start.before(...rows),
     addStopRule(...rows) {
       stopRules.push(...rows);

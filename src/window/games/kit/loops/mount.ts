@@ -57,10 +57,15 @@ const OBSTACLES = {
   seed: 'Bets wait for a new seed. It comes when no hand is open in any window.',
 };
 
+const NO_NUMBER = 'The public number of a bet has not come: no bet-ID rule was applied to it.';
+
 /** A casino that is silent looks like a run that goes on, while each bet may have been placed. */
 function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
   const waits = new Set<() => void>();
   let isSilent = false;
+  let told = '';
+  /** Why a run has ended, perhaps with a bet that nobody knows of, has to stand there again. */
+  let covered = screen.said;
   return async (gameId, body, verb, watch) => {
     const endWait = () => {
       stopLooking();
@@ -68,7 +73,10 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
       screen.showBusy(frame.whatHoldsBetsUp() === 'computer');
       if (!isSilent || waits.size > 0) return;
       isSilent = false;
-      screen.say('No bet waits for an answer any more.');
+      if (screen.said.text !== told) return;
+      const isEnd = screen.runState() !== 'running' && covered.text !== '';
+      const { text, tone } = isEnd ? covered : { text: 'No bet waits for an answer any more.' };
+      screen.say(text, tone);
     };
     waits.add(endWait);
     const stopLooking = frame.every(PATIENCE_MS, () => {
@@ -78,6 +86,8 @@ function sendImpatiently(frame: Frame, screen: Screen): Frame['send'] {
       const text = obstacle
         ? OBSTACLES[obstacle]
         : `The casino is silent. Bets without an answer: ${waits.size}`;
+      if (screen.said.text !== told) covered = screen.said;
+      told = text;
       screen.say(text, obstacle === 'seed' ? 'note' : 'error');
     });
     try {
@@ -103,7 +113,8 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
       };
       desk.missingHouseBets.listen(() => {
         if (!desk.rhPanel.evaluateBetId('').enabledAny) return;
-        screen.say('The public number of a bet has not come: no bet-ID rule was applied to it.', 'error');
+        const end = screen.runState() === 'running' ? '' : screen.said.text;
+        if (!end.includes(NO_NUMBER)) screen.say(`${end} ${NO_NUMBER}`.trim(), 'error');
       });
       const [{ settings = {} }, engine] = run(screen, desk);
       const showStake = (stake: number) => {

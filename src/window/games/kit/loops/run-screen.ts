@@ -3,6 +3,12 @@ import type { Signal } from '../../../../common/signal.ts';
 import type { Cell } from '../bet.ts';
 import type { DrawSoon } from '../strokes.ts';
 
+/** What the player must know now. */
+export interface Remark {
+  readonly text: string;
+  readonly tone?: 'error' | 'refusal' | 'note' | undefined;
+}
+
 /** The screen as the loops use it; `screen.ts` builds the real one. */
 export interface RunScreen {
   readonly amount: TypedAmount;
@@ -15,7 +21,7 @@ export interface RunScreen {
   /** What the run has come to so far, beside its state and in the window's title. */
   showSums(text: string): void;
   /** The status line: what the player must know now. His next change takes back why a start was refused. */
-  say(text: string, tone?: 'error' | 'refusal' | 'note'): void;
+  say(text: string, tone?: Remark['tone']): void;
   /** Bets go well again: what was said goes too, but an error not before it could be read, unless it was `refuted`. */
   clearError(refuted?: string): void;
   addRow(row: RowContent): ResultRow;

@@ -1,7 +1,7 @@
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Play } from '../game.ts';
-import type { RunScreen } from './run-screen.ts';
+import type { Remark, RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
@@ -28,11 +28,6 @@ export interface RunOptions {
   readonly limitsAreHeard?: boolean | undefined;
   /** Shows and announces the state, where a game has more of them than on and off. */
   readonly show?: () => void;
-}
-
-interface Remark {
-  readonly text: string;
-  readonly tone?: 'error' | undefined;
 }
 
 /** One run after another: its timer, its number, its sums, and how the window shows them. */
