@@ -25,6 +25,18 @@ async function run(page: PageHandle, game: string, bets: number): Promise<void> 
 const said = (page: PageHandle, text: string) =>
   page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
 
+test('what a balance did while the live connection was broken is seen in every window at once', async () => {
+  const { simulator, home } = play;
+  const page = await play.openGame('dice');
+  await until(() => simulator.listeners('availableBalances'), 'Nobody listens to the balances.');
+  simulator.dropSockets();
+  simulator.account.setBalance('usdt', 5000);
+  for (const window of [home, page]) {
+    await window.waitFor(() => document.querySelector('.balance-amount')?.textContent?.startsWith('5000.'));
+  }
+  page.window.close();
+});
+
 test('a line that breaks after the bet was booked places it once, and its player is told', async () => {
   const { simulator } = play;
   const page = await play.openGame('keno');

@@ -62,6 +62,7 @@ export function openHome(params: GameParams): void {
     createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
     onHouseBet: relay('houseBet'),
     onBalance: relay('availableBalance'),
+    onGap() {},
   });
 }
 
@@ -96,6 +97,7 @@ async function openGame(params: GameParams): Promise<void> {
   followCasinoFeeds(params, {
     onHouseBet: (detail) => dispatchEvent(new CustomEvent('vorn-house-bet', { detail })),
     onBalance: (update) => wallet.applyBalanceUpdate(update),
+    onGap: () => void wallet.refresh(),
   });
   await globalThis.VornSeedState?.bind(params);
 

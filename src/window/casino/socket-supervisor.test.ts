@@ -37,6 +37,7 @@ function supervise() {
     createSocket,
     onHouseBet: (bet) => heard.push(bet),
     onBalance: (update) => heard.push(update),
+    onGap: () => heard.push('a gap'),
     clock,
   });
   return { clock, log, heard, sockets, supervisor };

@@ -6,6 +6,8 @@ export interface SupervisorOptions {
   readonly createSocket: () => WebSocketService;
   readonly onHouseBet: (bet: HouseBetDetail) => void;
   readonly onBalance: (update: AvailableBalanceUpdate) => void;
+  /** Balances may have changed while nobody told of it. */
+  readonly onGap: () => void;
   readonly clock?: Clock;
 }
 
@@ -86,6 +88,9 @@ export class SocketSupervisor {
     });
     socket.on('availableBalance', (update) => {
       if (update.currency && this.#hears(socket, 'balance')) this.#options.onBalance(update);
+    });
+    socket.on('balancesFollowed', () => {
+      if (socket === this.#socket) this.#options.onGap();
     });
     const unlessReplaced = (ms: number, step: () => void) => () => {
       if (socket === this.#socket) this.#after(ms, step);

@@ -25,6 +25,8 @@ export interface LiveEvents {
   debugMessage: string;
   houseBet: HouseBetDetail;
   availableBalance: AvailableBalanceUpdate;
+  /** From now on changes of the balances are told. Nobody tells those from before. */
+  balancesFollowed: null;
 }
 
 type Handlers = { [Name in keyof LiveEvents]: ((detail: LiveEvents[Name]) => void) | null };
@@ -50,6 +52,7 @@ export class WebSocketService {
     debugMessage: null,
     houseBet: null,
     availableBalance: null,
+    balancesFollowed: null,
   };
   readonly #wanted = new Set<Feed>();
   readonly #seenMessages = new RecentMap<string, true>(REMEMBERED_MESSAGES);
@@ -139,8 +142,10 @@ export class WebSocketService {
   }
 
   #follow(feed: Feed): void {
+    const isNew = !this.#wanted.has(feed);
     this.#wanted.add(feed);
     const isSent = this.#live.renew(feed);
+    if (isSent && isNew && feed === 'availableBalances') this.#emit('balancesFollowed', null);
     const state = isSent ? 'enviada' : 'pendiente: WebSocket aún no conectado';
     this.#emit('debugMessage', `Suscripción ${feed} ${state}`);
   }
@@ -148,6 +153,7 @@ export class WebSocketService {
   #hear(event: GraphqlSocketEvent): void {
     switch (event.type) {
       case 'ready':
+        if (this.#wanted.has('availableBalances')) this.#emit('balancesFollowed', null);
         return this.#emit('systemMessage', 'WebSocket conectado correctamente');
       case 'received':
         return this.#emit('debugMessage', `Mensaje recibido${shorten(event.text)}`);

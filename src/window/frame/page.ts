@@ -69,6 +69,7 @@ function loadGame(params: GameParams): () => void {
   const stopFeeds = followCasinoFeeds(params, {
     onHouseBet: (detail) => dispatchEvent(new CustomEvent('vorn-house-bet', { detail })),
     onBalance: (update) => wallet.applyBalanceUpdate(update),
+    onGap: () => void wallet.refresh(),
   });
   // Sports bets draw on no seed. A failure is the seed state's to show.
   if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});

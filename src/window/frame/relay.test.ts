@@ -18,7 +18,7 @@ test("a window takes its own player's balances alone, and finds a way of its own
   const heard: unknown[] = [];
   const end = followCasinoFeeds(
     ada,
-    { onHouseBet: (bet) => heard.push(bet), onBalance: (update) => heard.push(update) },
+    { onHouseBet: (bet) => heard.push(bet), onBalance: (update) => heard.push(update), onGap() {} },
     clock,
   );
   const tell = (player: string) => {

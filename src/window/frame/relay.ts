@@ -1,17 +1,14 @@
 import { type Clock, every, since, systemClock } from '../../common/clock.ts';
 import { type CasinoAuth, type GameParams, playerOf } from '../../common/session.ts';
 import type { AvailableBalanceUpdate, HouseBetDetail } from '../casino/live-feeds.ts';
-import { SocketSupervisor } from '../casino/socket-supervisor.ts';
+import { SocketSupervisor, type SupervisorOptions } from '../casino/socket-supervisor.ts';
 import { WebSocketService } from '../casino/web-socket-service.ts';
 
 const SHARED_WSS_FALLBACK_CHECK_MS = 5000;
 /** A message of the home window that is younger than this keeps the window's own socket closed. */
 const SHARED_WSS_FRESH_MS = 10_000;
 
-export interface FeedListeners {
-  readonly onHouseBet: (bet: HouseBetDetail) => void;
-  readonly onBalance: (update: AvailableBalanceUpdate) => void;
-}
+export type FeedListeners = Pick<SupervisorOptions, 'onHouseBet' | 'onBalance' | 'onGap'>;
 
 /**
  * The home window's casino socket serves every game window. When nothing comes from there, the window opens a

@@ -1,6 +1,7 @@
 import { every } from '../../common/clock.ts';
 import { playerOf } from '../../common/session.ts';
 import { queryWith } from '../casino/http-service.ts';
+import type { AvailableBalanceUpdate } from '../casino/live-feeds.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
 import { WebSocketService } from '../casino/web-socket-service.ts';
 import { windowSettings } from '../casino/window-settings.ts';
@@ -37,6 +38,8 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
     voice: HOME_VOICE,
   });
   const player = playerOf(session);
+  const tellBalance = (payload: AvailableBalanceUpdate) =>
+    vornMessages.notify('originals-wss-event', { type: 'availableBalance', player, payload });
   // The one live connection of the application: game windows hear of everything through it.
   const live = new SocketSupervisor({
     createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
@@ -44,7 +47,15 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
       vornMessages.notify('originals-wss-event', { type: 'houseBet', player, payload }),
     onBalance: (payload) => {
       wallet.applyBalanceUpdate(payload);
-      vornMessages.notify('originals-wss-event', { type: 'availableBalance', player, payload });
+      tellBalance(payload);
+    },
+    onGap: async () => {
+      await wallet.refresh();
+      if (wallet.trouble) return;
+      for (const { available } of wallet.balances) {
+        const { amount: balanceAmount, currency } = available;
+        tellBalance({ amount: 0, identifier: '', balanceAmount, currency });
+      }
     },
   });
   // Where nobody bets, each game window would soon take the silence for a lost connection and open one of its own.
