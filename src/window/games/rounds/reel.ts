@@ -39,9 +39,12 @@ export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
     const { round, history } = feed;
     const status = round?.status ?? '';
     phase.textContent = PHASES[status] ?? (feed.isLive ? 'Waiting for next round' : 'Connecting');
-    const told = [...(round?.numbers ?? []), ...history.map(({ multiplier }) => multiplier ?? 0)];
-    const numbers = [...told.filter((one) => one >= 1), ...IDLE].slice(0, SHOWN);
-    const state = `${round?.id} ${status}`;
+    const told = (round?.numbers ?? []).filter((one) => one >= 1);
+    const results = [...history.flatMap(({ multiplier }) => multiplier || []), ...IDLE].slice(0, SHOWN);
+    // A reel that is not told rests with the latest result below the pointer.
+    const resting = [...results.slice(-MIDDLE), ...results.slice(0, -MIDDLE)];
+    const numbers = [...told, ...resting].slice(0, SHOWN);
+    const state = `${round?.id} ${status} ${numbers}`;
     if (state === shown) return;
     shown = state;
     const result = status === 'result' ? (round?.multiplier ?? null) : null;
