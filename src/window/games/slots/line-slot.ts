@@ -87,7 +87,7 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
           if (free.length === 0) return;
           const brought = free.reduce((sum, round) => sum + round.multiplier, 0);
           cabinet.countFreeSpins(
-            `${free.length} free spins: ${formatTimes(brought)}`,
+            `Last free spins: ${formatTimes(brought)}`,
             free.map((round, i) => ({
               text: String(i + 1),
               isLit: round.multiplier > 0,

@@ -119,7 +119,7 @@ export const game = intervalGame<object, SamuraiResult>({
         // Free spins have been seen one by one.
         if (spins === 0) spin(view);
         else if (openChains === 0)
-          cabinet.countFreeSpins(`${spins} free spins, in all ${formatTimes(multiplier)}`, []);
+          cabinet.countFreeSpins(`Last free spins: ${spins}, in all ${formatTimes(multiplier)}`, []);
       },
     };
   },
