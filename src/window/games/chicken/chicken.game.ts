@@ -15,7 +15,7 @@ interface ChickenResult extends Outcome {
 
 export const game = intervalGame<WayChoice, ChickenResult>({
   id: 'chicken',
-  columns: ['BetId', 'Difficulty', 'Target / Death / Reached', 'Multiplier', 'Bet Size / Payout'],
+  columns: ['BetId', 'Difficulty', 'Target / Death / Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'chicken-results-grid',
   amount: { id: 'chickenAmount' },
   identifierPieces: 2,

@@ -5,8 +5,8 @@
 export interface GameRecord {
   /** Its entry in the table of games: title, request path and reply field stand there. */
   readonly id: string;
-  /** Titles of the result columns; the first is the bet number. */
-  readonly columns: readonly string[];
+  /** Titles of the result columns; the first is the bet number. Two in one: the stake and the payout share a cell. */
+  readonly columns: readonly (string | readonly [stake: string, payout: string])[];
   /** The amount field: its id, and how it behaves. */
   readonly amount?: AmountStyle;
   /** Class of rows and header, for a grid of the game's own. */

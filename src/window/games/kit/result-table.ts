@@ -2,6 +2,7 @@ import { element } from '../../dom.ts';
 import type { Cell } from './bet.ts';
 import type { GameRecord } from './game-record.ts';
 import type { ResultRow, RowContent } from './loops/run-screen.ts';
+import { moneyPair } from './money-pair.ts';
 import type { DrawSoon } from './strokes.ts';
 
 const MAX_RESULT_ROWS = 50;
@@ -30,7 +31,11 @@ export function createResultTable(
     element(
       'div',
       { class: `originals-results-header ${gridClass}`, role: 'row' },
-      ...columns.map((title) => element('span', { role: 'columnheader' }, title)),
+      ...columns.map((title) => {
+        const cell = typeof title === 'string' ? createCell(title) : moneyPair(...title);
+        cell.setAttribute('role', 'columnheader');
+        return cell;
+      }),
     ),
     body,
   );
@@ -107,10 +112,10 @@ function createRow(
   };
 }
 
-/** How many letters an amount has, "0.50000000 BTC" say; other cells may be cut. */
-function amountLength({ lastChild }: Element): number {
-  const text = lastChild?.textContent ?? '';
-  return /^\d[\d.]* [A-Z\d]+$/.test(text) ? text.length : 0;
+/** How many letters the longest amount of a cell has, "0.50000000 BTC" say; other cells may be cut. */
+function amountLength({ textContent }: Element): number {
+  const amounts = textContent.split(' / ').filter((text) => /^\d[\d.]* [A-Z\d]+$/.test(text));
+  return Math.max(0, ...amounts.map(({ length }) => length));
 }
 
 function createCell(cell: Cell): HTMLElement {

@@ -14,7 +14,7 @@ interface PumpResult extends Outcome, WayChoice {
 
 export const game = intervalGame<WayChoice, PumpResult>({
   id: 'pump',
-  columns: ['BetId', 'Difficulty / Target / Pop', 'Reached', 'Multiplier', 'Bet Size / Payout'],
+  columns: ['BetId', 'Difficulty / Target / Pop', 'Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'pump-results-grid',
   amount: { id: 'pumpAmount' },
   identifierPieces: 2,
