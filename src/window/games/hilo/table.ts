@@ -27,6 +27,12 @@ export function createHiloTable(): HiloTable {
   const track = element('div', { id: 'hiloCardsTrack', 'aria-label': 'Opened cards' });
   let dealt: readonly PlayingCard[] = [];
 
+  const showLast = () => {
+    track.scrollLeft = track.scrollWidth;
+  };
+  // The card that has decided the hand stays in sight when the window gets narrower.
+  new ResizeObserver(showLast).observe(track);
+
   const deal = ({ cards, guesses }: HiloHand) => {
     if (!dealt.every((card, i) => card === cards[i])) {
       track.replaceChildren();
@@ -37,7 +43,7 @@ export function createHiloTable(): HiloTable {
       track.append(drawCard(cards[i]!, { isTurning: true }));
     }
     dealt = cards;
-    track.scrollLeft = track.scrollWidth;
+    showLast();
   };
   const say = (text: string, look: string) => {
     verdict.textContent = text;
