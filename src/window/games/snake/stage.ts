@@ -47,7 +47,8 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
     elements: [board.element],
     rest({ difficulty, rollCount, target }) {
       const wanted = target >= 1 ? ` · Target ${formatTimes(target)}` : '';
-      summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rollCount} rolls${wanted}`;
+      const rolls = `${rollCount} ${rollCount === 1 ? 'roll' : 'rolls'}`;
+      summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls}${wanted}`;
       board.rest(difficulty);
       for (const die of dice) die.show(null);
       showReached(1, null);
