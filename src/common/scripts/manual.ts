@@ -15,8 +15,11 @@ const list = (title: string, items: readonly string[]) =>
 function valuesOf(field: Field): string {
   switch (field.type) {
     case 'number':
-    case 'integer':
-      return field.max === Number.MAX_SAFE_INTEGER ? `from ${field.min}` : `${field.min} to ${field.max}`;
+    case 'integer': {
+      const { min, max, step } = field;
+      const range = max === Number.MAX_SAFE_INTEGER ? `from ${min}` : `${min} to ${max}`;
+      return step ? `${range}, in steps of ${step}` : range;
+    }
     case 'enum':
       return field.values.map((value) => code(write(value))).join(', ');
     case 'array':

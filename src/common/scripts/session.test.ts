@@ -13,6 +13,21 @@ interface Setup extends Partial<SessionOptions> {
   readonly reply?: Partial<HookReply>;
 }
 
+test('what a script writes is read though what it asks of the window fails, and after a console that it has cleared', async () => {
+  const seen: unknown[] = [];
+  const { session } = setUp({
+    hooks: always({ amount: 1 }),
+    reply: { effects: [{ type: 'clearConsole', args: [] }], logs: [{ args: ['hello'] }] },
+    onEffects: async ([effect]) => {
+      seen.push(effect!.type);
+      throw new Error('No new seed.');
+    },
+    onLog: (entry) => seen.push(...(entry.args ?? [])),
+  });
+  await assert.rejects(session.start('script'), { message: 'No new seed.' });
+  assert.deepEqual(seen.slice(0, 2), ['clearConsole', 'hello']);
+});
+
 function setUp({ hooks = {}, compatibility = false, reply, ...options }: Setup = {}) {
   const events: string[] = [];
   const page: { -readonly [K in keyof PageContext]: PageContext[K] } = { currency: 'BTC', usdRate: 2 };

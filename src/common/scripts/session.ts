@@ -1,3 +1,4 @@
+import { inTime, systemClock } from '../clock.ts';
 import { fieldsOf, isRecord, recordsOf } from '../json.ts';
 import { fiatValue, type MoneyValue } from '../money/stake.ts';
 import { RecentMap } from '../recent.ts';
@@ -23,6 +24,8 @@ import { countBytes, MAX_SCRIPT_BYTES } from './source.ts';
 /** The code of every call to an engine that is gone. */
 export const RUNTIME_CLOSED = 'runtime-closed';
 
+/** Most of what a script asks of the window is done by then, as to clear the console for the lines that follow. */
+const EFFECTS_MS = 100;
 const MAX_EFFECTS = 32;
 const MAX_LOGS = 50;
 const MAX_SEEN = 512;
@@ -117,11 +120,14 @@ export function createSession(options: SessionOptions): ScriptSession {
   async function ask(asked: Run, hook: Hook, args: readonly unknown[]): Promise<unknown> {
     const { decision, effects, logs } = await asked.client!.invoke(hook, args);
     assertCurrent(asked);
-    if (!dryRun && effects.length) {
-      await onEffects(effects.slice(0, MAX_EFFECTS));
-      assertCurrent(asked);
-    }
+    const carryOut = async () => onEffects(effects.slice(0, MAX_EFFECTS));
+    const carriedOut = !dryRun && effects.length ? carryOut() : null;
+    // A new seed may wait for hours and then fail, and these lines may tell why it was wanted.
+    if (carriedOut) await inTime(carriedOut, EFFECTS_MS, 'It takes longer.', systemClock).catch(() => {});
+    assertCurrent(asked);
     for (const entry of logs.slice(0, MAX_LOGS)) onLog(entry);
+    await carriedOut;
+    assertCurrent(asked);
     return decision;
   }
 
