@@ -1,4 +1,5 @@
 import { getRateFor } from '../../common/money/currencies.ts';
+import { MoneyError } from '../../common/money/stake.ts';
 import {
   fiatPlaces,
   formatAmountInput,
@@ -43,7 +44,8 @@ export function displayUnit(wallet: PlayerWallet) {
       return `${sign}${amount} ${displayCurrency(wallet.view)}`;
     },
     quote: (typed: number) => quoteStake(typed, wallet.view),
-    hint: (typed: number) => hint(typed, wallet.view),
+    hint: (typed: number, isWhole = false) =>
+      (isWhole && wholeStake(typed, wallet.view)) || hint(typed, wallet.view),
     clampMinimumBet: (typed: number) => raiseToMinimumBet(typed, wallet.view),
     changed: wallet.unitChanged,
     ratesChanged: wallet.ratesChanged,
@@ -59,4 +61,16 @@ function hint(typed: number, wallet: Wallet): string {
   return displayFiat
     ? `${(typed / rate).toFixed(8)} ${selectedCurrency.toUpperCase()}`
     : `${worth.toFixed(fiatPlaces(worth))} ${fiatCurrency.toUpperCase()}`;
+}
+
+/** What is bet where the currency has no room for the typed amount: 0.0002 USD are a whole cent of a euro. */
+function wholeStake(typed: number, wallet: Wallet): string {
+  if (!(typed > 0)) return '';
+  try {
+    const { amount, amountNumber, currency } = quoteStake(typed, wallet);
+    return wallet.displayFiat || amountNumber !== typed ? `${amount} ${currency.toUpperCase()}` : '';
+  } catch (error) {
+    if (error instanceof MoneyError) return '';
+    throw error;
+  }
 }

@@ -18,6 +18,7 @@ const CONFIG: CurrencyConfig = {
     { name: 'btc', rates: rates(40_000, 36_000) },
     { name: 'eth', rates: rates(2000, 1800) },
     { name: 'usdt', rates: rates(1) },
+    { name: 'eur', rates: rates(1.25, 1) },
     { name: 'mystery', rates: [] },
   ],
 };
@@ -208,4 +209,13 @@ test('a closed wallet ignores the answers and updates of its old session', async
   assert.equal(wallet.balances, BALANCES);
   assert.deepEqual(told, []);
   assert.deepEqual(asked, ['UserBalances']);
+});
+
+test('where only whole cents are bet, the hint names the bet, not what was typed', () => {
+  const { wallet } = openWallet();
+  const unit = displayUnit(wallet);
+  wallet.choose({ selectedCurrency: 'eur', displayFiat: true });
+  assert.deepEqual([unit.hint(0.0002, true), unit.hint(1.25, true)], ['0.01 EUR', '1 EUR']);
+  wallet.choose({ displayFiat: false });
+  assert.deepEqual([unit.hint(0.104, true), unit.hint(0.5, true)], ['0.1 EUR', unit.hint(0.5)]);
 });

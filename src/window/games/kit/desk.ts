@@ -81,7 +81,7 @@ export interface DisplayUnit {
   /** The amount as a result row shows it. */
   formatMoneyCell(amount: number, currency: string): string;
   /** What a typed amount comes to on the other side, as "12.50 USD"; "" when nothing can be said. */
-  hint(typed: number): string;
+  hint(typed: number, isWhole?: boolean): string;
   /** A sum of won and lost amounts, as "+1.5 USDT". */
   formatProfit(profit: number): string;
   /** The exact stake that a typed amount comes to; fails with a `MoneyError` that the player can read. */

@@ -22,6 +22,8 @@ export interface AmountStyle {
   readonly digits?: 'trimmed' | 'fixed';
   /** The sign before the hint below the field. */
   readonly hint?: '~' | '≈';
+  /** The casino takes whole units of the currency, cents of a euro say: the hint tells what the bet comes to. */
+  readonly isWhole?: boolean;
   /** Hints below "Stop on Win" and "Stop on Loss" too, with this sign. */
   readonly stopHints?: '~' | '≈';
   /** What "Stop on Win" and "Stop on Loss" look at, where several bets count as one. */

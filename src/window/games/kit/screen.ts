@@ -81,6 +81,7 @@ export function createScreen(
     step: '0.00000001',
     digits: style.digits ?? 'trimmed',
     sign: style.hint ?? '~',
+    isWhole: style.isWhole,
     isBet: true,
     isInUse: () => state === 'running',
   });

@@ -63,7 +63,13 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   function createSlot(typed: number, target: number): SlotRow {
     made += 1;
     const name = `slideBet${made}`;
-    const amount = amountField(unit, { id: `${name}Amount`, value: typed, sign: '~', isBet: true });
+    const amount = amountField(unit, {
+      id: `${name}Amount`,
+      value: typed,
+      sign: '~',
+      isWhole: true,
+      isBet: true,
+    });
     const aim = numberInput({ id: `${name}Target`, min: LOWEST_CASHOUT, step: 0.01, value: target });
     const remove = element('button', { type: 'button', class: 'button', title: 'Remove this bet' }, '×');
     const number = element('span', { class: 'slide-slot-number number' });

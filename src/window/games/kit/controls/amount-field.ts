@@ -18,6 +18,7 @@ export interface AmountField extends TypedAmount {
 
 export interface AmountFieldOptions extends NumberOptions {
   readonly digits?: AmountStyle['digits'];
+  readonly isWhole?: AmountStyle['isWhole'];
   /** The name of its unit, where that isn't the player's. */
   readonly unitName?: string | undefined;
   /** The sign before the hint; none: no hint. */
@@ -31,7 +32,7 @@ export interface AmountFieldOptions extends NumberOptions {
 
 /** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
-  const { digits, sign, unitName, isBet, isInUse, readNumber = readLeading, ...rest } = options;
+  const { digits, isWhole, sign, unitName, isBet, isInUse, readNumber = readLeading, ...rest } = options;
   const currency = () => unitName ?? unit.name;
   const range = { min: 0, currency };
   const input = numberInput({ ...range, ...rest });
@@ -48,7 +49,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     return text === written ? String(accepted) : text;
   };
   const renderAmountHint = () => {
-    const text = sign ? unit.hint(readNumber(exactText())) : '';
+    const text = sign ? unit.hint(readNumber(exactText()), isWhole) : '';
     hint.textContent = text && `${sign} ${text}`;
     shown.emit();
   };
