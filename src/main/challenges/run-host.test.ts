@@ -103,6 +103,16 @@ test('an interrupted run goes on in its own window, and no other game or player 
   assert.equal(shell.windows.length, 3);
 });
 
+test('a run that is called off before its first bet leaves no window behind', async () => {
+  const { home, launch, gameWindow, report } = setUp();
+  await launch();
+  const window = gameWindow();
+  await home.request('originals-challenge-stop', { runId: RUN, reason: 'challenge-changed' });
+  assert.equal(window.isClosed, false);
+  report('drained', { reason: 'challenge-changed' });
+  assert.equal(window.isClosed, true);
+});
+
 test('only the home window that started a run controls it, and the first reason to stop counts', async (t) => {
   t.mock.method(console, 'error', () => {});
   const { home, launch, gameWindow, report, heard } = setUp();

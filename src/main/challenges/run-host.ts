@@ -134,7 +134,9 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     run.stopSettling?.();
     if (active === run) active = null;
     tell(run, status);
-    closeIfOver(run);
+    // Called off before its first bet, as when the rules change while it loads: the next run has a window of its own.
+    if (run.stopReason && !run.hasBegun && !running.has(run.window)) run.window.close();
+    else closeIfOver(run);
   }
 
   /** Nobody can tell how the run's last bet has ended. The casino's record decides when the next run may start. */
