@@ -92,3 +92,15 @@ test('a panel that nobody has moved leaves the controls free, however small the 
     });
   }
 });
+
+test('in a small window the panel ends above Start and leaves the header free', async () => {
+  const page = await play.openGame('dice');
+  await page.resize({ width: 650, height: 450 });
+  await page.click('.vorn-live-stats-launcher');
+  await page.waitFor(() => {
+    const [header, panel, start] = ['.game-shell-header', '.vorn-live-stats', '.dice-start-button'].map((s) =>
+      document.querySelector(s)!.getBoundingClientRect(),
+    );
+    return panel!.height > 0 && panel!.top >= header!.bottom - 1 && panel!.bottom < start!.top;
+  });
+});
