@@ -125,6 +125,19 @@ test('slide moves its bets together by what the whole round has come to, and cou
   assert.match(await page.text('.originals-run-sums'), /^9 bets/);
 });
 
+test('a bet of a round that the casino has no record of is told, also when the run ends there', async () => {
+  const page = await play.openGame('slide', { betIntervalMs: 10 });
+  await page.type('#slideBet1Amount', '1');
+  await page.click('#slideAddBet');
+  await page.type('#betLimitInput', '1');
+  await page.waitFor(() => document.querySelector('[data-connected="true"]'));
+  play.simulator.misbehave({ on: 'slide', accepted: 1 });
+  await page.click('.dice-start-button');
+  await isIdle(page);
+  assert.match(await page.text('.originals-status'), /used up\. The casino has no record of 1 of 2 bets\./);
+  page.window.close();
+});
+
 const SETTINGS: readonly (readonly [game: string, wanted: Settings, refused: Settings])[] = [
   ['crash', { cashoutAt: 3.5 }, { cashoutAt: 1 }],
   [

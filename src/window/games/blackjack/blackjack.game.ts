@@ -58,13 +58,21 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
 
   build(screen, desk) {
     const stage = createBlackjackStage();
-    const note = createStakeNote(screen.amount, desk.unit);
+    let isRunning = false;
+    const stakes = unitStakes({
+      own: amountStakes(desk, screen, strictAmounts),
+      unit: desk.unit,
+      progression: () => progressionOf(controls.read().strategy),
+    });
+    const note = createStakeNote(screen.amount, desk.unit, () => (isRunning ? null : stakes.raised!()));
     const controls = createBlackjackControls(note.element, (strategy) => {
       const progression = progressionOf(strategy);
       screen.layout.dataset.strategy = strategy;
       screen.layout.toggleAttribute('data-own-stakes', progression !== null);
       note.follow(progression);
     });
+    // Once the stakes have heard of it too.
+    screen.changed.listen(note.show);
     const scales = addScaleButtons(screen.amount.input, 'base bet');
     screen.stage.classList.add('blackjack-stage');
     screen.stage.append(...stage.elements);
@@ -74,7 +82,6 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
 
     /** The round that the casino has told last. */
     let held: BlackjackRound | null = null;
-    let isRunning = false;
     /** A challenge has each round played for the stake that it names. */
     let mayRaise = true;
     const lock = () => {
@@ -94,11 +101,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
           },
         },
       },
-      stakes: unitStakes({
-        own: amountStakes(desk, screen, strictAmounts),
-        unit: desk.unit,
-        progression: () => progressionOf(controls.read().strategy),
-      }),
+      stakes,
       choices: () => ({
         settings: controls.read(),
         stopsAtWin: controls.stopsAtWin(),
@@ -177,6 +180,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       running(isOn) {
         isRunning = isOn;
         lock();
+        note.show();
       },
 
       script: blackjackScript,

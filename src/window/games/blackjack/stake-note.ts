@@ -9,13 +9,20 @@ import { mostUnits, type ProgressionMode } from './progression.ts';
 export function createStakeNote(
   amount: Pick<AmountField, 'text' | 'shown'>,
   unit: Pick<DisplayUnit, 'name'>,
+  /** What the last run has left as the next bet, in place of the amount. */
+  raised: () => string | null,
 ) {
   const note = element('div', { id: 'blackjackStakeNote', class: 'dice-advanced-hint' });
   let mode: ProgressionMode | null = null;
-  const show = () => setText(note, mode ? describeRaise(mode, readWhole(amount.text), unit.name) : '');
+  const show = () => {
+    const left = mode && raised();
+    if (left) setText(note, `The next bet is ${left}: the losses of the last run go on.`);
+    else setText(note, mode ? describeRaise(mode, readWhole(amount.text), unit.name) : '');
+  };
   amount.shown.listen(show);
   return {
     element: note,
+    show,
     follow(next: ProgressionMode | null) {
       mode = next;
       show();

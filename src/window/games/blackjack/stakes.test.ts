@@ -56,6 +56,18 @@ test('a series that ends with a part of a unit bets no less than the casino take
   }
 });
 
+test('a series is over when it is one unit up, though the casino has no room for its last digit', () => {
+  for (const unit of [0.00001001, 0.00001563, 0.00000333, 0.00000017]) {
+    const { player, stakes, play } = stake(unit.toFixed(8));
+    player.progression = 'oscarsGrind';
+    stakes.begin();
+    assert.deepEqual([play(-unit), play(-unit)], [unit, unit]);
+    const last = play(1.5 * unit) as number;
+    assert.ok(last > unit);
+    assert.equal(play(last), unit);
+  }
+});
+
 test('the losses of the wager progression go on into the next run, until the amount is another', () => {
   const { table, player, stakes, play } = stake('1');
   player.progression = 'wager';
@@ -63,6 +75,9 @@ test('the losses of the wager progression go on into the next run, until the amo
   for (let loss = 0; loss < 6; loss++) play(-1);
   assert.equal(stakes.next(), 2);
   assert.equal(stakes.raised!(), '2 BTC');
+  player.progression = '1326';
+  assert.equal(stakes.raised!(), null);
+  player.progression = 'wager';
   table.rate = 1.07;
   stakes.begin();
   assert.equal(stakes.raised!(), '2 BTC');

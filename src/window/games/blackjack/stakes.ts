@@ -1,6 +1,6 @@
 import { formatAmountInput } from '../../../common/money/wallet.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
-import type { Refused, Stakes } from '../kit/loops/stakes.ts';
+import { type Refused, type Stakes, withoutCut } from '../kit/loops/stakes.ts';
 import { type BlackjackProgressionState, create, type ProgressionMode, settle } from './progression.ts';
 import { FAILURES } from './texts.ts';
 
@@ -48,29 +48,33 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
     return typed === null ? null : `${formatAmountInput(typed)} ${unit.name}`;
   };
 
+  // By what the player typed: in the bet currency the same amount is another one with each new rate.
+  const keyNow = () => JSON.stringify([progression(), shown(own.next()), unit.currency]);
+
   return {
     next,
     begin() {
       const refused = own.begin();
       if (refused) return refused;
       const mode = progression();
-      // By what the player typed: in the bet currency the same amount is another one with each new rate.
-      const nextKey = JSON.stringify([mode, shown(own.next()), unit.currency]);
-      const goesOn = mode === 'wager' && key === nextKey;
+      const goesOn = mode === 'wager' && key === keyNow();
       if (!goesOn) state = mode && create(mode);
-      key = nextKey;
+      key = keyNow();
       return null;
     },
     reset: own.reset,
     step: (result) => (state ? null : own.step(result)),
     judge: own.judge,
-    settled({ side, payout, amount }) {
+    settled(result) {
+      if (!state) return;
       const units = (money: number) => (unitStake > 0 ? money / unitStake : 0);
-      state &&= settle(state, { side, stake: units(amount), net: units(payout - amount) });
+      // A series that is a hair short of its unit would go on, for next to nothing.
+      const { payout, amount } = withoutCut(result, unitStake * state.stakeUnits);
+      state = settle(state, { side: result.side, stake: units(amount), net: units(payout - amount) });
     },
     raised() {
       if (!state) return own.raised?.() ?? null;
-      return state.mode === 'wager' && state.stakeUnits !== 1 ? shown(next()) : null;
+      return state.mode === 'wager' && state.stakeUnits !== 1 && key === keyNow() ? shown(next()) : null;
     },
   };
 }

@@ -32,8 +32,6 @@ export interface Screen extends RunScreen {
   /** No bet can be made of the game's controls as they stand. The game says beside them why. */
   allowStart(isAllowed: boolean): void;
   runState(): RunState;
-  /** What the status line tells now. */
-  readonly said: Remark;
   /** The run is slower than its player wants it. */
   showBusy(isBusy: boolean): void;
   /** Adds a control of the game, above the Start button. */
@@ -75,6 +73,7 @@ export function createScreen(
 ): Screen {
   const startClicked = new Emitter<void>();
   const tabChanged = new Emitter<void>();
+  const changed = new Emitter<void>();
   const style = game.amount ?? {};
   const amount = amountField(unit, {
     id: style.id,
@@ -200,6 +199,9 @@ export function createScreen(
   // Before the Start button hears of a click, and may refuse anew.
   for (const type of ['change', 'click']) layout.addEventListener(type, takeBackRefusal, true);
 
+  // After the controls themselves have heard of it.
+  layout.addEventListener('change', () => changed.emit());
+
   const tickedRules = () =>
     stopRules.flatMap((row) => [...row.querySelectorAll<HTMLInputElement>('input[type="checkbox"]:checked')]);
 
@@ -220,6 +222,7 @@ export function createScreen(
     advanced: { ...advanced, isOpen: () => tabs.isActive('advanced') },
     replaceAmount: (...rows) => amountRow.replaceWith(...rows),
     tabChanged,
+    changed,
     lockTabs: tabs.lock,
     allowStart(isAllowed) {
       isStartAllowed = isAllowed;

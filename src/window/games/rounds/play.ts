@@ -135,7 +135,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
       },
       settle(basics, { state }) {
         const parts = state.flatMap(({ bet }, i) => (isSettled(bet) ? readResult(bet, i + 1) : []));
-        return { ...parts[0]!, ...basics, side: sideOf(basics), parts };
+        return { ...parts[0]!, ...basics, side: sideOf(basics), parts, warning: loss };
       },
       // The last rounds stand there.
       pill: () => null,

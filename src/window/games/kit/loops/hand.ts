@@ -284,6 +284,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       const listing = { run: run.number, acts, localRule: () => localRule };
       results.add(part, play.row(part as Result), listing);
     }
+    if (result.warning) run.warn(result.warning);
     if (run.count(result)) return;
     if (acts && terms && run.isOn && !isFinishing) run.follow(result, terms);
   }

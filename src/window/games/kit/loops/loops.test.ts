@@ -300,6 +300,16 @@ test('after the end, the stake that is told is the one that the last answer has 
   table.isAdvanced = false;
   table.tabChanged.emit();
   assert.deepEqual([table.amount.text, table.message], ['2', 'Bet count used up.']);
+
+  table.isAdvanced = true;
+  start();
+  table.tick();
+  await lose('c');
+  assert.match(table.message, /The next amount is 4 BTC/);
+  table.amount.text = '1';
+  table.amount.typed.emit();
+  table.changed.emit();
+  assert.equal(table.message, 'Bet count used up.');
 });
 
 test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops, two of 3 do not', async () => {

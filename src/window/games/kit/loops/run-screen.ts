@@ -16,10 +16,14 @@ export interface RunScreen {
   /** Start, Stop or Resume: one button, as the state stands. */
   readonly startClicked: Signal<void>;
   readonly tabChanged: Signal<void>;
+  /** The player has set a control to something else. */
+  readonly changed: Signal<void>;
   readonly drawSoon: DrawSoon;
   showRun(state: RunState): void;
   /** What the run has come to so far, beside its state and in the window's title. */
   showSums(text: string): void;
+  /** What the status line tells. */
+  readonly said: Remark;
   /** The status line: what the player must know now. His next change takes back why a start was refused. */
   say(text: string, tone?: Remark['tone']): void;
   /** Bets go well again: what was said goes too, but an error not before it could be read, unless it was `refuted`. */

@@ -56,6 +56,10 @@ export class Run {
       stakes.reset();
       this.tellEnd();
     });
+    // What it leaves may be another stake by now, or none. A newer text is not touched.
+    const review = () => screen.said.text === this.#told && this.tellEnd();
+    screen.changed.listen(review);
+    options.desk.unit.changed.listen(review);
   }
 
   get isOn(): boolean {
@@ -112,7 +116,7 @@ export class Run {
     const raised = stakes.raised?.();
     const { text, tone } = this.#ending;
     const more = [this.#warning, this.#addition.text, raised && `The next amount is ${raised}.`];
-    const said = [text, ...more].filter(Boolean).join(' ');
+    const said = [...new Set([text, ...more])].filter(Boolean).join(' ');
     if (said !== this.#told) screen.say(said, this.#warning ? 'error' : (tone ?? this.#addition.tone));
     this.#told = said;
   }

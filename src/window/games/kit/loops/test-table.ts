@@ -56,6 +56,7 @@ export function sit() {
     missingHouseBets: new Emitter<string>(),
     startClicked: new Emitter<void>(),
     tabChanged: new Emitter<void>(),
+    changed: new Emitter<void>(),
   };
   const desk: Desk = {
     params: { accessToken: 'token', betIntervalMs: 100 } as GameParams,
@@ -156,6 +157,10 @@ export function sit() {
     },
     startClicked: table.startClicked,
     tabChanged: table.tabChanged,
+    changed: table.changed,
+    get said() {
+      return { text: table.message };
+    },
     drawSoon: (draw) => draw(),
     showSums: (text) => {
       table.sums = text;
