@@ -42,6 +42,7 @@ test('a file that cannot be used is refused with its reason', () => {
     ['{"casinoUrl":"stake.com"}', /casinoUrl must be an http or https address, not "stake\.com"/],
     ['{"casinoUrl":"javascript:1"}', /casinoUrl must be .* not "javascript:1"/],
     ['{"mirrors":["a.test",5]}', /mirrors must be .* not 5/],
+    ['{"browserFlags":["--mute-audio",3]}', /browserFlags must be a list of texts, not 3/],
     ['{"gameProviders":[null]}', /addressPrefix of a game provider must be/],
     [
       '{"gameProviders":[{"addressPrefix":"https://a.test/","origin":"file:///"}]}',

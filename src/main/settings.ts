@@ -100,6 +100,11 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     readAddress(provider?.addressPrefix, 'addressPrefix of a game provider');
     readAddress(provider?.origin, 'origin of a game provider');
   }
+  for (const flag of settings.browserFlags) {
+    if (typeof flag !== 'string') {
+      throw new Error(`The setting browserFlags must be a list of texts, not ${JSON.stringify(flag)}.`);
+    }
+  }
   const { screen } = settings.home;
   if (!HOME_SCREENS.includes(screen)) {
     throw new Error(`The setting home.screen must be one of ${HOME_SCREENS.join(', ')}, not "${screen}".`);
