@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
+import { says } from '../practice/sample.ts';
 import type { sit } from '../src/window/games/kit/loops/test-table.ts';
 import type { BetLimit } from '../src/window/panels/bet-limit.ts';
 
@@ -137,8 +138,6 @@ test('a player whose bets wait for long reads what they wait for', async () => {
       game.mount(document.body, { ...sit().desk, every, whatHoldsBetsUp: () => obstacle }).start(() => 1);
     `,
   });
-  const reads = (text: string) =>
-    game.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
   for (const [obstacle, text] of [
     ['seed', 'Bets wait for a new seed.'],
     ['computer', 'The computer is busy.'],
@@ -146,7 +145,7 @@ test('a player whose bets wait for long reads what they wait for', async () => {
     [null, 'The casino is silent.'],
   ] as const) {
     await game.run((next) => void Object.assign(globalThis, { obstacle: next }), obstacle);
-    await reads(text);
+    await says(game, text);
   }
 });
 
@@ -162,13 +161,11 @@ test('why a run has ended stands there again once the last late answer has come'
       Object.assign(globalThis, { table, callOff: () => stakeRequestNotSent('Too late.') });
     `,
   });
-  const reads = (text: string) =>
-    game.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
   await game.waitFor(() => table.bets.length > 2);
   await game.run(() => table.bets[0]!.fail());
-  await reads('The casino is silent.');
+  await says(game, 'The casino is silent.');
   await game.run(() => void Promise.all(table.bets.map((bet) => bet.fail(callOff()))));
-  await reads('Wheel request failed. Stopped.');
+  await says(game, 'Wheel request failed. Stopped.');
 });
 
 test('Stop stands where Start stood, also where the choices hold for the run', async () => {

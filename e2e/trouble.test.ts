@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { killNetworkProcess } from '../practice/processes.ts';
-import { sumsUp, typeAmount } from '../practice/sample.ts';
+import { says, sumsUp, typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
@@ -21,9 +21,6 @@ async function run(page: PageHandle, game: string, bets: number): Promise<void> 
   await page.press('Enter');
   await page.click('.dice-start-button');
 }
-
-const said = (page: PageHandle, text: string) =>
-  page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
 
 test('what a balance did while the live connection was broken is seen in every window at once', async () => {
   const { simulator, home } = play;
@@ -45,7 +42,7 @@ test('a line that breaks after the bet was booked places it once, and its player
   const before = simulator.ledger.bets.length;
   simulator.misbehave({ on: 'keno', answer: 'disconnected', booked: true });
   await page.click('.dice-start-button');
-  await said(page, 'Nobody knows whether the last bet was placed: The connection to the casino broke');
+  await says(page, 'Nobody knows whether the last bet was placed: The connection to the casino broke');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(simulator.ledger.bets.length, before + 1);
 });
@@ -74,7 +71,7 @@ test('bets that are booked and answered with an error of the casino’s own use 
       times: Number.POSITIVE_INFINITY,
     });
     await run(page, game, 3);
-    await said(page, 'Nobody knows whether the last bet was placed');
+    await says(page, 'Nobody knows whether the last bet was placed');
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));
     end();
     assert.equal(simulator.ledger.bets.filter((bet) => bet.game === game).length, 3);
@@ -116,14 +113,14 @@ test('while the casino can’t be reached no bet leaves, and the run goes on whe
   await betOn();
 
   breakLine();
-  await said(page, 'No bet leaves until it answers.');
+  await says(page, 'No bet leaves until it answers.');
   const unknown = /\((\d+) unknown\)/.exec(await page.run(() => document.title))?.[1] ?? 0;
   assert.ok(Number(unknown) < 5, `${unknown} bets are unknown`);
   simulator.behave();
   await betOn();
 
   breakLine();
-  await said(page, 'No bet leaves until it answers.');
+  await says(page, 'No bet leaves until it answers.');
   await page.press('Escape');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   const last = booked();
@@ -168,7 +165,7 @@ test('a casino that wants to see a person stops the run, and opens beside it', a
   const page = await play.openGame('dice');
   simulator.misbehave({ on: 'dice', answer: 403 });
   await run(page, 'dice', 3);
-  await said(page, 'pass the check');
+  await says(page, 'pass the check');
   const windows = shell.windows.length;
   await page.click('.originals-results-title .button');
   await page.waitFor(
@@ -182,7 +179,7 @@ test('a small window shows why nothing is bet, wherever its player has scrolled 
   await page.resize({ width: 650, height: 450 });
   await page.type('.dice-basic-controls input.number', '');
   await page.click('.dice-start-button');
-  await said(page, 'Enter an amount.');
+  await says(page, 'Enter an amount.');
   const isInSight = await page.run(() => {
     const status = document.querySelector('.originals-status')!;
     const { left, top } = status.getBoundingClientRect();
@@ -263,8 +260,8 @@ test('a hit is named, and who has its number posted reads what became of that', 
     return iid.replace('house:', 'casino:');
   };
   simulator.misbehave({ on: 'SendMessage', answer: { errorType: 'chatMuted', message: 'You are muted' } });
-  await said(page, `Stopped on a hit. ${await hit()} was not posted to the Challenges chat. You are muted.`);
-  await said(page, `Stopped on a hit. ${await hit()} was posted to the Challenges chat.`);
+  await says(page, `Stopped on a hit. ${await hit()} was not posted to the Challenges chat. You are muted.`);
+  await says(page, `Stopped on a hit. ${await hit()} was posted to the Challenges chat.`);
   await page.click('#rhChatCheck');
-  await said(page, `Stopped on a hit. Bet ${await hit()} was the hit.`);
+  await says(page, `Stopped on a hit. Bet ${await hit()} was the hit.`);
 });

@@ -41,6 +41,10 @@ export const sumsUp = (page: PageHandle, text: string) =>
     text,
   );
 
+/** Waits until the status line says so, among other things. */
+export const says = (page: PageHandle, text: string) =>
+  page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
+
 /** Two ways in which rows write numbers. */
 export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;
 export const usdt = (value: unknown) => `${Number(value).toFixed(8)} USDT`;

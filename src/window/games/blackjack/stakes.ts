@@ -57,9 +57,10 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
       const refused = own.begin();
       if (refused) return refused;
       const mode = progression();
-      const goesOn = mode === 'wager' && key === keyNow();
+      const nextKey = keyNow();
+      const goesOn = mode === 'wager' && key === nextKey;
       if (!goesOn) state = mode && create(mode);
-      key = keyNow();
+      key = nextKey;
       return null;
     },
     reset: own.reset,
