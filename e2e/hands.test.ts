@@ -60,6 +60,34 @@ test('every blackjack strategy plays rounds with splits, doubles and insurance a
   assert.deepEqual(page.problems, []);
 });
 
+test('a raised stake that the next run goes on with is named until another amount stands there', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  await page.waitFor(() => document.querySelector('#blackjackStrategy'));
+  await selectOption(page, '#blackjackStrategy', 'wager');
+  const type = async (amount: string) => {
+    await page.type('#blackjackAmount', amount);
+    await page.press('Tab');
+  };
+  const notes = (text: string) =>
+    page.waitFor(
+      (start) => document.querySelector('#blackjackStakeNote')?.textContent?.startsWith(start),
+      text,
+    );
+  await type('1');
+  await page.type('#betLimitInput', '6');
+  drawInTurn(simulator, '/_api/casino/blackjack/bet', Array(6).fill(cards('KS KH 7S 10H')));
+  await page.click('.dice-start-button');
+  await notes('The next bet is 2 USDT');
+  await type('3');
+  await notes('Bets up to 32 ×');
+  await type('');
+  await page.click('.dice-start-button');
+  await type('1');
+  await notes('The next bet is 2 USDT');
+  page.window.close();
+});
+
 test('Stop plays the open round to its end, and a balance that is too small leaves it open', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 0 });

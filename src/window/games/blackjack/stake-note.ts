@@ -16,6 +16,7 @@ export function createStakeNote(
   let mode: ProgressionMode | null = null;
   const show = () => {
     const left = mode && raised();
+    note.toggleAttribute('data-raised', Boolean(left));
     if (left) setText(note, `The next bet is ${left}: the losses of the last run go on.`);
     else setText(note, mode ? describeRaise(mode, readWhole(amount.text), unit.name) : '');
   };
