@@ -48,12 +48,12 @@ test('a program that is no browser ends the start in words', {
 }, async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'vorn-no-browser-'));
   t.after(() => rmSync(folder, { recursive: true }));
-  const cases: [script: string, words: RegExp][] = [
-    ['exec sleep 1000', /program does not answer\. Is it Chrome, Chromium or/],
-    ['echo "No such option" >&2', /program did not start\. No such option$/],
-    ['exit 0', /program did not start\. It ended at once\.$/],
+  const cases: [script: string, waited: number, words: RegExp][] = [
+    ['exec sleep 1000', 60_000, /program does not answer\. Is it Chrome, Chromium or/],
+    ['echo "No such option" >&2', 0, /program did not start\. No such option$/],
+    ['exit 0', 0, /program did not start\. It ended at once\.$/],
   ];
-  for (const [place, [script, words]] of cases.entries()) {
+  for (const [place, [script, waited, words]] of cases.entries()) {
     const browser = join(folder, 'program');
     writeFileSync(browser, `#!/bin/sh\n${script}\n`, { mode: 0o700 });
     const clock = new ManualClock();
@@ -64,7 +64,7 @@ test('a program that is no browser ends the start in words', {
       said = message;
     });
     const end = Date.now() + 10_000;
-    while (!said && Date.now() < end) await clock.pass(script.includes('sleep') ? 1000 : 0);
+    while (!said && Date.now() < end) await clock.pass(waited);
     assert.match(said, words);
   }
 });
