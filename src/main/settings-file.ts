@@ -7,23 +7,22 @@ export function readSettingsFile<T extends object>(
   path: string,
   { mustExist, defaults }: { readonly mustExist: boolean; readonly defaults: T },
 ): Partial<T> {
-  let text: string;
   try {
-    const bytes = readFileSync(path);
-    // Windows' editors begin a file with a byte order mark, which a decoder leaves out; its shell writes UTF-16.
-    const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
-    text = new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes);
-  } catch (error) {
-    if (!mustExist && (error as NodeJS.ErrnoException).code === 'ENOENT') return {};
-    throw error;
-  }
-  try {
-    const settings: unknown = JSON.parse(text);
+    const settings: unknown = JSON.parse(readText(path));
     checkKinds(settings, defaults, 'It');
     return settings as Partial<T>;
   } catch (error) {
-    throw new Error(`The settings file ${path} cannot be used. ${(error as Error).message}`);
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (!mustExist && code === 'ENOENT') return {};
+    throw new Error(`The settings file ${path} cannot be used. ${message}`);
   }
+}
+
+/** Windows' editors begin a file with a byte order mark, which a decoder leaves out; its shell writes UTF-16. */
+function readText(path: string): string {
+  const bytes = readFileSync(path);
+  const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
+  return new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes);
 }
 
 /** A value of another kind than its default would fail much later, and nobody would know why. */

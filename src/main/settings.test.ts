@@ -69,7 +69,7 @@ test('a file that cannot be used is refused with its reason', () => {
     ],
     ['{"updates":{"publisher":5}}', /"publisher" must be a string/],
     ['{"browserFlags":["mute-audio"]}', /browserFlags must be a list of flags as "--mute-audio"/],
-    ['{"scripts":{"docsUrl":"docs.test"}}', /docsUrl names is loaded over https only, not from "docs\.test"/],
+    ['{"scripts":{"docsUrl":"docs.test"}}', /"docsUrl" is loaded over https only, not from "docs\.test"/],
     ['{"updates":{"manifestUrl":"https://a.test"}}', /publisher must be the name .* signed with, not ""/],
     ['{"updates":{"installerFile":"setup"}}', /installerFile must be a name with an ending/],
     ['{"challenges":{"channel":"@News"}}', /channel must be the bare name of a channel/],

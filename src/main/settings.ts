@@ -152,7 +152,7 @@ function checkValues({ home: { screen }, scripts, challenges, updates }: Setting
   const addresses = { docsUrl, communityUrl, channelPage, streamUrl, manifestUrl, installerUrl };
   for (const [name, address] of Object.entries(addresses)) {
     if (address && !(URL.canParse(address) && new URL(address).protocol === 'https:')) {
-      throw new Error(`What ${name} names is loaded over https only, not from "${address}".`);
+      throw new Error(`"${name}" is loaded over https only, not from "${address}".`);
     }
   }
 }
