@@ -6,10 +6,12 @@ import type { Simulator } from '../../simulator/simulator.ts';
 const MOVES: Readonly<Record<string, readonly Fields[]>> = {
   'hilo/next': [{ guess: 'higher' }, { guess: 'lower' }],
   'blackjack/next': [{ action: 'noInsurance' }, { action: 'stand' }],
+  'video-poker/next': [{ held: [] }],
+  'slots-samurai/next': [{}],
 };
 
 /** The player finishes on the site what his window has lost sight of. */
-export function finishByHand({ casino, account }: Simulator, id: string): void {
+export function finishByHand({ casino, account }: Pick<Simulator, 'casino' | 'account'>, id: string): void {
   const open = account.openBets.filter(({ entry }) => entry.game === id);
   for (const { entry } of open) {
     const { steps } = findGame(id) as HandGame;
@@ -17,8 +19,12 @@ export function finishByHand({ casino, account }: Simulator, id: string): void {
     const moves = MOVES[path]!;
     for (let turn = 0; account.openBets.some((bet) => bet.entry.id === entry.id); turn++) {
       try {
-        const identifier = step.identifier === 'none' ? {} : { identifier: `site-${entry.id}-${turn}` };
-        continueBet(casino, account, id, step, { ...moves[turn % moves.length], ...identifier });
+        const names = {
+          none: {},
+          own: { identifier: entry.identifier },
+          new: { identifier: `${entry.id}-${turn}` },
+        };
+        continueBet(casino, account, id, step, { ...moves[turn % moves.length], ...names[step.identifier] });
       } catch {
         // Not a move for this hand as it stands.
       }

@@ -16,7 +16,11 @@ type PageRequest = RequestInit & {
 const SHORTEST_WAY_MS = 20;
 
 /** The practice casino without a network: its page's `fetch` and `WebSocket` reach it in this process. */
-export function moveNextDoor(simulator: Simulator, chance: Draw, books: Books): Site {
+export function moveNextDoor(
+  simulator: Simulator,
+  chance: Draw,
+  books: Pick<Books, 'book' | 'faults'>,
+): Site {
   const { ledger } = simulator;
   const write = ledger.write.bind(ledger);
   ledger.write = (bet, amount, payout) => {
@@ -27,7 +31,8 @@ export function moveNextDoor(simulator: Simulator, chance: Draw, books: Books): 
   const seen = new RecentMap<unknown, true>(1000);
   /** Breaks off what is on its way. */
   const onTheirWay = new Set<(reason: Error) => void>();
-  let bets = 0;
+  /** How many are on their way, by the login that places them. */
+  const bets = new Map<string | undefined, number>();
 
   const way = () => new Promise<void>((arrive) => setTimeout(arrive, SHORTEST_WAY_MS + chance() * 100));
 
@@ -64,8 +69,10 @@ export function moveNextDoor(simulator: Simulator, chance: Draw, books: Books): 
     const text = body ? await new Response(body).text() : '';
     const request = { method, path, host, headers: Object.fromEntries(lower), body: text };
     const kind = look(request);
-    if (kind === 'rotation' && bets > 0) books.faults.push(`The seed changed below ${bets} bets.`);
-    if (kind === 'bet') bets += 1;
+    const token = request.headers['x-access-token'];
+    const open = bets.get(token) ?? 0;
+    if (kind === 'rotation' && open > 0) books.faults.push(`The seed changed below ${open} bets.`);
+    if (kind === 'bet') bets.set(token, open + 1);
     const answered = new Promise<Response>((resolve, reject) => {
       const end = (reason: Error) => {
         onTheirWay.delete(end);
@@ -78,10 +85,24 @@ export function moveNextDoor(simulator: Simulator, chance: Draw, books: Books): 
         .finally(() => onTheirWay.delete(end));
     });
     return answered.finally(() => {
-      if (kind === 'bet') bets -= 1;
+      if (kind === 'bet') bets.set(token, bets.get(token)! - 1);
     });
   }
 
   // On a slow machine a clock of the page's own would run away from the one that is handed in.
-  return (): ReturnType<Site> => ({ fetch, WebSocket: lineTo(simulator), Date });
+  const performance = { now: () => Date.now(), getEntriesByType: () => [] };
+  const AbortSignal = {
+    timeout(ms: number) {
+      const limit = new AbortController();
+      setTimeout(() => limit.abort(new Error('Too late.')), ms);
+      return limit.signal;
+    },
+  };
+  return (): ReturnType<Site> => ({
+    fetch,
+    WebSocket: lineTo(simulator),
+    Date,
+    performance,
+    AbortSignal,
+  });
 }

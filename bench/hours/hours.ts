@@ -53,8 +53,8 @@ export async function playHours(hours: Hours): Promise<Told> {
 }
 
 /** Time and chance are ours from here on, for everybody in this process. */
-function takeOver(chance: Draw): () => void {
-  mock.timers.enable({ apis: ['setTimeout', 'setInterval', 'Date'], now: Date.now() });
+export function takeOver(chance: Draw): () => void {
+  mock.timers.enable({ apis: ['setTimeout', 'setInterval', 'Date'], now: Date.UTC(2026, 0, 1) });
   const { randomBytes, randomUUID } = crypto;
   const draw = (size: number) => Buffer.from(Array.from({ length: size }, () => chance() * 256));
   Object.assign(crypto, { randomBytes: draw, randomUUID: () => draw(16).toString('hex') });
@@ -130,10 +130,11 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
   return { rows: books.rows, lost, faults: books.faults };
 }
 
-/** What falls due happens in its order, and promises go on in between. */
-async function pass(ms: number): Promise<void> {
+/** What falls due happens in its order, and promises go on in between. The clock waits for `others` at each step. */
+export async function pass(ms: number, others = async () => {}): Promise<void> {
   for (let passed = 0; passed < ms; passed += STEP_MS) {
     mock.timers.tick(STEP_MS);
     await new Promise(setImmediate);
+    await others();
   }
 }

@@ -1,0 +1,168 @@
+import type { Page } from './page.ts';
+
+export type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** What is being typed. */
+interface Draft {
+  readonly field: Field;
+  text: string;
+  /** What the page goes by until he leaves the field. */
+  readonly committed: string;
+  /** What the browser has told last that stands there. */
+  told: string;
+}
+
+/** What jsdom keeps where no page can reach it. */
+interface Inside {
+  isTrusted: boolean;
+  _dispatch(event: Inside): boolean;
+}
+
+function insideOf(thing: object): Inside {
+  const key = Object.getOwnPropertySymbols(thing).find(({ description }) => description === 'impl')!;
+  return (thing as Record<symbol, Inside>)[key]!;
+}
+
+/** Which window has it. */
+export interface Keyboard {
+  at: Hand | null;
+}
+
+/**
+ * What a hand on the mouse and the keyboard does to a page, as the browser passes it on: its events are trusted, a field
+ * tells a change when it is left and not before, and one window has the keyboard at a time.
+ */
+export class Hand {
+  readonly #page: Page;
+  readonly #keyboard: Keyboard;
+  #draft: Draft | null = null;
+
+  constructor(page: Page, keyboard: Keyboard) {
+    this.#page = page;
+    this.#keyboard = keyboard;
+    const hand = this;
+    const { HTMLElement } = page.window;
+    const { focus, blur } = HTMLElement.prototype;
+    Object.assign(HTMLElement.prototype, {
+      focus(this: HTMLElement) {
+        if (this !== page.document.activeElement) hand.#leaveField();
+        focus.call(this);
+      },
+      blur(this: HTMLElement) {
+        if (this === page.document.activeElement) hand.#leaveField();
+        blur.call(this);
+      },
+    });
+    Object.assign(page.document, {
+      hasFocus: () => keyboard.at === this,
+      execCommand: (_: string, __: boolean, text: string) => this.#insert(text),
+    });
+  }
+
+  /** What the page has been told that stands in a field: a half-typed text counts for nothing yet. */
+  committed(field: Field): string {
+    return this.#draft?.field === field ? this.#draft.committed : field.value;
+  }
+
+  isTyping(field?: Element | null): boolean {
+    return this.#draft !== null && (field === undefined || this.#draft.field === field);
+  }
+
+  click(target: HTMLElement, detail = 1): void {
+    const { document, window } = this.#page;
+    this.#comeHere();
+    const wanted = target.closest<HTMLElement>('button, input, select, textarea, [tabindex]');
+    if (wanted) wanted.focus();
+    else (document.activeElement as HTMLElement | null)?.blur();
+    this.#tell(target, new window.MouseEvent('click', { ...PASSED_ON, detail }));
+  }
+
+  /** Replaces what stands in a field, and stays there. */
+  type(field: Field, text: string): void {
+    this.click(field);
+    this.#draft ??= { field, text: '', committed: field.value, told: field.value };
+    this.#draft.text = '';
+    if (text) for (const sign of text) this.#strike(sign);
+    else this.#strike(null);
+  }
+
+  /** Goes on where he has stopped. */
+  typeOn(text: string): void {
+    if (this.#draft) for (const sign of text) this.#strike(sign);
+  }
+
+  enter(): void {
+    this.press('Enter');
+    this.#tellChange();
+  }
+
+  press(key: string): void {
+    const { document, window } = this.#page;
+    this.#comeHere();
+    const target = document.activeElement ?? document.body;
+    this.#tell(target, new window.KeyboardEvent('keydown', { ...PASSED_ON, key }));
+  }
+
+  /** Chooses in a list, or moves a slider. */
+  choose(field: Field, value: string): void {
+    this.#comeHere();
+    field.focus();
+    field.value = value;
+    this.#happen(field, 'input');
+    this.#happen(field, 'change');
+  }
+
+  #comeHere(): void {
+    const { at } = this.#keyboard;
+    if (at === this) return;
+    this.#keyboard.at = this;
+    if (at && !at.#page.isGone) at.#goAway();
+  }
+
+  /** Another window has the keyboard: the field tells what stands there, but keeps its place in the page. */
+  #goAway(): void {
+    this.#tellChange();
+    const { activeElement } = this.#page.document;
+    if (activeElement) this.#happen(activeElement, 'blur', { bubbles: false });
+  }
+
+  #strike(sign: string | null): void {
+    const { field } = this.#draft!;
+    const inputType = sign === null ? 'deleteContentBackward' : 'insertText';
+    const { InputEvent } = this.#page.window;
+    const isTaken = this.#tell(field, new InputEvent('beforeinput', { ...PASSED_ON, data: sign, inputType }));
+    if (isTaken) this.#insert(sign ?? '');
+  }
+
+  #insert(text: string): void {
+    if (!this.#draft) return;
+    this.#draft.text += text;
+    this.#draft.field.value = this.#draft.text;
+    this.#happen(this.#draft.field, 'input');
+  }
+
+  #leaveField(): void {
+    this.#tellChange();
+    this.#draft = null;
+  }
+
+  #tellChange(): void {
+    if (!this.#draft) return;
+    const { field, told } = this.#draft;
+    if (field.value === told) return;
+    this.#draft.told = field.value;
+    this.#happen(field, 'change');
+  }
+
+  #happen(target: Element, type: string, how: EventInit = {}): void {
+    this.#tell(target, new this.#page.window.Event(type, { bubbles: true, ...how }));
+  }
+
+  #tell(target: Element, event: Event): boolean {
+    const inside = insideOf(event);
+    inside.isTrusted = true;
+    return insideOf(target)._dispatch(inside);
+  }
+}
+
+const PASSED_ON = { bubbles: true, cancelable: true, composed: true } as const;

@@ -1,0 +1,78 @@
+import type { Account } from '../../simulator/accounts.ts';
+import { Hand, type Keyboard } from './hand.ts';
+import type { Page } from './page.ts';
+
+const PAUSES = ['0', '100', '300', '1000'];
+
+/** What the player does in the home window. */
+export class Home {
+  readonly #page: Page;
+  readonly #hand: Hand;
+  readonly #chance: () => number;
+
+  constructor(page: Page, keyboard: Keyboard, chance: () => number) {
+    this.#page = page;
+    this.#hand = new Hand(page, keyboard);
+    this.#chance = chance;
+  }
+
+  get isSignedIn(): boolean {
+    return this.#find('.game-card').length > 0;
+  }
+
+  /** With a saved profile, once there is one. */
+  signIn({ name, token }: Account): void {
+    if (this.#press('.profile-bubble', name)) return;
+    this.#press('.profile-bubble.add');
+    this.#hand.choose(this.#page.document.querySelector<HTMLInputElement>('#apiKey')!, token);
+    this.#press('#loginButton');
+  }
+
+  openGame(cardId: string): void {
+    this.#press(`.game-card[data-game="${cardId}"]`);
+  }
+
+  /** Something that windows hear of, or will. */
+  fiddle(): string {
+    const deeds = [
+      () => this.#press('.switch-account') && 'switches the account',
+      () => this.#prepareChallenge() && 'prepares a challenge',
+      () => this.#setPause(this.#pick(PAUSES)),
+    ];
+    return this.#pick(deeds)() || '';
+  }
+
+  /** Whether the application plays challenges, and sends in what it has won. */
+  playChallenges(isOn: boolean): void {
+    this.#press('[aria-controls="challengesSection"]');
+    const [play] = this.#find<HTMLInputElement>('.challenges-auto-option input');
+    if (play && play.checked !== isOn) this.#hand.click(play);
+    if (this.#chance() < 0.3) this.#press('.challenges-post-option input');
+  }
+
+  #prepareChallenge(): boolean {
+    this.#press('[aria-controls="challengesSection"]');
+    return this.#press('.challenge-prepare:enabled');
+  }
+
+  #setPause(ms: string): string {
+    this.#press('[aria-label="Settings"]');
+    this.#hand.type(this.#page.document.querySelector<HTMLInputElement>('#settingsBetInterval')!, ms);
+    this.#press('#settingsSave');
+    return `a pause of ${ms} ms`;
+  }
+
+  #press(selector: string, text = ''): boolean {
+    const target = this.#find(selector).find(({ textContent }) => textContent!.includes(text));
+    if (target) this.#hand.click(target);
+    return target !== undefined;
+  }
+
+  #find<E extends HTMLElement>(selector: string): readonly E[] {
+    return [...this.#page.document.querySelectorAll<E>(selector)];
+  }
+
+  #pick<T>(things: readonly T[]): T {
+    return things[Math.floor(this.#chance() * things.length)]!;
+  }
+}

@@ -1,0 +1,232 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Script } from 'node:vm';
+import { build } from 'esbuild';
+import { type DOMWindow, JSDOM, VirtualConsole } from 'jsdom';
+import type { Fields } from '../../src/common/json.ts';
+import { DELIVERY_EVENT, PAGE_BINDING } from '../../src/shell/chromium/page-messages.ts';
+import type { WindowDouble } from '../../src/shell/double.ts';
+import { WorkerDouble } from './worker.ts';
+
+const root = fileURLToPath(new URL('../..', import.meta.url));
+
+/** Our own pages by their names, each as one script. */
+export type Scripts = Readonly<Record<string, Script>>;
+
+/** What the pages of one browser share. */
+export interface Browser {
+  readonly scripts: Scripts;
+  readonly chance: () => number;
+  readonly stored: Map<string, string>;
+  readonly locks: Set<string>;
+  readonly pages: Set<Page>;
+  /** Hears of an error that nobody has caught. */
+  readonly fail: (error: unknown) => void;
+}
+
+export interface Page {
+  readonly window: DOMWindow;
+  readonly document: Document;
+  /** Sees each message of the page as it leaves. Gives who hears how it was answered. */
+  watch: (channel: string, payload: Fields) => ((reply: Fields) => void) | undefined;
+  readonly isGone: boolean;
+  /** The page is gone, with all that it had begun. */
+  end(): void;
+}
+
+export async function bundlePages(): Promise<Scripts> {
+  const files = readdirSync(`${root}src/window`, { recursive: true }).map(String);
+  // Pages load these by their address: `dice.game.ts` as `/games/dice.js`.
+  const loaded = files.filter((file) => /\.(game|challenge)\.ts$/.test(file));
+  const addressOf = (file: string) => `/games/${basename(file, '.ts').replace('.game', '')}.js`;
+  const table = loaded.map((file) => `'${addressOf(file)}': () => import('./${file}')`);
+  const challenges = loaded.flatMap((file) => /(\w+)\.challenge\.ts$/.exec(file)?.[1] ?? []);
+  const bundle = async (page: string) => {
+    const { outputFiles } = await build({
+      stdin: {
+        contents: `globalThis.importByAddress = (address) => ({ ${table} })[address]();\nimport('${page}');`,
+        resolveDir: `${root}src/window`,
+      },
+      bundle: true,
+      write: false,
+      format: 'iife',
+      target: 'es2022',
+      define: { 'globalThis.BUILT_CHALLENGES': JSON.stringify(challenges) },
+      logLevel: 'error',
+    });
+    return new Script(outputFiles[0]!.text.replaceAll(/\bimport\(`/g, 'importByAddress(`'));
+  };
+  return {
+    originals: await bundle('./home/page.ts'),
+    'originals-game': await bundle('./frame/page.ts'),
+  };
+}
+
+const nothing = () => {};
+const BINDING = new Script(PAGE_BINDING.script);
+const TAKE_CHANCE = new Script('(chance) => { Math.random = chance; }');
+
+/** Opens the real page in a window of the desktop in memory. */
+export function showPage(window: WindowDouble, browser: Browser): Page {
+  const { scripts, chance, stored, locks, pages, fail } = browser;
+  const name = basename(new URL(window.url).pathname, '.html');
+  const html = readFileSync(`${root}pages/${name}.html`, 'utf8').replaceAll(/<(link|script) .*/g, '');
+  const virtualConsole = new VirtualConsole().on('jsdomError', (error) => fail(error.cause ?? error));
+  const dom = new JSDOM(html, { url: window.url, runScripts: 'outside-only', virtualConsole });
+  const view = dom.window;
+  const { document } = view;
+  const timers = new Set<NodeJS.Timeout>();
+  const held = new Set<string>();
+  let isGone = false;
+
+  const page: Page = {
+    window: view,
+    document,
+    watch: () => undefined,
+    get isGone() {
+      return isGone;
+    },
+    end() {
+      if (isGone) return;
+      view.dispatchEvent(new view.Event('pagehide'));
+      isGone = true;
+      pages.delete(page);
+      for (const timer of timers) clearTimeout(timer);
+      for (const lock of held) locks.delete(lock);
+    },
+  };
+  const hear = (...deliveries: readonly object[]) => {
+    if (isGone) return;
+    view.dispatchEvent(new view.CustomEvent(DELIVERY_EVENT, { detail: JSON.stringify(deliveries) }));
+  };
+  const forget = (timer: NodeJS.Timeout) => {
+    timers.delete(timer);
+    clearTimeout(timer);
+  };
+
+  const own = {
+    Date,
+    Headers,
+    TextEncoder,
+    TextDecoder,
+    structuredClone,
+    Worker: WorkerDouble,
+    setTimeout(act: () => void, ms?: number) {
+      const timer = setTimeout(() => {
+        timers.delete(timer);
+        act();
+      }, ms);
+      timers.add(timer);
+      return timer;
+    },
+    setInterval(act: () => void, ms?: number) {
+      const timer = setInterval(act, ms);
+      timers.add(timer);
+      return timer;
+    },
+    clearTimeout: forget,
+    clearInterval: forget,
+    requestAnimationFrame: () => 0,
+    cancelAnimationFrame: nothing,
+    requestIdleCallback: nothing,
+    matchMedia: () => ({ matches: true, addEventListener: nothing }),
+    ResizeObserver: class {
+      observe = nothing;
+      disconnect = nothing;
+    },
+    PerformanceNavigationTiming: Object,
+    performance: { now: () => Date.now(), getEntriesByType: () => [{ type: 'reload' }] },
+    reportError: fail,
+    alert: fail,
+    localStorage: {
+      getItem: (key: string) => stored.get(key) ?? null,
+      removeItem: (key: string) => void stored.delete(key),
+      setItem(key: string, newValue: string) {
+        if (stored.get(key) === newValue) return;
+        stored.set(key, newValue);
+        for (const { window: other } of pages) {
+          if (other === view) continue;
+          setTimeout(() => other.dispatchEvent(new other.StorageEvent('storage', { key, newValue })), 0);
+        }
+      },
+    },
+    crypto: {
+      getRandomValues(bytes: Uint8Array) {
+        for (const place of bytes.keys()) bytes[place] = chance() * 256;
+        return bytes;
+      },
+      randomUUID: () => chance().toString(36).slice(2),
+    },
+    vornPost(text: string) {
+      if (isGone) return;
+      for (const { id, channel, payload } of JSON.parse(text)) {
+        const tell = page.watch(channel, payload);
+        if (id === undefined) window.notify(channel, payload);
+        else {
+          void window
+            .request(channel, payload)
+            .then(
+              (value) => ({ id, value }),
+              ({ message, code }) => ({ id, error: { message, code } }),
+            )
+            .then((reply) => {
+              if (isGone) return;
+              tell?.(reply);
+              hear(reply);
+            });
+        }
+      }
+    },
+  };
+  for (const [key, value] of Object.entries(own)) {
+    Object.defineProperty(view, key, { value, configurable: true, writable: true });
+  }
+  Object.defineProperty(view.navigator, 'locks', {
+    value: {
+      async request(lock: string, _: object, use: (lock: object | null) => unknown) {
+        if (locks.has(lock)) return use(null);
+        locks.add(lock);
+        held.add(lock);
+        await use({});
+        held.delete(lock);
+        if (!isGone) locks.delete(lock);
+      },
+    },
+  });
+  // Nobody looks at it, and nobody listens.
+  const pen: object = new Proxy(Object, { get: () => () => pen, set: () => true });
+  Object.assign(view.HTMLCanvasElement.prototype, { getContext: () => pen });
+  Object.assign(view.HTMLMediaElement.prototype, { play: async () => {} });
+  Object.assign(view.Element.prototype, {
+    animate: () => ({ cancel: nothing, finished: Promise.resolve() }),
+    getAnimations: () => [],
+    scrollIntoView: nothing,
+    checkVisibility: () => true,
+  });
+  Object.assign(view.URL, { createObjectURL: () => '#', revokeObjectURL: nothing });
+  Object.assign(view.HTMLElement.prototype, { showPopover: nothing, hidePopover: nothing });
+  Object.assign(view.HTMLDialogElement.prototype, {
+    showModal(this: HTMLDialogElement) {
+      this.open = true;
+    },
+    close(this: HTMLDialogElement) {
+      this.open = false;
+      this.dispatchEvent(new view.Event('close'));
+    },
+  });
+  Object.assign(document, { timeline: { currentTime: 0 } });
+  const styles = new view.MutationObserver((changes) => {
+    const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
+    for (const node of added) if (node.nodeName === 'LINK') node.dispatchEvent(new view.Event('load'));
+  });
+  styles.observe(document.head, { childList: true });
+
+  window.send = (channel, ...payloads) => hear(...payloads.map((payload) => ({ channel, payload })));
+  window.closed.listen(page.end);
+  pages.add(page);
+  const realm = dom.getInternalVMContext();
+  TAKE_CHANCE.runInContext(realm)(chance);
+  for (const script of [BINDING, scripts[name]!]) script.runInContext(realm);
+  return page;
+}

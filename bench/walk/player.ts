@@ -1,0 +1,158 @@
+import type { Draw } from '../../simulator/fair.ts';
+import { type Field, Hand, type Keyboard } from './hand.ts';
+import type { Page } from './page.ts';
+import { Sight } from './sight.ts';
+
+/** Each as likely as the others, however many controls it has. */
+const PLACES = [
+  '.dice-basic-controls > .game-field:first-child input',
+  '.originals-tab, .game-turbo',
+  '.dice-advanced-controls :is(input, select)',
+  '#betLimitInput',
+  '.rh-panel input',
+  '.originals-controls :is(input, select, button)',
+  '.originals-stage :is(input, select, button)',
+  '.balance-item:not(.empty), .balance-toggle input, .balance-fiat-row select',
+  '.vorn-code-source',
+  '.sports-rules :is(input, select)',
+];
+/** Where he looks for what is wrong when a start was refused. */
+const MENDING = [PLACES[0]!, '.originals-stage button'];
+/** What can't be used now, and what belongs to the desktop. */
+const OUT_OF_REACH = '[hidden],   .is-hidden, .dice-start-button, .vorn-code-primary';
+const START = '.dice-start-button, .vorn-code-primary, .sports-start, .sports-stop';
+const MENUS = 'dialog[open], .balance-menu.open';
+
+const AMOUNTS = ['0', '0', '1', '2', '5', '100', '0,5', ''];
+const COUNTS = ['0', '0', '3', '7', '25', ''];
+/** What he writes into the example of the Code tab, after each bet. */
+const AFTERTHOUGHTS = [
+  '',
+  'if (betNumber > 7) bot.stop();',
+  'if (betNumber % 5 === 0) resetSeed();',
+  'if (bet.win) { bot.pause(); bot.resume(); }',
+  "mode = betNumber % 2 ? 'fast' : 'slow';",
+  'if (betNumber === 4) throw new Error("Four");',
+];
+
+type Control = HTMLInputElement | HTMLSelectElement | HTMLButtonElement | HTMLTextAreaElement;
+
+/** Uses whatever stands in a window, stops half-way, and takes back every other thing. */
+export class Player {
+  readonly hand: Hand;
+  readonly sight: Sight;
+  /** He has pressed Start, and not Stop since: so he wants bets. */
+  wantsBets = false;
+  readonly #page: Page;
+  readonly #chance: Draw;
+  /** Take back what he has set. */
+  readonly #regrets: (() => string)[] = [];
+  #isRefused = false;
+  /** What he has still to type. */
+  #rest = '';
+
+  constructor(page: Page, keyboard: Keyboard, chance: Draw) {
+    this.#page = page;
+    this.#chance = chance;
+    this.hand = new Hand(page, keyboard);
+    this.sight = new Sight(page, this.hand);
+  }
+
+  get state(): string {
+    return this.sight.state;
+  }
+
+  /** Start, Stop or Resume, whichever it is by now; the Code tab may have two of them. */
+  pressMain(clicks = 1, wanted = /./): string {
+    const buttons = this.#usable(START, '[hidden], .is-hidden');
+    const button = this.#pick(buttons.filter(({ textContent }) => wanted.test(textContent!)));
+    if (!button) return '';
+    const caption = button.textContent!;
+    for (let click = 1; click <= clicks && !button.closest('[hidden]'); click++) {
+      this.wantsBets = !button.textContent!.startsWith('Stop');
+      this.hand.click(button, click);
+    }
+    this.#isRefused = this.wantsBets && this.state === 'idle';
+    return caption;
+  }
+
+  pressEscape(): string {
+    // A menu takes it for itself.
+    this.wantsBets &&= this.#page.document.querySelector(MENUS) !== null;
+    this.hand.press('Escape');
+    return 'Escape';
+  }
+
+  useAnything(): string {
+    if (this.#rest) return this.#typeOn();
+    const control = this.#pick(this.#usable(this.#pick(this.#isRefused ? MENDING : PLACES)));
+    if (!control) return '';
+    if (['button', 'submit', 'checkbox', 'radio'].includes(control.type)) return this.#press(control);
+    const field = control as Field;
+    const before = field.value;
+    this.#regrets.push(() => this.#enter(field, before));
+    return this.#enter(field, this.#valueFor(field));
+  }
+
+  /** Takes back what he has set last. */
+  regret(): string {
+    return this.#regrets.pop()?.() ?? '';
+  }
+
+  #press(control: Control): string {
+    const press = () => {
+      if (!isUsable(control)) return '';
+      this.hand.click(control);
+      return `${control.id || control.className} ${control.textContent}`.trim();
+    };
+    this.#regrets.push(press);
+    return press();
+  }
+
+  #enter(field: Field, value: string): string {
+    if (!isUsable(field)) return '';
+    const name = field.id || field.className;
+    this.#rest = '';
+    if (field.type === 'range' || field.localName !== 'input') this.hand.choose(field, value);
+    else if (value.length > 1 && this.#chance() < 0.3) {
+      this.hand.type(field, value[0]!);
+      this.#rest = value.slice(1);
+      return `${name} = ${value[0]}...`;
+    } else {
+      this.hand.type(field, value);
+      if (this.#chance() < 0.8) this.hand.enter();
+    }
+    return `${name} = ${value.length > 20 ? 'a script' : value}`;
+  }
+
+  #typeOn(): string {
+    const rest = this.#rest;
+    this.#rest = '';
+    this.hand.typeOn(rest);
+    this.hand.enter();
+    return `...${rest}`;
+  }
+
+  #valueFor(field: Field): string {
+    if (field.localName === 'textarea') {
+      return field.value.replace(/\n.*(?=\n\}\);\s*$)/, `\n  ${this.#pick(AFTERTHOUGHTS)}`);
+    }
+    if ('options' in field) return this.#pick([...field.options]).value;
+    const { min, max, step, type } = field as HTMLInputElement;
+    if (!max) return this.#pick(type === 'number' ? AMOUNTS : COUNTS);
+    const [least, most, width] = [Number(min), Number(max), Number(step) || 0.01];
+    const steps = Math.floor((this.#chance() * (most - least)) / width);
+    return String(Number((least + steps * width).toFixed(8)));
+  }
+
+  #usable(selector: string, outOfReach = OUT_OF_REACH): readonly Control[] {
+    const all = [...this.#page.document.querySelectorAll<Control>(selector)];
+    return all.filter((control) => isUsable(control) && !control.closest(outOfReach));
+  }
+
+  #pick<T>(things: readonly T[]): T {
+    return things[Math.floor(this.#chance() * things.length)]!;
+  }
+}
+
+const isUsable = (control: Control) => control.isConnected && !control.matches(':disabled');

@@ -1,0 +1,35 @@
+import { serialError } from '../../src/window/code/engine/failure.ts';
+import type { RuntimeReply, RuntimeRequest } from '../../src/window/code/engine/protocol.ts';
+import type { Run } from '../../src/window/code/engine/run.ts';
+import { startEngine } from '../../src/window/code/engine/test-engine.ts';
+import { answerPlan, type PlanRequest } from '../../src/window/games/videopoker/planner-client.ts';
+
+/** Engines take their time from the true clock: the walk stands still until they are there. */
+export const loading = new Set<Promise<unknown>>();
+
+/** Our two workers, without a thread of their own: a player's script, and the planner of video poker. */
+export class WorkerDouble {
+  onmessage: ((event: { readonly data: unknown }) => void) | null = null;
+  #run: Run | undefined;
+
+  postMessage(request: RuntimeRequest | PlanRequest): void {
+    const answer = 'op' in request ? this.#play(request) : answerPlan(request);
+    const told = Promise.resolve(answer)
+      .catch((error) => ({ kind: 'failed', failure: serialError(error) }))
+      .then((data) => void setTimeout(() => this.onmessage?.({ data }), 0));
+    loading.add(told);
+    void told.then(() => loading.delete(told));
+  }
+
+  terminate(): void {
+    this.onmessage = null;
+  }
+
+  async #play(request: RuntimeRequest): Promise<RuntimeReply> {
+    if (request.op === 'invoke')
+      return { kind: 'answer', answer: this.#run!.invoke(request.hook, request.args) };
+    this.#run = await startEngine(request.script.source, request.initialContext);
+    this.onmessage?.({ data: { kind: 'loaded' } });
+    return { kind: 'ready', compatibility: this.#run.compatibility };
+  }
+}
