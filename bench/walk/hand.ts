@@ -96,11 +96,12 @@ export class Hand {
     this.#tellChange();
   }
 
-  press(key: string): void {
+  /** False: something on the page has a use of its own for it. */
+  press(key: string): boolean {
     const { document, window } = this.#page;
     this.#comeHere();
     const target = document.activeElement ?? document.body;
-    this.#tell(target, new window.KeyboardEvent('keydown', { ...PASSED_ON, key }));
+    return this.#tell(target, new window.KeyboardEvent('keydown', { ...PASSED_ON, key }));
   }
 
   /** Chooses in a list, or moves a slider. */

@@ -2,7 +2,7 @@ import type { Account } from '../../simulator/accounts.ts';
 import { Hand, type Keyboard } from './hand.ts';
 import type { Page } from './page.ts';
 
-const PAUSES = ['0', '100', '300', '1000'];
+const PAUSES = ['50', '100', '300', '1000'];
 
 /** What the player does in the home window. */
 export class Home {
@@ -36,18 +36,22 @@ export class Home {
   fiddle(): string {
     const deeds = [
       () => this.#press('.switch-account') && 'switches the account',
+      () => this.#use('.balance-item:not(.empty)'),
+      () => this.#use('.balance-toggle input'),
       () => this.#prepareChallenge() && 'prepares a challenge',
       () => this.#setPause(this.#pick(PAUSES)),
     ];
     return this.#pick(deeds)() || '';
   }
 
-  /** Whether the application plays challenges, and sends in what it has won. */
-  playChallenges(isOn: boolean): void {
+  /** Whether the application plays challenges. True: he has turned that on just now. */
+  playChallenges(isOn: boolean): boolean {
     this.#press('[aria-controls="challengesSection"]');
     const [play] = this.#find<HTMLInputElement>('.challenges-auto-option input');
-    if (play && play.checked !== isOn) this.#hand.click(play);
+    if (!play || play.checked === isOn) return false;
+    this.#hand.click(play);
     if (this.#chance() < 0.3) this.#press('.challenges-post-option input');
+    return isOn;
   }
 
   #prepareChallenge(): boolean {
@@ -60,6 +64,13 @@ export class Home {
     this.#hand.type(this.#page.document.querySelector<HTMLInputElement>('#settingsBetInterval')!, ms);
     this.#press('#settingsSave');
     return `a pause of ${ms} ms`;
+  }
+
+  /** One of them, whichever. */
+  #use(selector: string): string {
+    const target = this.#pick(this.#find(selector));
+    if (target) this.#hand.click(target);
+    return target?.closest('label, button')?.textContent ?? '';
   }
 
   #press(selector: string, text = ''): boolean {

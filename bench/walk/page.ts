@@ -64,6 +64,8 @@ export async function bundlePages(): Promise<Scripts> {
 }
 
 const nothing = () => {};
+/** Of a timer. Without it, one that is set again and again would never let the clock go on. */
+const SHORTEST_MS = 4;
 const BINDING = new Script(PAGE_BINDING.script);
 const TAKE_CHANCE = new Script('(chance) => { Math.random = chance; }');
 
@@ -76,9 +78,15 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
   const dom = new JSDOM(html, { url: window.url, runScripts: 'outside-only', virtualConsole });
   const view = dom.window;
   const { document } = view;
+  const realm = dom.getInternalVMContext();
   const timers = new Set<NodeJS.Timeout>();
   const held = new Set<string>();
   let isGone = false;
+  let interrupt = (_: Error) => {};
+  const ended = new Promise<never>((_, reject) => {
+    interrupt = reject;
+  });
+  ended.catch(nothing);
 
   const page: Page = {
     window: view,
@@ -94,6 +102,7 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
       pages.delete(page);
       for (const timer of timers) clearTimeout(timer);
       for (const lock of held) locks.delete(lock);
+      interrupt(new Error('The page has gone.'));
     },
   };
   const hear = (...deliveries: readonly object[]) => {
@@ -112,16 +121,19 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
     TextDecoder,
     structuredClone,
     Worker: WorkerDouble,
-    setTimeout(act: () => void, ms?: number) {
-      const timer = setTimeout(() => {
-        timers.delete(timer);
-        act();
-      }, ms);
+    setTimeout(act: () => void, ms = 0) {
+      const timer = setTimeout(
+        () => {
+          timers.delete(timer);
+          act();
+        },
+        Math.max(ms, SHORTEST_MS),
+      );
       timers.add(timer);
       return timer;
     },
-    setInterval(act: () => void, ms?: number) {
-      const timer = setInterval(act, ms);
+    setInterval(act: () => void, ms = 0) {
+      const timer = setInterval(act, Math.max(ms, SHORTEST_MS));
       timers.add(timer);
       return timer;
     },
@@ -223,9 +235,12 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
   styles.observe(document.head, { childList: true });
 
   window.send = (channel, ...payloads) => hear(...payloads.map((payload) => ({ channel, payload })));
+  window.answerRun = (source, ...args) => {
+    const call = new Script(`(${source})`).runInContext(realm) as (...args: unknown[]) => unknown;
+    return Promise.race([call(...args), ended]);
+  };
   window.closed.listen(page.end);
   pages.add(page);
-  const realm = dom.getInternalVMContext();
   TAKE_CHANCE.runInContext(realm)(chance);
   for (const script of [BINDING, scripts[name]!]) script.runInContext(realm);
   return page;

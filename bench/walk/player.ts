@@ -12,15 +12,15 @@ const PLACES = [
   '.rh-panel input',
   '.originals-controls :is(input, select, button)',
   '.originals-stage :is(input, select, button)',
-  '.balance-item:not(.empty), .balance-toggle input, .balance-fiat-row select',
+  '.balance-button:enabled + .balance-menu :is(.balance-item:not(.empty), .switch, select)',
   '.vorn-code-source',
   '.sports-rules :is(input, select)',
 ];
 /** Where he looks for what is wrong when a start was refused. */
 const MENDING = [PLACES[0]!, '.originals-stage button'];
 /** What can't be used now, and what belongs to the desktop. */
-const OUT_OF_REACH = '[hidden],   .is-hidden, .dice-start-button, .vorn-code-primary';
-const START = '.dice-start-button, .vorn-code-primary, .sports-start, .sports-stop';
+const OUT_OF_REACH = '[hidden], .is-hidden, .dice-start-button, .vorn-code-primary';
+const START = '.dice-start-button, .vorn-code-primary';
 const MENUS = 'dialog[open], .balance-menu.open';
 
 const AMOUNTS = ['0', '0', '1', '2', '5', '100', '0,5', ''];
@@ -43,6 +43,10 @@ export class Player {
   readonly sight: Sight;
   /** He has pressed Start, and not Stop since: so he wants bets. */
   wantsBets = false;
+  /** How often he has pressed Start. */
+  runs = 0;
+  /** The home window begins the runs of a challenge. */
+  readonly isLed: boolean;
   readonly #page: Page;
   readonly #chance: Draw;
   /** Take back what he has set. */
@@ -54,6 +58,7 @@ export class Player {
   constructor(page: Page, keyboard: Keyboard, chance: Draw) {
     this.#page = page;
     this.#chance = chance;
+    this.wantsBets = this.isLed = page.window.location.search.includes('challengeRunId');
     this.hand = new Hand(page, keyboard);
     this.sight = new Sight(page, this.hand);
   }
@@ -70,6 +75,7 @@ export class Player {
     const caption = button.textContent!;
     for (let click = 1; click <= clicks && !button.closest('[hidden]'); click++) {
       this.wantsBets = !button.textContent!.startsWith('Stop');
+      if (this.wantsBets) this.runs += 1;
       this.hand.click(button, click);
     }
     this.#isRefused = this.wantsBets && this.state === 'idle';
@@ -77,15 +83,20 @@ export class Player {
   }
 
   pressEscape(): string {
-    // A menu takes it for itself.
-    this.wantsBets &&= this.#page.document.querySelector(MENUS) !== null;
-    this.hand.press('Escape');
+    const hasMenu = this.#page.document.querySelector(MENUS) !== null;
+    // A challenge that has yet to begin has nothing to stop.
+    const isStop = !(this.isLed && this.state === 'idle');
+    const isFree = this.hand.press('Escape') && !hasMenu;
+    if (isFree && isStop) this.wantsBets = false;
     return 'Escape';
   }
 
   useAnything(): string {
     if (this.#rest) return this.#typeOn();
-    const control = this.#pick(this.#usable(this.#pick(this.#isRefused ? MENDING : PLACES)));
+    const places = this.#isRefused ? MENDING : PLACES;
+    let control: Control | undefined;
+    // Not every window has them all.
+    for (let tries = 4; tries && !control; tries--) control = this.#pick(this.#usable(this.#pick(places)));
     if (!control) return '';
     if (['button', 'submit', 'checkbox', 'radio'].includes(control.type)) return this.#press(control);
     const field = control as Field;

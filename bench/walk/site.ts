@@ -1,61 +1,72 @@
 import type { Account } from '../../simulator/accounts.ts';
-import { placeBet } from '../../simulator/casino.ts';
+import { type Casino, placeBet } from '../../simulator/casino.ts';
 import { GAMES } from '../../simulator/games.ts';
-import type { Simulator } from '../../simulator/simulator.ts';
 import { finishByHand } from '../hours/by-hand.ts';
+import type { Watch } from './watch.ts';
 
 /** Hands that a player can play on the casino's site too. */
 const HANDS = ['hilo', 'blackjack', 'videopoker', 'samurai'];
+/** So long a window takes the casino's word for it that the open hand is its own. */
+const WORD_HOLDS_MS = 5000;
 /** Bets of all windows may wait for a hand. */
 const LONGEST_LEFT_MS = 8000;
 
-export interface SiteVisits {
-  /** Finishes an open hand, or opens one and leaves it for a while. */
-  play(account: Account, game: string): string;
-  /** Finishes whatever no window has. */
-  tidyUp(isPlayed: (account: Account, game: string) => boolean): void;
+interface Table {
+  readonly account: Account;
+  readonly game: string;
 }
 
-/** What the player does with his hands on the casino's site. `blame` hears of one of those that a window has touched. */
-export function visitSite(
-  { casino }: Simulator,
-  chance: () => number,
-  blame: (game: string) => void,
-): SiteVisits {
-  let opened = 0;
-  /** How he has left them. */
-  const left = new Map<string, string>();
+/** What the player does with his hands on the casino's site. */
+export class SiteVisits {
+  readonly #casino: Casino;
+  readonly #chance: () => number;
+  readonly #watch: Watch;
+  /** How he has left the hands that he has opened there. */
+  readonly #left = new Map<string, string>();
+  #opened = 0;
+  #finishedAt = 0;
 
-  const finish = (account: Account, game: string) => {
-    for (const { entry } of account.openBets) {
-      if (entry.game !== game) continue;
-      const before = left.get(entry.id);
-      if (before && before !== JSON.stringify(entry)) blame(game);
-      left.delete(entry.id);
+  constructor(casino: Casino, chance: () => number, watch: Watch) {
+    this.#casino = casino;
+    this.#chance = chance;
+    this.#watch = watch;
+  }
+
+  /** Finishes an open hand, or opens one and leaves it for a while. */
+  play({ account, game }: Table): string {
+    if (!HANDS.includes(game)) return '';
+    if (account.openBets.some(({ entry }) => entry.game === game)) {
+      this.#finish({ account, game });
+      return 'finishes a hand on the site';
     }
-    finishByHand({ casino, account }, game);
-  };
+    if (Date.now() - this.#finishedAt <= WORD_HOLDS_MS) return '';
+    const { example, identified } = GAMES.get(game)!;
+    const name = identified && { identifier: `site-${++this.#opened}` };
+    const bet = { ...example, amount: 1, currency: 'usdt', ...name };
+    const { entry, active } = placeBet(this.#casino, account, game, bet);
+    if (active) this.#left.set(entry.id, JSON.stringify(entry));
+    setTimeout(() => this.#finish({ account, game }), this.#chance() * LONGEST_LEFT_MS);
+    return 'opens a hand on the site';
+  }
 
-  return {
-    play(account, game) {
-      if (!HANDS.includes(game)) return '';
-      if (account.openBets.some(({ entry }) => entry.game === game)) {
-        finish(account, game);
-        return 'finishes a hand on the site';
-      }
-      const { example, identified } = GAMES.get(game)!;
-      const name = identified && { identifier: `site-${++opened}` };
-      const bet = { ...example, amount: 1, currency: 'usdt', ...name };
-      const { entry, active } = placeBet(casino, account, game, bet);
-      if (active) left.set(entry.id, JSON.stringify(entry));
-      setTimeout(() => finish(account, game), chance() * LONGEST_LEFT_MS);
-      return 'opens a hand on the site';
-    },
-    tidyUp(isPlayed) {
-      for (const account of casino.accounts) {
-        const games = new Set(account.openBets.map(({ entry }) => entry.game));
-        for (const game of games) if (!isPlayed(account, game)) finish(account, game);
-      }
-    },
-  };
+  /** Finishes whatever no window has. */
+  tidyUp(isPlayed: (account: Account, game: string) => boolean): void {
+    for (const account of this.#casino.accounts) {
+      const games = new Set(account.openBets.map(({ entry }) => entry.game));
+      for (const game of games) if (!isPlayed(account, game)) this.#finish({ account, game });
+    }
+  }
+
+  #finish({ account, game }: Table): void {
+    for (const { entry } of account.openBets) {
+      const before = this.#left.get(entry.id);
+      this.#left.delete(entry.id);
+      if (before && before !== JSON.stringify(entry))
+        this.#watch.faults.push(`${game}: a window has played a hand that was opened on the site.`);
+    }
+    this.#watch.isAtSite = true;
+    finishByHand({ casino: this.#casino, account }, game);
+    this.#watch.isAtSite = false;
+    this.#finishedAt = Date.now();
+  }
 }

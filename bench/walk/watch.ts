@@ -1,25 +1,11 @@
 import type { LedgerBet } from '../../simulator/ledger.ts';
 import { goesOn, readBetRequest } from '../../src/common/bet-request.ts';
-import { type Fields, fieldsOf, textOf } from '../../src/common/json.ts';
+import { type Fields, fieldsOf, isRecord, readJson, textOf } from '../../src/common/json.ts';
 import { RecentMap } from '../../src/common/recent.ts';
-import { parseSettled, type SettledBet } from '../../src/common/replies.ts';
+import { findResponses } from '../../src/common/replies.ts';
 import type { Page } from './page.ts';
 import type { Player } from './player.ts';
 import type { Sight } from './sight.ts';
-
-/** Stop on Win and Stop on Loss; 0 is none. */
-interface Limits {
-  readonly win: number;
-  readonly loss: number;
-}
-
-/** A bet on its way. */
-interface Flight {
-  readonly identifier: string;
-  /** What it brings decides about the next one. */
-  readonly decides: boolean;
-  readonly limits: Limits;
-}
 
 /** A window with its player. */
 export interface Seat {
@@ -30,7 +16,25 @@ export interface Seat {
   readonly deeds: readonly string[];
 }
 
-/** The text that tells the player of a bet without a result. */
+/** Stop on Win and Stop on Loss; 0 is none. */
+interface Limits {
+  readonly win: number;
+  readonly loss: number;
+}
+
+/** A bet that has left a window, with the player's rules of that moment. */
+interface Flight {
+  /** What it brings decides about the next one. */
+  readonly decides: boolean;
+  readonly limits: Limits;
+  readonly unit: string;
+  /** Since then the player may have begun another run. */
+  readonly run: number;
+  /** Its player knows that nobody knows what became of it. */
+  isTold: boolean;
+}
+
+/** So soon the player reads of a bet without a result. */
 const TELLING_MS = 500;
 
 /** What must hold of every bet, whatever its player does. */
@@ -38,38 +42,44 @@ export class Watch {
   readonly faults: string[] = [];
   /** How many have left, by their games. */
   readonly bets: Record<string, number> = {};
+  /** The player does this on the casino's site: no window has to tell him of it. */
+  isAtSite = false;
   /** What was bet when a window showed this. */
-  readonly #shown = new RecentMap<string, string>(20_000);
-  /** The bets that the casino has settled, by their own names. */
+  readonly #shown = new RecentMap<string, Fields>(20_000);
+  /** The bets that the casino has settled: by its id, by their own name, and by the public number. */
   readonly #booked = new RecentMap<string, LedgerBet>(20_000);
-  /** Those of which a window knows, by the numbers that stand in its rows. */
-  readonly #books = new Map<Page, WindowBooks>();
+  readonly #byHand = new Set<string>();
+  readonly #books = new WeakMap<Page, WindowBooks>();
+  readonly #blamed = new WeakMap<Page, Set<string>>();
 
   /** The casino has settled a bet. */
   book(bet: LedgerBet): void {
-    if (bet.identifier) this.#booked.set(bet.identifier, bet);
-    this.#booked.set(bet.id, bet);
+    if (this.isAtSite) this.#byHand.add(bet.id);
+    for (const name of [bet.id, bet.identifier, numberOf(bet.iid)]) if (name) this.#booked.set(name, bet);
   }
 
-  blame(seat: Pick<Seat, 'game' | 'deeds'>, what: string): void {
+  /** Each kind of fault once a window: the first one tells how it began. */
+  blame(seat: Seat, what: string): void {
+    const kind = what.slice(0, 20);
+    const known = this.#blamed.get(seat.page) ?? new Set();
+    this.#blamed.set(seat.page, known);
+    if (known.has(kind)) return;
+    known.add(kind);
     const time = new Date().toISOString().slice(11, 23);
     this.faults.push(`${time} ${seat.game}: ${what} Before: ${seat.deeds.slice(0, 6).join(' < ')}`);
   }
 
   follow(seat: Seat): void {
     const { page, player, game } = seat;
-    const { document, window } = page;
+    const { window } = page;
     const { sight } = player;
-    const flights = new Set<Flight>();
+    const onTheirWay = new Set<Flight>();
     const books = new WindowBooks();
     this.#books.set(page, books);
+    /** Steps go on with the bet that was opened last. */
+    let last: Flight | undefined;
 
     const isScripted = () => window.VornGameCode?.isActive() ?? false;
-
-    const readLimits = (): Limits => ({
-      win: Number(sight.text('#stopOnWin')),
-      loss: Number(sight.text('#stopOnLoss')),
-    });
     const mustDecide = ({ win, loss }: Limits) => {
       const isRaised = [sight.text('#winAction'), sight.text('#lossAction')].includes('increase');
       return win > 0 || loss > 0 || (isRaised && sight.isAdvanced);
@@ -77,112 +87,137 @@ export class Watch {
 
     const checkCompany = ({ decides }: Flight) => {
       const isAlone = decides || sight.part('.game-turbo')?.getAttribute('aria-pressed') === 'false';
-      if (flights.size > 0 && (isAlone || [...flights].some((other) => other.decides)))
+      if (onTheirWay.size > 0 && (isAlone || [...onTheirWay].some((other) => other.decides)))
         this.blame(seat, 'A bet leaves beside another one that had to decide.');
       const isCounted = sight.part('.bet-limit-state')?.textContent === 'bets left';
-      if (isCounted && flights.size >= Number(sight.text('#betLimitInput')))
+      if (isCounted && onTheirWay.size >= Number(sight.text('#betLimitInput')))
         this.blame(seat, 'More bets leave than are left.');
     };
-    const checkPicture = (choices: Fields) => {
-      // A field has no room for the last digits of an amount.
-      const bet = JSON.stringify(choices, (_, value) =>
-        typeof value === 'number' ? Number(value.toPrecision(4)) : value,
-      );
+    const checkPicture = (bet: Fields) => {
       const picture = `${game} ${sight.picture}`;
       const before = this.#shown.get(picture) ?? bet;
-      if (before !== bet) this.blame(seat, `The same window bets ${bet}, and has bet ${before}.`);
+      const [now, then] = [bet, before].map((one) => JSON.stringify(one));
+      if (!isAlike(bet, before)) this.blame(seat, `The same window bets ${now}, and has bet ${then}.`);
       this.#shown.set(picture, bet);
     };
 
-    const leaves = (variables: Fields): Flight => {
-      const { identifier, outcomeIds: _, betType: __, ...choices } = variables;
-      const limits = readLimits();
-      const decides = !isScripted() && mustDecide(limits);
-      const flight = { identifier: textOf(identifier), decides, limits };
+    const leaves = ({ identifier, outcomeIds: _, betType: __, ...bet }: Fields): Flight => {
+      const limits = { win: Number(sight.text('#stopOnWin')), loss: Number(sight.text('#stopOnLoss')) };
+      const flight = {
+        decides: !isScripted() && mustDecide(limits),
+        // The player's own amount and rules rest while a script plays.
+        limits: isScripted() ? { win: 0, loss: 0 } : limits,
+        unit: unitOf(page),
+        run: player.runs,
+        isTold: false,
+      };
       this.bets[game] = (this.bets[game] ?? 0) + 1;
       if (!player.wantsBets) this.blame(seat, 'A bet leaves after Stop.');
       else if (sight.state !== 'running') this.blame(seat, `A bet leaves a window that is ${sight.state}.`);
-      // The player's own amount and rules rest while a script plays.
       if (!isScripted()) {
         checkCompany(flight);
-        checkPicture(choices);
+        checkPicture(bet);
       }
-      flights.add(flight);
+      onTheirWay.add(flight);
+      if (identifier) books.flights.set(textOf(identifier), flight);
       return flight;
-    };
-
-    const settles = ({ amount, payout, currency }: SettledBet, { win, loss }: Limits) => {
-      const profit = payout - amount;
-      const { displayFiat, selectedCurrency } = window.getAmountDisplayState();
-      const isReached = (win > 0 && profit >= win) || (loss > 0 && -profit >= loss);
-      const isSameUnit = !displayFiat && currency === selectedCurrency;
-      if (isReached && isSameUnit && !isScripted()) player.wantsBets = false;
     };
 
     page.watch = (channel, payload) => {
       const request = readRequest(channel, payload);
       if (!request) return undefined;
-      const flight = request.isStep ? null : leaves(request.variables);
+      books.movedAt = Date.now();
+      const flight = request.isStep ? last : leaves(request.variables);
+      last = flight;
       return (reply) => {
-        if (flight) flights.delete(flight);
-        const result = parseSettled(textOf(fieldsOf(reply.value).body), { game });
-        if (result) {
-          books.answered.add(result.id);
-          if (flight) settles(result, flight.limits);
-        } else if (flight && !isHeldBack(reply)) {
-          setTimeout(() => {
-            if (!page.isGone && isTroubled(sight)) books.told.add(flight.identifier);
-          }, TELLING_MS);
-        }
-        if (flight?.identifier) books.placed.add(flight.identifier);
+        if (!request.isStep) onTheirWay.delete(flight!);
+        const bets = findResponses(readJson(textOf(fieldsOf(reply.value).body)), { game });
+        if (flight) for (const { bet } of bets) books.flights.set(textOf(bet.id), flight);
+        if (!flight || bets.length > 0 || isHeldBack(reply)) return;
+        setTimeout(() => {
+          flight.isTold ||= !page.isGone && isTroubled(sight);
+        }, TELLING_MS);
       };
     };
 
-    const list: MutationCallback = (changes) => {
-      for (const { addedNodes } of changes) {
-        for (const row of addedNodes as NodeListOf<HTMLElement>) {
-          if (row.classList?.contains('originals-results-row'))
-            books.list(row.firstElementChild!.textContent!);
-        }
-      }
+    const list = (row: Element) => {
+      const number = row.querySelector('[data-cell="betid"]');
+      // Sports has rows of another kind.
+      if (!number) return;
+      const name = numberOf(number.textContent!);
+      const bet = this.#booked.get(name);
+      if (!bet) return this.blame(seat, `It has a row for ${name}, which is no bet.`);
+      books.rows.set(bet.id, (books.rows.get(bet.id) ?? 0) + 1);
+      const flight = books.flights.get(bet.id);
+      if (flight?.run === player.runs && isReached(bet, flight)) player.wantsBets = false;
     };
-    new window.MutationObserver(list).observe(document.body, { childList: true, subtree: true });
+    new window.MutationObserver((changes) => {
+      const added = changes.flatMap(({ addedNodes }) => [...addedNodes] as Element[]);
+      for (const node of added) if (node.matches?.('.originals-results-row')) list(node);
+    }).observe(page.document.body, { childList: true, subtree: true });
+  }
+
+  /** A run that neither bets nor says why. */
+  checkPace(seat: Seat): void {
+    const { sight } = seat.player;
+    const books = this.#books.get(seat.page)!;
+    const isSaid = sight.part('.originals-status')?.textContent !== '';
+    if (seat.game === 'sports' || sight.state !== 'running' || isSaid) books.movedAt = Date.now();
+    if (Date.now() - books.movedAt > 60_000) this.blame(seat, 'It runs without betting, and says nothing.');
   }
 
   /** No answer is on its way to this window any more: each of its bets is a row, or its player was told. */
   close(seat: Seat): void {
-    const books = this.#books.get(seat.page)!;
-    this.#books.delete(seat.page);
-    for (const name of new Set([...books.placed, ...books.answered])) {
+    const { flights, rows } = this.#books.get(seat.page)!;
+    const user = seat.player.sight.part('#gameUserLabel')!.textContent!.replace('User: ', '');
+    for (const [name, { isTold }] of flights) {
       const bet = this.#booked.get(name);
-      if (!bet) continue;
-      const rows = books.rowsOf(bet);
-      if (rows > 1) this.blame(seat, `${bet.id} has ${rows} rows.`);
-      if (rows === 0 && !books.told.has(name))
-        this.blame(seat, `${bet.id} (${name}) has no row, and nobody was told.`);
+      if (!bet || this.#byHand.has(bet.id)) continue;
+      const count = rows.get(bet.id) ?? 0;
+      if (bet.user !== user) this.blame(seat, `It is ${user}'s, and ${bet.user} has paid.`);
+      if (count > 1) this.blame(seat, `It has ${count} rows for ${bet.id}.`);
+      if (count === 0 && !isTold) this.blame(seat, `It has no row for ${bet.id}, and has told nobody.`);
     }
+    flights.clear();
   }
 }
 
-/** What one window has heard and shown of its bets. */
+/** What one window has sent and shown. */
 class WindowBooks {
-  readonly placed = new Set<string>();
-  readonly answered = new Set<string>();
-  readonly told = new Set<string>();
-  readonly #rows = new Map<string, number>();
-
-  list(label: string): void {
-    const number = label.replace(/^\w+:/, '');
-    this.#rows.set(number, (this.#rows.get(number) ?? 0) + 1);
-  }
-
-  /** A row has the casino's own id of its bet, or already the public number. */
-  rowsOf({ id, iid }: LedgerBet): number {
-    return (this.#rows.get(id) ?? 0) + (this.#rows.get(iid.replace(/^\w+:/, '')) ?? 0);
-  }
+  /** By their own names, and by the ids that the casino has told. */
+  readonly flights = new Map<string, Flight>();
+  readonly rows = new Map<string, number>();
+  movedAt = Date.now();
 }
 
-/** It has not left, and its window may send it anew. */
+/** "house:12" and "casino:12" are the same bet. Before its number is known, a row has the casino's id. */
+const numberOf = (name: string) => name.replace(/^\w+:/, '');
+
+function unitOf({ window }: Page): string {
+  const { displayFiat, selectedCurrency } = window.getAmountDisplayState();
+  return displayFiat ? 'fiat' : selectedCurrency;
+}
+
+function isReached({ payout, amount, currency }: LedgerBet, { limits, unit }: Flight): boolean {
+  const profit = Number(payout) - Number(amount);
+  const { win, loss } = limits;
+  return currency === unit && ((win > 0 && profit >= win) || (loss > 0 && -profit >= loss));
+}
+
+/** Whether two bets are the same as far as a window shows them. */
+function isAlike(a: unknown, b: unknown): boolean {
+  // A field has no room for the last digits of an amount.
+  if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) <= Math.max(1e-8, a / 100);
+  // Nor does a board tell in which order it was filled.
+  if (Array.isArray(a) && Array.isArray(b)) {
+    const [one, other] = typeof a[0] === 'number' ? [a.toSorted(), b.toSorted()] : [a, b];
+    return a.length === b.length && one.every((entry, place) => isAlike(entry, other[place]));
+  }
+  if (!isRecord(a) || !isRecord(b)) return a === b;
+  return Object.keys({ ...a, ...b }).every((name) => isAlike(a[name], b[name]));
+}
+
+/** It has not left, and its window makes another one. */
 function isHeldBack({ error }: Fields): boolean {
   return textOf(fieldsOf(error).code) !== '';
 }

@@ -1,0 +1,245 @@
+import type { Account } from '../../simulator/accounts.ts';
+import type { Simulator } from '../../simulator/simulator.ts';
+import { getGame } from '../../src/common/games.ts';
+import type { WindowDouble } from '../../src/shell/double.ts';
+import type { Keyboard } from './hand.ts';
+import { Home } from './home.ts';
+import { type Browser, showPage } from './page.ts';
+import { Player } from './player.ts';
+import { SiteVisits } from './site.ts';
+import type { Desktop } from './start.ts';
+import type { Seat, Watch } from './watch.ts';
+
+/** In place of a game: he lets the application play challenges, which wants no other game window. */
+export const CHALLENGES = 'challenges';
+
+const MOST_OPEN = 4;
+/** So long he looks after one window. */
+const STAY_MS = 75_000;
+/** Rows and messages come a moment after their bets. */
+const LAST_LOOK_MS = 2000;
+/** What has not come to its end by then never will. */
+const PATIENCE_MS = 240_000;
+
+/** A window that he looks after. */
+interface OwnSeat extends Seat {
+  readonly window: WindowDouble;
+  readonly account: Account;
+  readonly deeds: string[];
+  /** When he has had enough of it. */
+  readonly until: number;
+  /** Since when he waits for its last bets; and since when there is none. 0: not yet. */
+  leftAt: number;
+  idleAt: number;
+}
+
+export interface WalkerOptions {
+  readonly simulator: Simulator;
+  readonly desktop: Desktop;
+  readonly browser: Browser;
+  readonly watch: Watch;
+  readonly games: readonly string[];
+  readonly tell: (line: string) => void;
+}
+
+/** Goes from window to window, and from game to game. */
+export class Walker {
+  readonly #options: WalkerOptions;
+  readonly #site: SiteVisits;
+  readonly #keyboard: Keyboard = { at: null };
+  /** The games that he has yet to play before he begins anew. */
+  #deck: readonly string[] = [];
+  #seats: readonly OwnSeat[] = [];
+  /** He does several things in one window before he looks at another. */
+  #seat: OwnSeat | undefined;
+  #home: Home | undefined;
+  #account: Account;
+  #homeAt = 0;
+  /** Until when the application plays challenges for him; 0: it doesn't. */
+  #restsUntil = 0;
+
+  constructor(options: WalkerOptions) {
+    this.#options = options;
+    const { simulator, desktop, browser, watch } = options;
+    this.#account = simulator.accounts[0]!;
+    this.#site = new SiteVisits(simulator.casino, browser.chance, watch);
+    desktop.opened.listen((window) => {
+      if (window.url.includes('/originals.html'))
+        this.#home = new Home(showPage(window, browser), this.#keyboard, browser.chance);
+      else this.#sitDown(window);
+    });
+  }
+
+  get isGone(): boolean {
+    return this.#seats.length === 0;
+  }
+
+  /** Does the next thing that comes into his head. Gives how long he thinks then. */
+  act(): number {
+    const home = this.#home;
+    if (!home) return 100;
+    const isTired = ({ leftAt, until }: OwnSeat) =>
+      leftAt > 0 || Date.now() > until || this.#deck[0] === CHALLENGES;
+    this.leave(isTired);
+    if (!home.isSignedIn) {
+      home.signIn(this.#account);
+      this.#tell('home', `signs in as ${this.#account.name}`);
+      return 3000;
+    }
+    if (Date.now() > this.#homeAt) {
+      this.#homeAt = Date.now() + 30_000 * this.#options.browser.chance();
+      this.#account = this.#pick(this.#options.simulator.accounts);
+      this.#tell('home', home.fiddle());
+      return 0;
+    }
+    const staying = this.#seats.filter(({ leftAt }) => leftAt === 0);
+    if (this.#restsUntil > 0) this.#rest(home, staying);
+    else if (staying.length < MOST_OPEN) this.#openNext(home);
+    for (const seat of staying) this.#options.watch.checkPace(seat);
+    if (!this.#seat || !staying.includes(this.#seat) || this.#isLikely(0.2)) this.#seat = this.#pick(staying);
+    if (!this.#seat) return 1000;
+    this.#fiddle(this.#seat);
+    return this.#pick([0, 50, 50, 100, 200, 600]);
+  }
+
+  /** Stops in these windows, and closes each when its last bet is settled. */
+  leave(isMeant: (seat: OwnSeat) => boolean = () => true): void {
+    for (const seat of this.#seats) if (isMeant(seat)) this.#leave(seat);
+  }
+
+  /** Finishes on the site whatever has no window any more. */
+  tidyUp(): void {
+    this.#site.tidyUp((account, game) =>
+      this.#seats.some((seat) => seat.account === account && seat.game === game),
+    );
+  }
+
+  #openNext(home: Home): void {
+    if (this.#deck.length === 0) this.#deck = this.#shuffle(this.#options.games);
+    const [next, ...rest] = this.#deck;
+    if (next === CHALLENGES && this.#seats.length > 0) return;
+    this.#deck = rest;
+    if (next === CHALLENGES) this.#restsUntil = Date.now() + 2 * STAY_MS;
+    else home.openGame(getGame(next)?.cardId ?? next!);
+  }
+
+  #rest(home: Home, seats: readonly OwnSeat[]): void {
+    const isOver = Date.now() > this.#restsUntil;
+    // To switch it on anew is to want bets anew, also where he has pressed Stop.
+    if (home.playChallenges(!isOver && this.#isLikely(0.98)))
+      for (const { player } of seats) player.wantsBets = true;
+    if (isOver) this.#restsUntil = 0;
+  }
+
+  #sitDown(window: WindowDouble): void {
+    const { simulator, browser, watch } = this.#options;
+    const page = showPage(window, browser);
+    const asked = new URL(window.url).searchParams;
+    const id = asked.get('gameId') ?? '';
+    const seat: OwnSeat = {
+      game: getGame(id)?.id ?? id,
+      window,
+      page,
+      player: new Player(page, this.#keyboard, browser.chance),
+      account: simulator.accounts.find(({ name }) => name === asked.get('userName'))!,
+      deeds: [],
+      until: Date.now() + STAY_MS * (0.5 + browser.chance()),
+      leftAt: 0,
+      idleAt: 0,
+    };
+    watch.follow(seat);
+    this.#seats = [...this.#seats, seat];
+    window.closed.listen(() => this.#rise(seat));
+    setTimeout(() => page.isGone || window.loaded.emit(), 50);
+  }
+
+  #rise(seat: OwnSeat): void {
+    this.#seats = this.#seats.filter((other) => other !== seat);
+    seat.page.end();
+  }
+
+  #leave(seat: OwnSeat): void {
+    const { watch } = this.#options;
+    const { player, window } = seat;
+    const { state } = player;
+    seat.leftAt ||= Date.now();
+    if (Date.now() - seat.leftAt > PATIENCE_MS) {
+      watch.blame(seat, `The window is still ${state}, and open.`);
+      return window.end();
+    }
+    if (state === 'locked') this.#site.play(seat);
+    else if (state !== 'idle') player.pressMain(1, /^(Stop|Resume)/);
+    seat.idleAt = state === 'idle' ? seat.idleAt || Date.now() : 0;
+    if (seat.idleAt === 0 || Date.now() - seat.idleAt < LAST_LOOK_MS) return;
+    watch.close(seat);
+    window.close();
+  }
+
+  #fiddle(seat: OwnSeat): void {
+    const { player } = seat;
+    const before = player.state;
+    const isKeen = before === 'idle' && this.#isLikely(0.4);
+    const did = isKeen ? player.pressMain(1, /^Start/) : this.#pick(MOVES)(seat, this);
+    if (!did) return;
+    seat.deeds.unshift(did);
+    this.#tell(seat.game, `${before}: ${did} -> ${player.state}`);
+  }
+
+  reload(seat: OwnSeat): string {
+    this.#rise(seat);
+    seat.window.navigated.emit(seat.window.url);
+    this.#sitDown(seat.window);
+    return 'reloads the window';
+  }
+
+  askForSeed({ page }: OwnSeat): string {
+    const { simulator, browser } = this.#options;
+    // Bets wait for it meanwhile.
+    if (this.#isLikely(0.5)) simulator.misbehave({ on: 'RotateSeedPair', delayMs: browser.chance() * 3000 });
+    page.window.VornSeedState?.reset().catch(() => {});
+    return 'asks for a new seed';
+  }
+
+  visitSite(seat: OwnSeat): string {
+    return this.#site.play(seat);
+  }
+
+  #tell(who: string, what: string): void {
+    this.#options.tell(`${new Date().toISOString().slice(11, 23)} ${who} ${what}`);
+  }
+
+  #isLikely(share: number): boolean {
+    return this.#options.browser.chance() < share;
+  }
+
+  #pick<T>(things: readonly T[]): T {
+    return things[Math.floor(this.#options.browser.chance() * things.length)]!;
+  }
+
+  #shuffle<T>(things: readonly T[]): readonly T[] {
+    const drawn = things.map((thing) => ({ thing, at: this.#options.browser.chance() }));
+    return drawn.sort((a, b) => a.at - b.at).map(({ thing }) => thing);
+  }
+}
+
+type Move = (seat: OwnSeat, walker: Walker) => string;
+
+/** Each as often as its number says. */
+const WEIGHTED: readonly (readonly [weight: number, move: Move])[] = [
+  [44, ({ player }) => player.useAnything()],
+  [20, ({ player }) => player.regret()],
+  [5, ({ player }) => player.pressMain()],
+  [1, ({ player }) => player.pressMain(2)],
+  [3, ({ player }) => player.pressEscape()],
+  [3, (seat, walker) => walker.askForSeed(seat)],
+  [3, (seat, walker) => walker.visitSite(seat)],
+  [1, (seat, walker) => walker.reload(seat)],
+  [
+    1,
+    ({ window }) => {
+      window.close();
+      return 'closes the window';
+    },
+  ],
+];
+const MOVES = WEIGHTED.flatMap(([weight, move]) => Array.from({ length: weight }, () => move));
