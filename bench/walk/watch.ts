@@ -1,5 +1,6 @@
 import type { LedgerBet } from '../../simulator/ledger.ts';
 import { goesOn, readBetRequest } from '../../src/common/bet-request.ts';
+import { getGame } from '../../src/common/games.ts';
 import { type Fields, fieldsOf, isRecord, readJson, textOf } from '../../src/common/json.ts';
 import { RecentMap } from '../../src/common/recent.ts';
 import { findResponses } from '../../src/common/replies.ts';
@@ -115,7 +116,8 @@ export class Watch {
       if (!player.wantsBets) this.blame(seat, 'A bet leaves after Stop.');
       else if (sight.state !== 'running') this.blame(seat, `A bet leaves a window that is ${sight.state}.`);
       if (!isScripted()) {
-        checkCompany(flight);
+        // The feed of the rounds tells how a bet has ended, though its answer was lost.
+        if (getGame(game)?.course !== 'live') checkCompany(flight);
         checkPicture(bet);
       }
       onTheirWay.add(flight);
