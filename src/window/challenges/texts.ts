@@ -1,4 +1,4 @@
-import type { ChallengeState } from '../../common/challenges/challenge.ts';
+import type { ChallengeEligibility, ChallengeState } from '../../common/challenges/challenge.ts';
 import type { ChallengeHit } from '../../common/challenges/run.ts';
 import { asSentence } from '../../common/errors.ts';
 import type { AutomationStatus } from './automation-status.ts';
@@ -26,6 +26,11 @@ const ANY_DOUBT = 'Please read these rules yourself before you play.';
 
 export function describeReasons(codes: readonly string[]): string {
   return [...new Set(codes.map((code) => DOUBTS[code] ?? ANY_DOUBT))].join(' ');
+}
+
+/** Whose bets count in each game; '' for everybody's. */
+export function describeAudience({ minimumVipLevel }: ChallengeEligibility): string {
+  return minimumVipLevel ? 'Only VIP users can win: Bronze VIP and above.' : '';
 }
 
 /** Who may take part, and until when. */
