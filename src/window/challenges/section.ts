@@ -63,7 +63,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       const ledger = readLedger();
       return ledger ? findClaim(ledger, { accountKey, sessionId, ordinal }) : undefined;
     },
-    isCountUsedUp: (sessionId) => isUsedUp(betCountOf(sessionId)),
+    isCountUsedUp: (sessionId) => isUsedUp(betCountOf(accountKey, sessionId)),
     maxBetUsd: settings.maxBetUsd,
     newRunId: () => `challenge-${crypto.randomUUID()}`,
     onStatus: draw,

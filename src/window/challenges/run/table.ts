@@ -71,7 +71,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
       notice.show(plan);
       try {
         const prepared = await prepareGame(plan, driver, wallet, clock.now());
-        count = betCountOf(plan.sessionId);
+        count = betCountOf(accountKey, plan.sessionId);
         driver.keepBetCount(count);
         return prepared;
       } catch (error) {
@@ -126,10 +126,13 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   });
   // The last bet may end in the moment in which the player has typed how many there are to be.
   followPlayer((reason) => run?.stop(isCountUsedUp() ? NATIVE_STOP : reason), content, ended.signal);
+  const hearGame = () => queueMicrotask(() => run?.hearGame(driver.state));
+  addEventListener('vorn-game-running', hearGame, { signal: ended.signal });
   unloading.listen(() => {
     ended.abort();
     if (count && run) spend(count, run.openBets);
-    run?.stop('game-disposed');
+    // Whether the window closes or is only loaded anew isn't known here: the main process tells what becomes of the run.
+    run = null;
   });
   return table;
 }
@@ -137,7 +140,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
 /** A stop by the player's own hand is told apart from one that the game has found by itself. */
 function followPlayer(stop: (reason: string) => void, content: HTMLElement, signal: AbortSignal): void {
   let isPlayerActing = false;
-  let wasRunning = false;
+  let wasBetting = false;
   const notePlayer = (event: Event) => {
     if (!event.isTrusted) return;
     isPlayerActing = true;
@@ -149,12 +152,12 @@ function followPlayer(stop: (reason: string) => void, content: HTMLElement, sign
   addEventListener('keydown', notePlayer, { capture: true, signal });
   addEventListener(
     'vorn-game-running',
-    ({ detail: { running } }) => {
+    ({ detail: { running, acceptingNewBets: isBetting = running } }) => {
       vornMessages.notify('originals-game-running', { running });
       const reason = isPlayerActing ? 'manual-stop' : NATIVE_STOP;
-      // The end of the page ends the game first, and gives its own reason right after that.
-      if (wasRunning && !running) queueMicrotask(() => stop(reason));
-      wasRunning = running;
+      // The end of the page ends the game first, and the run right after that: it says nothing more then.
+      if (wasBetting && !isBetting) queueMicrotask(() => stop(reason));
+      wasBetting = isBetting;
     },
     { signal },
   );
