@@ -237,7 +237,7 @@ test('nothing is bet for a number that could not be sent in', async () => {
 test('a hand that the casino refused to go on with is finished by the player, and no other opens', async () => {
   const { simulator } = play;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
-  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: Infinity });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });
   const before = simulator.ledger.bets.length;
   announce('Blackjack', 'Win the bet');
   const game = await letPlay();
@@ -253,7 +253,7 @@ test('a hand that the casino refused to go on with is finished by the player, an
 test('a hand that the casino refused to go on with may be finished on its site, and the run is over', async () => {
   const { simulator } = play;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
-  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: Infinity });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });
   announce('Blackjack', 'Win the bet');
   const game = await letPlay();
   await doing('Your last bet is still open. Press Resume in its window, or finish it on Stake.');
