@@ -13,6 +13,8 @@ interface OwnWindow {
 export interface SportsWindowKey {
   readonly origin: string;
   readonly account: string;
+  /** What earlier versions, which knew no id of the casino's, have called it. */
+  readonly formerAccount: string;
 }
 
 /** Our own windows: home windows and game windows. A window of the casino's site is none of them. */
@@ -104,7 +106,12 @@ export class Windows {
 function getSportsWindowAccount(params: GameParams): SportsWindowKey | undefined {
   const { gameId, apiUrl, accessToken } = params;
   if (gameId !== 'sports' || !accessToken || !URL.canParse(apiUrl)) return undefined;
-  return { origin: new URL(apiUrl).origin, account: playerOf(params) };
+  const { userName } = params;
+  return {
+    origin: new URL(apiUrl).origin,
+    account: playerOf(params),
+    formerAccount: playerOf({ userName, accessToken }),
+  };
 }
 
 function isSameAccount(one: SportsWindowKey | undefined, other: SportsWindowKey | undefined): boolean {

@@ -4,7 +4,7 @@ import type { ChallengeLaunchReply, ChallengePlan, ChallengeRunStatus } from '..
 import { FRESH_MS, isWithin } from '../../common/challenges/target.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
 import { isRecord, readJson } from '../../common/json.ts';
-import type { GameParams } from '../../common/session.ts';
+import { type GameParams, playerOf } from '../../common/session.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 import type { Windows } from '../windows.ts';
@@ -102,13 +102,14 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   }
 
   /** The last run of this game, if its window still stands: the next one goes on there. */
-  function findFormer(plan: ChallengePlan, { accessToken }: GameParams): Run | undefined {
+  function findFormer(plan: ChallengePlan, params: GameParams): Run | undefined {
     const nameOf = ({ sessionId, game, gameId }: ChallengePlan) =>
       JSON.stringify([sessionId, game.index, gameId]);
     return windows.games
       .map(runOf)
       .find(
-        (run) => run?.hasBegun && run.params.accessToken === accessToken && nameOf(run.plan) === nameOf(plan),
+        (run) =>
+          run?.hasBegun && playerOf(run.params) === playerOf(params) && nameOf(run.plan) === nameOf(plan),
       );
   }
 

@@ -71,7 +71,7 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
   const statistics = element('div', { id: 'liveStatsAnchor', class: 'originals-home-stats-anchor' });
   const settings = createSettingsOverlay(localStorage);
   const games = createGamesSection(openGame);
-  const challenges = createChallengesSection({ userName: session.userName, getParams });
+  const challenges = createChallengesSection({ player: session, getParams });
   const navigation = createNavigation({
     openSettings: settings.open,
     switchAccount,

@@ -128,7 +128,8 @@ export class LoginView {
       const session = await signIn(server, apiKey, systemClock, this.#savedCookies(server));
       await this.#remember(async () => {
         this.#stored.shareWithGames(session);
-        await this.#profiles.save({ name: session.userName, server, apiKey });
+        const { userName: name, userId } = session;
+        await this.#profiles.save({ name, ...(userId && { userId }), server, apiKey });
       });
       this.#enter(session);
       this.#container.hidden = true;
