@@ -1,5 +1,5 @@
 import { every } from '../../common/clock.ts';
-import { playerOf } from '../../common/session.ts';
+import { accountOf, playerOf } from '../../common/session.ts';
 import { queryWith } from '../casino/http-service.ts';
 import type { AvailableBalanceUpdate } from '../casino/live-feeds.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
@@ -35,6 +35,7 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
     query: queryWith(session),
     balances: session.balances,
     currencyConfig: session.currencyConfig,
+    account: accountOf(session),
     voice: HOME_VOICE,
   });
   const player = playerOf(session);

@@ -34,7 +34,7 @@ const storage = storageIn(stored);
 
 beforeEach(() => stored.clear());
 
-function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unknown> = {}) {
+function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unknown> = {}, account = '') {
   const page = new EventTarget();
   const told: unknown[] = [];
   for (const name of ['vorn-currency-change', 'vorn-fiat-change', 'vorn-balance-change']) {
@@ -51,6 +51,7 @@ function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unk
     },
     balances: BALANCES,
     currencyConfig: CONFIG,
+    account,
     voice,
     page,
     storage,
@@ -131,6 +132,25 @@ test('each page hears of a choice in its own form, and so do other windows', () 
   home.wallet.choose({ selectedCurrency: 'eth' });
   home.wallet.choose({ selectedCurrency: 'eth' });
   assert.deepEqual(home.told, [['vorn-currency-change', { selectedCurrency: 'eth' }]]);
+});
+
+test('a unit follows the windows of its own player, and he finds it again', () => {
+  stored.set('vornBalanceCurrency', 'ltc');
+  const open = (account: string) => openWallet(GAME_VOICE, {}, account);
+  const [ada, bob] = [open('ada'), open('bob')];
+  const tellAll = () => {
+    for (const key of stored.keys())
+      for (const { page } of [ada, bob]) page.dispatchEvent(Object.assign(new Event('storage'), { key }));
+  };
+  const units = () => [ada, bob].map(({ wallet }) => wallet.state.selectedCurrency);
+  bob.wallet.choose({ selectedCurrency: 'btc', displayFiat: true });
+  tellAll();
+  assert.deepEqual([units(), ada.told], [['ltc', 'btc'], []]);
+  // In another window.
+  open('ada').wallet.choose({ selectedCurrency: 'eth' });
+  tellAll();
+  assert.deepEqual([units(), ada.told], [['eth', 'btc'], [['vorn-currency-change', 'eth']]]);
+  assert.equal(open('bob').wallet.state.selectedCurrency, 'btc');
 });
 
 test('small balances hide, but not the selected one and none of unknown worth', () => {
