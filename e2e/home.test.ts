@@ -163,6 +163,38 @@ test('a saved profile signs in with one click', async () => {
   assert.match(await home.text('#loginAlert p'), /^The API key of ada could not be kept here\./);
 });
 
+test('of a removed player nothing is left in the form, nor for the next start', async () => {
+  const { home } = play;
+  await signIn(0);
+  await home.run(() => globalThis.__VORN_SWITCH_ACCOUNT__?.());
+  while (
+    await home.run(() => document.querySelector('#profilePicker:not([hidden]) .profile-remove') !== null)
+  ) {
+    const count = await home.run(() => document.querySelectorAll('.profile').length);
+    await home.click('.profile-remove');
+    await home.waitFor((before) => document.querySelectorAll('.profile').length < before, count);
+  }
+  await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
+  const left = () =>
+    home.run(async () => [
+      document.querySelector<HTMLInputElement>('#apiKey')?.value,
+      await vornMessages.request('login-secret:read', 'ApiKey'),
+    ]);
+  assert.deepEqual(await left(), ['', null]);
+});
+
+test('a home window whose key has run out says so, and asks for another one', async () => {
+  const { home, simulator } = play;
+  const answer = { errorType: 'notAuthenticated', message: 'Who are you?' };
+  // The login goes without balances.
+  simulator.misbehave({ on: 'UserBalances', answer, times: 2 });
+  await signIn(0);
+  await home.waitFor(() => document.querySelector('.notice:not([hidden])')?.textContent?.includes('API key'));
+  await home.click('.originals-home-content .notice .button');
+  await home.waitFor(() => document.querySelector('#loginForm:not([hidden]) #apiKey:focus'));
+  assert.equal(await home.run(() => document.querySelector<HTMLInputElement>('#apiKey')?.value), '');
+});
+
 test('a refused login says why, offers the casino to a player who has to show himself, and can be repeated', async () => {
   const { home, simulator } = play;
   await showForm();

@@ -29,14 +29,14 @@ export interface GameParams extends PlayerLogin {
 }
 
 /** What is kept of a player lies under this: his id, else his name. Empty: the casino tells neither. */
-export function accountOf({ userId, userName }: Pick<PlayerLogin, 'userId' | 'userName'>): string {
-  const name = (userName ?? '').trim().toLowerCase();
+export function accountOf({ userId, userName = '' }: Partial<PlayerLogin>): string {
+  const name = userName.trim().toLowerCase();
   return userId || (name === 'unknown' ? '' : name);
 }
 
 /** Tells one player from another, at last by his token. So it may be a secret, and is written down nowhere. */
-export function playerOf(login: Pick<PlayerLogin, 'userId' | 'userName' | 'accessToken'>): string {
-  return accountOf(login) || login.accessToken;
+export function playerOf(login: Partial<PlayerLogin>): string {
+  return accountOf(login) || (login.accessToken ?? '');
 }
 
 /** An event of the home window's casino socket on its way to the game windows; `alive` says that it is not deaf. */

@@ -23,7 +23,8 @@ export interface ChallengesHostOptions {
 interface Run {
   readonly id: string;
   readonly plan: ChallengePlan;
-  readonly params: GameParams;
+  /** With the player's latest key. */
+  params: GameParams;
   /** The home window that started it. Nobody else controls it. */
   readonly owner: ShellWindow;
   readonly window: ShellWindow;
@@ -61,6 +62,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const id = params.challengeRunId ?? '';
     if (!/^[\w-]{12,100}$/.test(id)) return refuse('The challenge run has no valid name.');
     if (runs.has(id)) return { ok: false, error: 'This challenge run was started before.' };
+    if (active && playerOf(active.params) === playerOf(params)) active.params = params;
     if (active) return refuse('Wait for the previous challenge round to finish.');
     const isBusy = (window: ShellWindow) => running.has(window) || !runOf(window)?.isDrained;
     if (windows.games.some(isBusy)) return refuse('Close other game windows before starting Challenges.');

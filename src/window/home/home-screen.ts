@@ -28,8 +28,12 @@ export interface HomeScreen {
   close(): void;
 }
 
-/** What a signed-in player sees. It lives as long as his session. */
-export function openHomeScreen(session: CasinoSession, switchAccount: () => void): HomeScreen {
+/** What a signed-in player sees. It lives as long as his session. `renewKey`: he needs another key. */
+export function openHomeScreen(
+  session: CasinoSession,
+  switchAccount: () => void,
+  renewKey: () => void,
+): HomeScreen {
   const { accessToken, cookieHeader, userAgent, apiUrl } = session;
   const wallet = new PlayerWallet({
     query: queryWith(session),
@@ -67,7 +71,7 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
   const openGame = (card: GameCard) => vornMessages.notify('open-originals-game-window', getParams(card));
 
   const [userInfo, endUserInfo] = createUserInfo(session.userName, live);
-  const [notice, endNotice] = createBalanceNotice(wallet, new URL(apiUrl).host);
+  const [notice, endNotice] = createBalanceNotice(wallet, new URL(apiUrl).host, renewKey);
   const picker = createBalancePicker(wallet, HOME_PICKER);
   const statistics = element('div', { id: 'liveStatsAnchor', class: 'originals-home-stats-anchor' });
   const settings = createSettingsOverlay(localStorage);

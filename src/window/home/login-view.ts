@@ -70,12 +70,8 @@ export class LoginView {
     drawProfiles(byId('profilePickerGrid'), profiles, {
       signIn: (profile) => void this.#signInAs(profile),
       edit: (profile) => void this.#fill(profile).then(() => this.#showForm()),
-      remove: (profile) => void this.#profiles.remove(profile).then(() => this.show()),
-      add: () => {
-        this.#say('');
-        this.#apiKey.value = '';
-        this.#showForm();
-      },
+      remove: (profile) => void this.#remove(profile),
+      add: () => this.askForKey(),
     });
     if (profiles.length === 0) this.#showForm();
     else {
@@ -84,11 +80,26 @@ export class LoginView {
     }
   }
 
+  askForKey(): void {
+    this.#say('');
+    this.#apiKey.value = '';
+    this.#showForm();
+  }
+
   #showForm(): void {
     this.#picker.hidden = true;
     this.#form.hidden = false;
     this.#profilesButton.hidden = this.#profiles.list().length === 0;
     this.#apiKey.focus();
+  }
+
+  /** His key goes too, wherever it was kept for the next login. */
+  async #remove(profile: CasinoProfile): Promise<void> {
+    const apiKey = await this.#profiles.tokenOf(profile);
+    await this.#profiles.remove(profile);
+    if (apiKey) await this.#stored.forget(apiKey);
+    this.#apiKey.value = '';
+    this.show();
   }
 
   async #fill(profile: CasinoProfile): Promise<void> {

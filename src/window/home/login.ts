@@ -62,14 +62,21 @@ export async function signIn(
     });
   // Not before: the casino may renew its cookies with any answer, and older ones would take their place again.
   const { cookies, userAgent } = await vornMessages.request('casino-view:cookies', server);
-  const auth = { apiUrl, accessToken, cookieHeader: cookies || savedCookies, userAgent };
+  const login = {
+    apiUrl,
+    accessToken,
+    cookieHeader: cookies || savedCookies,
+    userAgent,
+    userName,
+    ...(userId && { userId }),
+  };
   // Running games hear of this login: only now is it certain that it is one.
-  await vornMessages.request('set-casino-auth-context', auth);
+  await vornMessages.request('set-casino-auth-context', login);
   const currencyConfig = await soon(query(CURRENCY_CONFIGURATION))
     .then(readReply)
     .then(readCurrencyConfiguration)
     .catch(() => null);
-  return { ...auth, userName, ...(userId && { userId }), balances, currencyConfig };
+  return { ...login, balances, currencyConfig };
 }
 
 /** The account's name as the casino tells it, else as the token carries it. */

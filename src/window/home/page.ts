@@ -30,7 +30,7 @@ windowSettings()
     const open = slots?.openSlots ?? openHomeScreen;
     const enter = (session: CasinoSession) => {
       home?.close();
-      home = open(session, switchAccount);
+      home = open(session, switchAccount, renewKey);
       document.body.append(home.element);
     };
     const login = new LoginView(mirrors, enter, slots?.keepCasinoSession(mirrors).cookiesAt);
@@ -38,6 +38,10 @@ windowSettings()
       home?.close();
       home = null;
       login.show();
+    };
+    const renewKey = () => {
+      switchAccount();
+      login.askForKey();
     };
     globalThis.__VORN_SWITCH_ACCOUNT__ = switchAccount;
     // Begins with the profiles of older versions, so that they are shown too.

@@ -87,7 +87,9 @@ export class SportsController {
     this.#ownBets = new OwnBets(casino, this.#books);
     this.#live = new LiveBets({
       openSocket,
-      accessToken: params.accessToken,
+      get accessToken() {
+        return params.accessToken;
+      },
       clock,
       onBet: (bet) => this.#see(bet),
       onConnection: (connection) => this.#showConnection(connection),

@@ -188,6 +188,8 @@ test('a refresh that brings no balances keeps the last ones and says why', async
     [refusal, 'Too many requests', 3],
     [undefined, 'no connection', 3],
     ['<!doctype html><title>Just a moment', 'The casino has sent a page in place of data.', 3],
+    // Whose key has run out is nobody.
+    [{ data: { user: null } }, 'The casino gives no balances.', 3],
     [{ data: { user: { balances: [] } } }, undefined, 0],
   ] as const;
   for (const [reply, trouble, count] of cases) {

@@ -13,7 +13,7 @@ import type { CasinoAnswer } from './loops/reply.ts';
 
 /** What the game window gives to the game in it. The loops see no page and no clock of their own. */
 export interface Frame {
-  /** Kept current by the frame: the token stays, currency and rates move. */
+  /** Kept current by the frame: token, currency and rates may change, the player doesn't. */
   readonly params: Readonly<GameParams>;
   readonly unit: DisplayUnit;
   readonly flow: BetFlow;

@@ -65,10 +65,11 @@ export interface Failure {
   readonly body?: unknown;
 }
 
-/** A window keeps the login that it was opened with. */
-export const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
+/** The new key comes to this window by itself. */
+export const LOGIN_ADVICE = 'Sign in again in the home window, and go on here.';
 
-function isSignedOut(error: unknown): boolean {
+/** The casino knows nobody by the player's key, or no longer. */
+export function isSignedOut(error: unknown): boolean {
   if (error instanceof HttpError) return lacksLogin(undefined, error.status);
   return error instanceof NoResult && lacksLogin(error.body, error.status);
 }
