@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
+import { HOST } from '../simulator/trust.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
 
@@ -11,7 +12,7 @@ before(async () => {
     { name: 'ada', balances: { usdt: 700 } },
     { name: 'bob', balances: { usdt: 31 } },
   ];
-  play = await startPlaying({ simulator: { accounts } });
+  play = await startPlaying({ simulator: { accounts }, settings: { mirrors: [HOST, 'nobody.invalid'] } });
 });
 after(() => play.stop());
 beforeEach(() => play.simulator.behave());
@@ -210,6 +211,24 @@ test('a refused login says why, offers the casino to a player who has to show hi
 
   await home.click('#loginButton');
   await home.waitFor(() => document.querySelector('.originals-home'));
+});
+
+test('a login that can’t reach the casino says so in words, and leaves the form where it is', async () => {
+  const { home } = play;
+  await showForm();
+  const choose = (server: string) =>
+    home.run((host) => {
+      document.querySelector<HTMLSelectElement>('#server')!.value = host;
+    }, server);
+  const place = () => home.run(() => document.querySelector('#loginButton')!.getBoundingClientRect().top);
+  await home.type('#apiKey', 'key');
+  await choose('nobody.invalid');
+  const before = await place();
+  await home.click('#loginButton');
+  await home.waitFor(() => document.querySelector('#loginAlert:not([hidden])'));
+  assert.equal(await home.text('#loginAlert p'), 'The login failed: The casino can’t be reached.');
+  assert.equal(await place(), before);
+  await choose(HOST);
 });
 
 test("the casino's site opens in a window of its own, on the player's mirrors alone", async () => {

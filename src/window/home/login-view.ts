@@ -1,7 +1,6 @@
 import { systemClock } from '../../common/clock.ts';
-import { messageOf } from '../../common/errors.ts';
 import { HOME_CARDS } from '../../common/games.ts';
-import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
 import { byId, element } from '../dom.ts';
 import { type CasinoSession, signIn } from './login.ts';
@@ -164,11 +163,11 @@ export class LoginView {
   }
 
   #explain(error: unknown): false {
+    console.error('The login failed:', error);
     if (error instanceof SyntaxError) return this.#say(UNREADABLE);
     const needsPerson = wantsPerson(error);
-    const reason = messageOf(error);
     const advice = needsPerson ? `${CHECK_ADVICE} ` : '';
-    return this.#say(`${advice}The login failed: ${reason}`, needsPerson);
+    return this.#say(`${advice}The login failed: ${wordsOf(error)}`, needsPerson);
   }
 
   #say(text: string, offersCasino = false): false {

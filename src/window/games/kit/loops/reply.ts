@@ -1,4 +1,4 @@
-import { asSentence, messageOf } from '../../../../common/errors.ts';
+import { asSentence } from '../../../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../../../common/fate.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import {
@@ -10,7 +10,7 @@ import {
   replyErrors,
 } from '../../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../../common/replies.ts';
-import { CHECK_ADVICE, wantsPerson } from '../../../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from '../../../casino/check-page.ts';
 import type { Basics, Stake } from '../bet.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
@@ -82,7 +82,7 @@ function isTooFast(error: unknown): boolean {
 /** What a failure says, and what the player can do about it. */
 export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
-  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : messageOf(error);
+  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : wordsOf(error);
   return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 
