@@ -1,4 +1,6 @@
-import { after, afterEach, before, test } from 'node:test';
+import assert from 'node:assert/strict';
+import { after, afterEach, before, describe, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { cards, says, typeAmount } from '../practice/sample.ts';
@@ -61,4 +63,70 @@ test('a player whose key has run out signs in with a new one, and goes on in the
     return simulator.sports.placed.length;
   }, 'Nothing is copied with the new key.');
   for (const page of [blackjack, sports]) page.window.close();
+});
+
+describe('at a casino that goes by the cookie of its site', () => {
+  let casino: Playing;
+  before(async () => {
+    const accounts = [{ name: 'ada' }, { name: 'bob' }];
+    casino = await startPlaying({ simulator: { accounts, goesByCookie: true, pace: 20 } });
+    await casino.signIn();
+  });
+  after(() => casino.stop());
+
+  /** Signs in at the site, in a window that isn't ours. */
+  const signInAtSite = (place: number) => {
+    const { shell, simulator } = casino;
+    return shell.cookies.write(simulator.url, {
+      name: 'session',
+      value: simulator.accounts[place]!.session,
+    });
+  };
+
+  // One of each kind of loop.
+  for (const game of ['dice', 'wheel', 'hilo', 'crash']) {
+    test(`a run of ${game} ends when somebody else signs in there, and lists what was booked on him`, async () => {
+      const { ledger } = casino.simulator;
+      const countOf = (user: string) => ledger.totals({ currency: 'usdt', game, user }).bets;
+      await signInAtSite(0);
+      const page = await casino.openGame(game, { betIntervalMs: 200 });
+      await typeAmount(page, '1');
+      await page.click('.dice-start-button');
+      await until(() => countOf('ada'), 'Nothing was bet.');
+      await signInAtSite(1);
+      await isInState(page, 'idle');
+      await says(page, 'who has signed in at its site. Sign in there yourself before you go on.');
+      const [own, others] = [countOf('ada'), countOf('bob')];
+      assert.ok(others > 0 && others < 5, `${others} bets on the other account`);
+      await page.waitFor(
+        (count) => document.querySelectorAll('.originals-results-row').length === count,
+        own + others,
+      );
+      await pause(500);
+      assert.equal(countOf('bob'), others);
+      page.window.close();
+    });
+  }
+
+  test('copying sports bets ends too, with its copy in the list', async () => {
+    const { sports } = casino.simulator;
+    await signInAtSite(0);
+    const page = await casino.openGame('sports');
+    await setRules(page, { amount: '1', odds: ['1.001', '1000'], live: false });
+    await startCopying(page);
+    await signInAtSite(1);
+    await until(() => {
+      sports.bustle();
+      return page.run(() => document.querySelector('[data-run="idle"]') !== null);
+    }, 'Copying goes on.');
+    await page.waitFor(() =>
+      document.querySelector('.sports-status')?.textContent?.includes('on the account of bob'),
+    );
+    assert.ok(sports.placed.length < 3);
+    await page.waitFor(
+      (count) => document.querySelector('.sports-copies b')?.textContent === String(count),
+      sports.placed.length,
+    );
+    page.window.close();
+  });
 });

@@ -32,6 +32,8 @@ export interface Frame {
     verb?: BetVerb,
     watch?: RequestWatch,
   ) => Promise<CasinoAnswer>;
+  /** The casino takes the window's bets for another player's. Tells whose, and what helps. */
+  readonly strangers: Signal<string>;
   /** The open bets of a game as the casino lists them now, and the one with this id whatever its game is called. */
   readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
   /** Keeps a game whose hands take several steps to this window, until the function is called; or says why it can't. */

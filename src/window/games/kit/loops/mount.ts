@@ -117,6 +117,8 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
         if (!end.includes(NO_NUMBER)) screen.say(`${end} ${NO_NUMBER}`.trim(), 'error');
       });
       const [{ settings = {} }, engine] = run(screen, desk);
+      // The run has heard of it first, and says why it ends.
+      desk.strangers.listen(() => screen.runState() === 'running' && engine.stop());
       const showStake = (stake: number) => {
         const shown = frame.unit.toDisplay(stake, frame.unit.currency);
         if (shown !== null) screen.amount.write(shown);

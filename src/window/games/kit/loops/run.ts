@@ -60,6 +60,7 @@ export class Run {
     const review = () => screen.said.text === this.#told && this.tellEnd();
     screen.changed.listen(review);
     options.desk.unit.changed.listen(review);
+    options.desk.strangers.listen((why) => this.warn(why));
   }
 
   get isOn(): boolean {

@@ -1,0 +1,17 @@
+import { fieldsOf, textOf } from '../../common/json.ts';
+import type { PlayerLogin } from '../../common/session.ts';
+
+/** What the casino's ids look like. Those of different kinds can't be compared. */
+const KINDS = [/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/, /^\d+$/];
+
+/**
+ * Where the casino goes by the cookie of its site, a request is that of whoever has signed in there last, whatever key it
+ * carries. Says so when an answer names another player than the window's own; null: it doesn't.
+ */
+export function tellStranger(user: unknown, { userId = '' }: Pick<PlayerLogin, 'userId'>): string | null {
+  const { id, name } = fieldsOf(user);
+  const [named, own] = [textOf(id).toLowerCase(), userId.toLowerCase()];
+  if (named === own || !KINDS.some((kind) => kind.test(named) && kind.test(own))) return null;
+  const whom = textOf(name) || 'another player';
+  return `The casino books this window’s bets on the account of ${whom}, who has signed in at its site. Sign in there yourself before you go on.`;
+}
