@@ -125,7 +125,7 @@ test('after two quick logins only the second account is heard', async () => {
   assert.equal(simulator.liveConnections, 1);
 });
 
-test("an open game keeps its own player's balance when another one signs in", async () => {
+test("an open game keeps its own player's balance and unit when another one signs in", async () => {
   const { home } = play;
   await signIn(0);
   const game = await play.openGame('dice');
@@ -141,6 +141,10 @@ test("an open game keeps its own player's balance when another one signs in", as
     (text) => document.querySelector('.balance-amount')?.textContent === `${text} USDT`,
     left,
   );
+  await home.click('.balance-button');
+  await home.click('[data-currency="btc"]');
+  await home.waitFor(() => document.querySelector('.balance-amount')?.textContent?.endsWith(' BTC'));
+  await new Promise((resolve) => setTimeout(resolve, 500));
   assert.equal(await game.text('.balance-amount'), shown);
   game.window.close();
 });

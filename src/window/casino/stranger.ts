@@ -8,10 +8,15 @@ const KINDS = [/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/, /^\d+$/];
  * Where the casino goes by the cookie of its site, a request is that of whoever has signed in there last, whatever key it
  * carries. Says so when an answer names another player than the window's own; null: it doesn't.
  */
-export function tellStranger(user: unknown, { userId = '' }: Pick<PlayerLogin, 'userId'>): string | null {
-  const { id, name } = fieldsOf(user);
-  const [named, own] = [textOf(id).toLowerCase(), userId.toLowerCase()];
-  if (named === own || !KINDS.some((kind) => kind.test(named) && kind.test(own))) return null;
-  const whom = textOf(name) || 'another player';
+export function tellStranger(
+  user: unknown,
+  { userId = '', userName = '' }: Partial<PlayerLogin>,
+): string | null {
+  const id = textOf(fieldsOf(user).id);
+  const name = textOf(fieldsOf(user).name);
+  const isComparable = KINDS.some((kind) => kind.test(id) && kind.test(userId));
+  const isNamesake = name !== '' && name.toLowerCase() === userName.toLowerCase();
+  if (!isComparable || id === userId || isNamesake) return null;
+  const whom = name || 'another player';
   return `The casino books this window’s bets on the account of ${whom}, who has signed in at its site. Sign in there yourself before you go on.`;
 }

@@ -28,9 +28,9 @@ export class SportsCasino {
   /** It has taken a request for another player's. Tells whose, and what helps. */
   readonly strangers = new Emitter<string>();
   readonly #ask: Ask;
-  readonly #player: Pick<PlayerLogin, 'userId'>;
+  readonly #player: Partial<PlayerLogin>;
 
-  constructor(ask: Ask, player: Pick<PlayerLogin, 'userId'> = {}) {
+  constructor(ask: Ask, player: Partial<PlayerLogin> = {}) {
     this.#ask = ask;
     this.#player = player;
   }

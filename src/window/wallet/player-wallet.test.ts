@@ -200,6 +200,19 @@ test('a refresh that brings no balances keeps the last ones and says why', async
   }
 });
 
+test('where the casino tells the balances of whoever has signed in at its site, those of another player are none', async () => {
+  const [own, other] = ['a', 'b'].map((sign) => `${sign.repeat(8)}-0000-4000-8000-${sign.repeat(12)}`);
+  for (const [id, count] of [
+    [own, 0],
+    [other, 3],
+  ] as const) {
+    const reply = { data: { user: { id, balances: [] } } };
+    const { wallet } = openWallet(HOME_VOICE, { UserBalances: reply }, own);
+    await wallet.refresh();
+    assert.equal(wallet.balances.length, count);
+  }
+});
+
 test('the home page hears of the end of each refresh, a game page of new rates alone', async () => {
   const rates = { data: { currencyConfiguration: CONFIG } };
   for (const [voice, reply, event, count] of [

@@ -3,8 +3,10 @@ import { type Clock, systemClock } from '../../common/clock.ts';
 import { asError } from '../../common/errors.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
 import type { Wallet } from '../../common/money/wallet.ts';
+import { dataOf } from '../../common/replies.ts';
 import { Emitter } from '../../common/signal.ts';
 import { readReply } from '../casino/check-page.ts';
+import { tellStranger } from '../casino/stranger.ts';
 import { applyBalanceUpdate, type BalanceEntry, type BalanceUpdate, getBalanceList } from './balances.ts';
 import {
   type BalanceState,
@@ -180,7 +182,11 @@ export class PlayerWallet {
 
   /** Never fails: what can't be learned keeps its last value, and `trouble` says why. */
   async refresh(): Promise<void> {
-    const balances = await this.#ask(USER_BALANCES, readUserBalances);
+    const balances = await this.#ask(USER_BALANCES, (reply) => {
+      const stranger = tellStranger(dataOf(reply).user, { userId: this.#account });
+      if (stranger) throw new Error(stranger);
+      return readUserBalances(reply);
+    });
     if (this.#isClosed) return;
     this.#trouble = balances instanceof Error ? balances : null;
     if (balances instanceof Error) this.changed.emit();
