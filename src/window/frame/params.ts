@@ -32,7 +32,7 @@ export function resolveGameParams(
   const stored = (key: string) => recall(key, storage) || undefined;
   params.apiUrl ||= stored(SHARED_KEYS.apiUrl);
   params.userAgent ||= stored(SHARED_KEYS.userAgent);
-  const account = accountOf(params as unknown as GameParams);
+  const account = accountOf(params as Partial<GameParams>);
   params.selectedCurrency = recallChoice('selectedCurrency', account, storage) || params.selectedCurrency;
 
   params.betIntervalMs = readInterval(params.betIntervalMs) ?? readInterval(asked.get('betIntervalMs'));
