@@ -4,7 +4,7 @@ import type { ChallengeLaunchReply, ChallengePlan, ChallengeRunStatus } from '..
 import { FRESH_MS, isWithin } from '../../common/challenges/target.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
 import { isRecord, readJson } from '../../common/json.ts';
-import type { GameParams } from '../../common/session.ts';
+import { type GameParams, playerOf } from '../../common/session.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 import type { Windows } from '../windows.ts';
@@ -23,7 +23,8 @@ export interface ChallengesHostOptions {
 interface Run {
   readonly id: string;
   readonly plan: ChallengePlan;
-  readonly params: GameParams;
+  /** With the player's latest key. */
+  params: GameParams;
   /** The home window that started it. Nobody else controls it. */
   readonly owner: ShellWindow;
   readonly window: ShellWindow;
@@ -66,6 +67,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const id = params.challengeRunId ?? '';
     if (!/^[\w-]{12,100}$/.test(id)) return refuse('The challenge run has no valid name.');
     if (runs.has(id)) return { ok: false, error: 'This challenge run was started before.' };
+    if (active && playerOf(active.params) === playerOf(params)) active.params = params;
     if (active) return refuse('Wait for the previous challenge round to finish.');
     const isBusy = (window: ShellWindow) => running.has(window) || !runOf(window)?.isDrained;
     if (windows.games.some(isBusy)) return refuse('Close other game windows before starting Challenges.');
@@ -129,13 +131,14 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   }
 
   /** The last run of this game, if its window still stands: the next one goes on there. */
-  function findFormer(plan: ChallengePlan, { accessToken }: GameParams): Run | undefined {
+  function findFormer(plan: ChallengePlan, params: GameParams): Run | undefined {
     const nameOf = ({ sessionId, game, gameId }: ChallengePlan) =>
       JSON.stringify([sessionId, game.index, gameId]);
     return windows.games
       .map(runOf)
       .find(
-        (run) => run?.hasBegun && run.params.accessToken === accessToken && nameOf(run.plan) === nameOf(plan),
+        (run) =>
+          run?.hasBegun && playerOf(run.params) === playerOf(params) && nameOf(run.plan) === nameOf(plan),
       );
   }
 

@@ -77,8 +77,16 @@ function loadGame(params: GameParams): () => void {
     onBalance: (update) => wallet.applyBalanceUpdate(update),
     onGap: () => void wallet.refresh(),
   });
-  // Sports bets draw on no seed. A failure is the seed state's to show.
-  if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
+  const bindSeeds = () => {
+    // Sports bets draw on no seed. A failure is the seed state's to show.
+    if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
+  };
+  bindSeeds();
+  const stopRenewing = vornMessages.listen('originals-new-token', (accessToken) => {
+    Object.assign(params, { accessToken });
+    bindSeeds();
+    void wallet.refresh();
+  });
   if (params.gameId === 'sports') void mountSports(content, { params, wallet, unloading, announceRunning });
   else void mountGame(params, wallet);
 
@@ -86,6 +94,7 @@ function loadGame(params: GameParams): () => void {
     unloading.emit();
     stopRuns();
     stopFeeds();
+    stopRenewing();
     unmountLiveStats();
     picker.close();
     wallet.close();

@@ -1,8 +1,7 @@
-import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import type { Clock } from '../../../common/clock.ts';
 import { messageOf } from '../../../common/errors.ts';
-import type { GameParams } from '../../../common/session.ts';
+import { accountOf, type GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { WindowSettings } from '../../../common/window-settings.ts';
 import { postToChat } from '../../casino/chat.ts';
@@ -54,7 +53,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   const { params, settings, driver, content, wallet, houseBets, unloading, clock } = around;
   const ended = new AbortController();
   const notice = createNotice();
-  const accountKey = accountKeyOf(params.userName);
+  const accountKey = accountOf(params);
   let run: ChallengeRun | null = null;
   let count: BetCountStore | null = null;
   const isCountUsedUp = () => count !== null && isUsedUp(count);

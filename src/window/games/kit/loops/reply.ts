@@ -1,5 +1,5 @@
 import { wasHeldBack } from '../../../../common/bridge.ts';
-import { asSentence, messageOf } from '../../../../common/errors.ts';
+import { asSentence } from '../../../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../../../common/fate.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import {
@@ -11,7 +11,7 @@ import {
   replyErrors,
 } from '../../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../../common/replies.ts';
-import { CHECK_ADVICE, wantsPerson } from '../../../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from '../../../casino/check-page.ts';
 import type { Basics, Stake } from '../bet.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
@@ -68,10 +68,11 @@ export interface Failure {
   readonly body?: unknown;
 }
 
-/** A window keeps the login that it was opened with. */
-export const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
+/** The new key comes to this window by itself. */
+export const LOGIN_ADVICE = 'Sign in again in the home window, and go on here.';
 
-function isSignedOut(error: unknown): boolean {
+/** The casino knows nobody by the player's key, or no longer. */
+export function isSignedOut(error: unknown): boolean {
   if (error instanceof HttpError) return lacksLogin(undefined, error.status);
   return error instanceof NoResult && lacksLogin(error.body, error.status);
 }
@@ -84,7 +85,7 @@ function isTooFast(error: unknown): boolean {
 /** What a failure says, and what the player can do about it. */
 export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
-  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : messageOf(error);
+  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : wordsOf(error);
   return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 

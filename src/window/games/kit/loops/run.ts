@@ -69,6 +69,7 @@ export class Run {
     screen.tabChanged.listen(followPlayer);
     screen.changed.listen(followPlayer);
     options.desk.unit.changed.listen(review);
+    options.desk.strangers.listen((why) => this.warn(why));
   }
 
   get isOn(): boolean {

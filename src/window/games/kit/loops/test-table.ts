@@ -54,6 +54,7 @@ export function sit() {
     unitChanged: new Emitter<(typed: number) => number | null>(),
     houseBets: new Emitter<HouseBet>(),
     missingHouseBets: new Emitter<string>(),
+    strangers: new Emitter<string>(),
     startClicked: new Emitter<void>(),
     tabChanged: new Emitter<void>(),
     changed: new Emitter<void>(),
@@ -121,6 +122,7 @@ export function sit() {
     houseBets: table.houseBets,
     expectHouseBet: () => {},
     missingHouseBets: table.missingHouseBets,
+    strangers: table.strangers,
     unloading: new Emitter<void>(),
     send: (_game, body, verb = 'bet', watch) =>
       new Promise((resolve, reject) => {
