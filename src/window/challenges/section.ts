@@ -67,7 +67,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       );
       return claims.find((claim) => claim) ?? undefined;
     },
-    isCountUsedUp: (sessionId) => isUsedUp(betCountOf(accountKey, sessionId)),
+    isCountUsedUp: (sessionId) => isUsedUp(betCountOf(accountOf(player), sessionId)),
     maxBetUsd: settings.maxBetUsd,
     newRunId: () => `challenge-${crypto.randomUUID()}`,
     onStatus: draw,
