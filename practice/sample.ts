@@ -45,6 +45,20 @@ export const sumsUp = (page: PageHandle, text: string) =>
 export const says = (page: PageHandle, text: string) =>
   page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
 
+/** How the Start button stands at the very moment when nothing is played any more. */
+export const startAtEnd = (page: PageHandle) =>
+  page.run(() => {
+    const run = document.querySelector('[data-run]')!;
+    return new Promise<{ readonly begins: boolean; readonly rests: boolean }>((resolve) => {
+      const look = () => {
+        const start = run.querySelector<HTMLElement>('.dice-start-button')!;
+        const [begins, rests] = [start.hasAttribute('data-begins'), start.ariaDisabled === 'true'];
+        if (run.matches('[data-run="idle"]')) resolve({ begins, rests });
+      };
+      new MutationObserver(look).observe(run, { attributes: true });
+    });
+  });
+
 /** Two ways in which rows write numbers. */
 export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;
 export const usdt = (value: unknown) => `${Number(value).toFixed(8)} USDT`;
