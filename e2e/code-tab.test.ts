@@ -88,6 +88,46 @@ test('the Code tab has one Stop, for whatever is running', async () => {
   page.window.close();
 });
 
+test('Start never comes to stand where another button of the editor was, nor takes a click that was meant for Stop', async () => {
+  const page = await play.openGame('dice', { betIntervalMs: 20 });
+  const expand = '.vorn-code-actions button:last-child';
+  const places = () =>
+    page.run(() =>
+      [...document.querySelectorAll('.vorn-code-actions button')].map((button) => {
+        const { top, bottom } = button.getBoundingClientRect();
+        return { top, bottom };
+      }),
+    );
+  await page.type('.dice-basic-controls input.number', '1');
+  for (const [width, height] of [
+    [1300, 900],
+    [900, 450],
+    [640, 800],
+  ] as const) {
+    await page.resize({ width, height });
+    await page.click('.originals-tab');
+    await page.click('.dice-start-button');
+    await page.click('.originals-tab:nth-child(3)');
+    let [, ...others] = await places();
+    const atEnd = page.run((start) => {
+      const run = document.querySelector('[data-run]')!;
+      return new Promise((resolve) => {
+        const look = () => resolve(document.querySelector(start)!.ariaDisabled);
+        new MutationObserver(look).observe(run, { attributeFilter: ['data-run'] });
+      });
+    }, START);
+    for (const change of [() => page.press('Escape'), () => page.click(expand), () => page.click(expand)]) {
+      await change();
+      const [start, ...now] = await places();
+      const covered = others.filter(({ top, bottom }) => start!.top < bottom && start!.bottom > top);
+      assert.deepEqual(covered, [], `${width} x ${height}`);
+      others = now;
+    }
+    assert.equal(await atEnd, 'true');
+  }
+  page.window.close();
+});
+
 test('while a script holds the game, nobody else starts it, and the rules of the player rest', async () => {
   const page = await play.openGame('dice', { betIntervalMs: 20 });
   await page.type('.dice-basic-controls input.number', '7');
