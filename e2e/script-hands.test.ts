@@ -74,6 +74,59 @@ test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
   page.window.close();
 });
 
+test('a script that ends inside a hand has it played to its end, for no more than it has bet', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  const isIdle = () =>
+    page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
+  // Basic strategy splits the eights and doubles the eleven.
+  const dealt = ['8S 6H 8D 10H 3C 10C 9D KS 10D', '5S 6H 6D 10H 3C 10C 9D KS 10D'].map(cards);
+  const ends: Readonly<Record<string, string>> = {
+    'a typing mistake': 'BLACKJACK_STAN',
+    'an endless loop': '{ for (;;); }',
+    'no such action': "'surrender'",
+    Escape: 'BLACKJACK_HIT',
+  };
+  for (const [end, answer] of Object.entries(ends)) {
+    await t.test(end, async () => {
+      await writeScript(
+        page,
+        `gameName = 'blackjack'; amount = 100; bot.onRound(() => ${answer}); bot.onBet(() => {});`,
+      );
+      for (const drawn of dealt) {
+        const before = simulator.ledger.bets.length;
+        let press = Promise.resolve();
+        const wait = async () => {
+          if (end === 'Escape') press = page.press('Escape');
+          await press;
+        };
+        simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn, wait });
+        await page.click('.vorn-code-primary');
+        await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Stop');
+        await isIdle();
+        const booked = simulator.ledger.bets.slice(before).map(({ amount }) => Number(amount));
+        assert.deepEqual(booked, [100]);
+      }
+    });
+  }
+  page.window.close();
+});
+
+test('a script that chooses no cards of video poker keeps what was dealt', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('videopoker', { betIntervalMs: 20 });
+  await writeScript(
+    page,
+    "gameName = 'videopoker'; amount = 1; bot.onRound(() => hold); bot.onBet(() => {});",
+  );
+  // On the way to a full house the flush would be given up.
+  simulator.misbehave({ on: 'videopoker', drawn: cards('KS QS 9S 5S 2S 3H 4D 5C 6H 7D') });
+  await page.click('.vorn-code-primary');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  assert.equal(Number(simulator.ledger.bets.at(-1)!.payout), 6);
+  page.window.close();
+});
+
 test('a script whose hand the casino refuses to go on with ends, and leaves no hand open', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });

@@ -36,10 +36,9 @@ export function guardStart(page: Document): void {
   let before = 0;
   addEventListener('vorn-game-running', ({ detail: { running, acceptingNewBets = running } }) => {
     const now = Number(running) + Number(acceptingNewBets);
-    if (acceptingNewBets) for (const start of resting.keys()) wakeStart(start);
+    if (acceptingNewBets) [...resting.keys()].forEach(wakeStart);
     // The Code tab has a Start of its own, in narrow windows at the same place.
-    else if (now < before)
-      for (const start of page.querySelectorAll<HTMLElement>(BEGINS_RUN)) restStart(start);
+    else if (now < before) page.querySelectorAll<HTMLElement>(BEGINS_RUN).forEach(restStart);
     before = now;
   });
 }
@@ -50,10 +49,7 @@ const resting = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 export function restStart(start: HTMLElement): void {
   wakeStart(start);
   start.ariaDisabled = 'true';
-  resting.set(
-    start,
-    setTimeout(() => wakeStart(start), REST_MS),
-  );
+  resting.set(start, setTimeout(wakeStart, REST_MS, start));
   // After a click with the mouse nobody sees that the space bar would press it again.
   if (start.matches(':focus:not(:focus-visible)')) start.blur();
 }

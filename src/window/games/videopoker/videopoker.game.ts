@@ -150,7 +150,11 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         shelf.write({ phase: 'planning', id, stake, target: choices.target, initial, heldIndices: null });
         return hand;
       },
-      decide: async (hand) => draw(hand, heldIndices ?? noted(hand.state) ?? (await plan(hand))),
+      async decide(hand) {
+        const chosen = heldIndices ?? noted(hand.state);
+        // A script that chooses nothing loses nothing of what was dealt.
+        return draw(hand, chosen ?? (desk.code.isActive() ? EVERY_PLACE : await plan(hand)));
+      },
       // The same cards are kept at every attempt: the casino may have drawn already.
       refused: ({ why }) => `${FAILURES.drawRejected} ${why}`,
       settle(basics, { state, choices }) {

@@ -221,15 +221,17 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (!play.script || !round) return own;
     try {
       const decision = await code.decideAction(round, play.script.action(own));
+      // The script has ended while it was asked.
+      if (isFinishing || !code.isRunning()) return await play.decide(open, true);
       const chosen = play.script.step(decision, open);
-      if (chosen) return isFinishing ? own : chosen;
+      if (chosen) return chosen;
     } catch (error) {
       console.error(`${game.id} script decision failed:`, error);
     }
     isFinishing = true;
     whyFinishing = 'Code could not choose a legal action.';
     screen.say(`${whyFinishing} Finishing the current round.`, 'error');
-    return own;
+    return play.decide(open, true);
   }
 
   /** A round may last for long after the bet is known to be in it. */
