@@ -313,18 +313,12 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   await reads(page, START, 'Start');
   assert.equal(simulator.ledger.bets.length, before + 2);
 
-  // These two prove that nothing was placed: the first ends the run, the other is just a wish.
-  simulator.misbehave({ on: 'dice', answer: 429 });
+  // This one proves that nothing was placed.
+  simulator.misbehave({ on: 'dice', answer: 400 });
   await run(page, dice('() => {}'));
-  await says(page, 'The casino refused the last bet: Please slow down!');
+  await says(page, 'The casino refused the last bet');
   await reads(page, START, 'Start');
-  simulator.misbehave({
-    on: 'dice',
-    answer: { errorType: 'busy', message: 'Please slow down!', status: 429 },
-  });
-  await run(page, dice('() => bot.stop()'));
-  await says(page, 'Stopped.');
-  assert.equal(simulator.ledger.bets.length, before + 3);
+  assert.equal(simulator.ledger.bets.length, before + 2);
   page.window.close();
 });
 

@@ -127,6 +127,8 @@ test('a script that chooses no cards of video poker keeps what was dealt', async
   page.window.close();
 });
 
+const PARALLEL = { errorType: 'parallelCasinoBet', message: 'Another bet is on its way.' };
+
 test('a script whose hand the casino refuses to go on with ends, and leaves no hand open', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
@@ -139,7 +141,7 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
     page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Stop');
   for (const refusals of [1, 12]) {
     simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn });
-    simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: refusals });
+    simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: PARALLEL, times: refusals });
     const before = simulator.ledger.bets.length;
     await page.click('.vorn-code-primary');
     await isStoppable();
@@ -152,6 +154,26 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
     assert.equal(simulator.ledger.bets.length, before + 1);
     assert.equal(simulator.account.openBets.length, 0);
   }
+  page.window.close();
+});
+
+test('a casino that asks to slow down gets the same action of a script again', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  await writeScript(
+    page,
+    `gameName = 'blackjack'; amount = 0.01; let asked = 0;
+    bot.onRound(() => (asked++ ? BLACKJACK_STAND : BLACKJACK_HIT)); bot.onBet(() => bot.stop());`,
+  );
+  simulator.misbehave({ on: 'blackjack', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: 2 });
+  await page.click('.vorn-code-primary');
+  await page.waitFor(() => document.querySelector('.vorn-code-status')?.textContent === 'Stopped.');
+  const steps = simulator.requests.filter(({ path }) => path.endsWith('/blackjack/next')).slice(-4);
+  assert.deepEqual(
+    steps.map(({ body }) => JSON.parse(body).action),
+    ['hit', 'hit', 'hit', 'stand'],
+  );
   page.window.close();
 });
 

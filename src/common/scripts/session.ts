@@ -42,6 +42,10 @@ class Run {
   plan: CodePlan | null = null;
   /** The plan waits for the bet that takes it. */
   hasCandidate = false;
+  /** Plans that have to go once more. */
+  readonly returned: CodePlan[] = [];
+  /** What the script has decided last: what its next decision leaves out stays as it is in here. */
+  decided: CodePlan | null = null;
   /** What the script answered after a bet, kept for the next plan. */
   pending: ScriptDecision = {};
   baseBet: MoneyValue | null = null;
@@ -150,7 +154,13 @@ export function createSession(options: SessionOptions): ScriptSession {
   }
 
   function planFor(asked: Run, decision: ScriptDecision): CodePlan {
-    const { plan: previous, currency } = asked;
+    asked.decided = showPlan(asked, decision, asked.decided);
+    return asked.decided;
+  }
+
+  /** At the rates of this moment. */
+  function showPlan(asked: Run, decision: ScriptDecision, previous: CodePlan | null): CodePlan {
+    const { currency } = asked;
     asked.plan = buildPlan(decision, { game, previous, money: getMoneyContext(), currency });
     asked.currency = asked.plan.quote.currency;
     return asked.plan;
@@ -316,6 +326,12 @@ export function createSession(options: SessionOptions): ScriptSession {
       inTurn(async (asked) => {
         if (asked.phase !== 'running') return STOP_PLAN;
         if (asked.hasCandidate) return asked.plan;
+        const returned = asked.returned.shift();
+        if (returned) {
+          const plan = showPlan(asked, {}, returned);
+          asked.hasCandidate = true;
+          return plan;
+        }
         const { pending } = asked;
         asked.pending = {};
         return prepare(asked, pending);
@@ -323,6 +339,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     hasCandidate: () => run.hasCandidate,
     submit: (id) => take([id]),
     submitBatch: take,
+    returnPlan: (plan) => void run.returned.push(plan),
     releaseSubmission: (id) => release(run, id),
     record: (result, meta) => inTurn((asked) => recordStep(asked, result, meta)),
     action: (round, fallback) => inTurn((asked) => actionStep(asked, round, fallback)),

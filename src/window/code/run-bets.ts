@@ -3,7 +3,6 @@ import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { Fields } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
 import {
-  asksToSlowDown,
   isLateBetRefusal,
   isParallelBetRefusal,
   isRefused,
@@ -23,7 +22,8 @@ import type {
   RequestFailureInfo,
   StakeRequestInit,
 } from '../casino/request-hooks.ts';
-import { findBet, NoResult, readFailure } from '../games/kit/loops/reply.ts';
+import { type Failure, findBet, NoResult, readFailure } from '../games/kit/loops/reply.ts';
+import { MOST_TRIES } from '../games/slots/chains.ts';
 import { createLiveRounds, type LiveRounds } from './live-rounds.ts';
 import type { PublicIds } from './public-ids.ts';
 import { toResult, toRound } from './settled-bet.ts';
@@ -34,6 +34,7 @@ export interface BetToken {
   /** It opens its bet; others go on with an open one. */
   readonly isOpening: boolean;
   readonly submissions: readonly string[];
+  readonly plan: CodePlan | null;
   isAnswered: boolean;
 }
 
@@ -70,6 +71,8 @@ export class RunBets {
   #count = 0;
   /** Bets whose request went unanswered. */
   readonly #lost = new Set<string>();
+  /** How often the casino has refused the last step of the open bet because it came too fast. */
+  #refusedSteps = 0;
 
   constructor(options: RunBetsOptions) {
     this.#options = options;
@@ -83,6 +86,11 @@ export class RunBets {
     return [...this.#lost].some((submission) => this.#open.has(submission));
   }
 
+  /** The last step was not carried out: the same one goes again. */
+  get isStepRepeated(): boolean {
+    return this.#refusedSteps > 0;
+  }
+
   /** Writes the waiting plan into the request that opens a bet. What fails in here was not sent. */
   place(init: StakeRequestInit): CodeRequestTicket {
     const { session, game, planNext } = this.#options;
@@ -90,10 +98,11 @@ export class RunBets {
       throw stakeRequestNotSent(new DOMException('The script has stopped.', 'AbortError'));
     }
     const isBatch = game.game.id === 'slide';
-    const bets = session.getPlan()?.settings.bets;
+    const waiting = session.getPlan();
+    const bets = waiting?.settings.bets;
     const size = isBatch && Array.isArray(bets) ? bets.length : 1;
     const submissions = Array.from({ length: size }, () => String(++this.#count));
-    const token: BetToken = { bets: this, isOpening: true, submissions, isAnswered: false };
+    const token: BetToken = { bets: this, isOpening: true, submissions, plan: waiting, isAnswered: false };
     try {
       const plan = session.submitBatch(submissions);
       for (const [i, submission] of submissions.entries()) {
@@ -121,7 +130,8 @@ export class RunBets {
   /** A request that goes on with the open bet leaves as the game has made it. */
   goOn(init: StakeRequestInit): CodeRequestTicket {
     const submissions = [...this.#open.keys()];
-    return { options: init, token: { bets: this, isOpening: false, submissions, isAnswered: false } };
+    const token: BetToken = { bets: this, isOpening: false, submissions, plan: null, isAnswered: false };
+    return { options: init, token };
   }
 
   /** The live feed was faster than the answer, which has nothing more to tell. */
@@ -142,20 +152,11 @@ export class RunBets {
   async answered(token: BetToken, text: string, observation: ReplyObservation): Promise<void> {
     if (token.isAnswered || this.#isSettled(token)) return;
     token.isAnswered = true;
-    const { session, planNext, game } = this.#options;
-    const reply = readBody(text) ?? {};
-    // The next round takes what came too late for this one.
-    const isWish = this.#live
-      ? isLateBetRefusal(reply)
-      : !game.game.next && (asksToSlowDown(reply) || isParallelBetRefusal(reply));
     try {
-      if (isWish) {
-        this.#release(token);
-        await planNext();
-      } else if (this.#live) await this.#readRound(this.#live, token, text, observation);
+      if (this.#live) await this.#readRound(this.#live, token, text, observation);
       else await this.#read(token, text, observation);
     } catch (error) {
-      session.fail(error);
+      this.#options.session.fail(error);
     }
   }
 
@@ -170,6 +171,7 @@ export class RunBets {
     } catch (error) {
       return this.#end(token, error);
     }
+    this.#refusedSteps = 0;
     const { currency } = session.getContext();
     const settled = parseSettled(reply, { game: id, ...observation, currency });
     if (settled) await this.#record(settled, bet, token.submissions[0]);
@@ -192,24 +194,47 @@ export class RunBets {
       const fate = isRefused(reply, status, REFUSED[live.game]) ? 'refused' : 'uncertain';
       throw new NoResult(fate, complaint || (taken > 0 ? PARTIAL : UNCONFIRMED), reply, status);
     } catch (error) {
-      this.#end(token, error);
+      await this.#end(token, error);
     }
   }
 
-  /** A request has failed, and the run with it. Whatever may have been placed stays open. */
-  #end(token: BetToken, error: unknown): void {
+  /** A request has failed, and the run with it, unless it can go again. Whatever may have been placed stays open. */
+  #end(token: BetToken, error: unknown): Promise<void> | void {
     const { session, onStuck } = this.#options;
-    const { fate, text } = readFailure(
-      error,
-      REFUSED[this.#live?.game ?? 'script'],
-      token.isOpening ? undefined : 'last step',
-    );
+    const { isOpening } = token;
+    const rule = REFUSED[this.#live?.game ?? 'script'];
+    const failure = readFailure(error, rule, isOpening ? undefined : 'last step');
+    const { fate, text, isTooFast } = failure;
+    if (fate === 'refused' && isOpening && this.#isForLater(failure)) return this.#returnPlan(token);
+    if (fate === 'refused' && !isOpening && isTooFast) {
+      this.#refusedSteps += 1;
+      if (!this.#isGivenUp) return;
+    }
     if (fate === 'refused') this.#release(token);
     if (fate !== 'uncertain') return session.fail(new ScriptError('bet-failed', text));
     for (const submission of token.submissions) this.#lost.add(submission);
     const wasFinishing = session.isFinishing();
     session.fail(new ScriptError(BET_LOST, text));
     if (wasFinishing) onStuck();
+  }
+
+  /** The casino takes the same bet after a rest, after the bet before it, or in the next round. */
+  #isForLater({ isTooFast, body }: Failure): boolean {
+    if (this.#live) return isTooFast || isLateBetRefusal(body);
+    return isTooFast || (!this.#options.game.game.next && isParallelBetRefusal(body));
+  }
+
+  /** The window does not ask for free spins for ever, and what it leaves open no script can play on. */
+  get #isGivenUp(): boolean {
+    const { actions } = this.#options.game;
+    return Object.keys(actions).length === 0 && this.#refusedSteps >= MOST_TRIES;
+  }
+
+  async #returnPlan(token: BetToken): Promise<void> {
+    const { session, planNext } = this.#options;
+    if (token.plan) session.returnPlan(token.plan);
+    this.#release(token);
+    await planNext();
   }
 
   /** The casino's live feed has settled a bet of a round. True: it was one of the script's. */

@@ -47,6 +47,8 @@ export class ScriptRun {
   /** The next bet of the game has its plan, though its request has not been made yet. */
   #isClaimed = false;
   #lastError: RunError | null = null;
+  /** The last action in an open round. */
+  #chosen: RoundAction | null = null;
   #planning: Promise<void> | null = null;
   #endRun = () => {};
   /** Nothing is open any more, and the game has handled the last answer. */
@@ -207,6 +209,13 @@ export class ScriptRun {
 
   /** The script's next action in an open round; without one the game's own. */
   async decide(round: ScriptRound, fallback: RoundAction): Promise<RoundAction> {
+    // A script may count its answers, and it has given this one.
+    if (this.bets.isStepRepeated && this.#chosen) return this.#chosen;
+    this.#chosen = await this.#choose(round, fallback);
+    return this.#chosen;
+  }
+
+  async #choose(round: ScriptRound, fallback: RoundAction): Promise<RoundAction> {
     const { game, ids } = this.#options;
     const known = this.#session.getContext().round;
     const rawState = fieldsOf(round.state);

@@ -136,9 +136,8 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         held = round;
         return round;
       },
-      // Nobody has chosen to stake more on a hand that a script has left.
-      decide: ({ state, choices }, isLast) =>
-        stepOf(chooseAction(state, choices, !(isLast && desk.code.isActive()))),
+      // Of what a script leaves open, nothing costs more than it has bet.
+      decide: ({ state, choices }) => stepOf(chooseAction(state, choices, !desk.code.isActive())),
       refused({ hand: { state, choices }, step, body, text, isLast }) {
         const action = actionOf(step);
         if (!lacksBalance(body) || !RAISES.includes(action)) return text;

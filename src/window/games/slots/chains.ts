@@ -8,7 +8,7 @@ const MAX_CHAIN_STEPS = 40;
 /** Who waits longer for the casino than this lets the next chain begin. */
 const PATIENCE_MS = 7000;
 /** A casino that is asked too fast refuses. Then no spin was played, and the player still has it. */
-const MOST_TRIES = 5;
+export const MOST_TRIES = 5;
 const REST_MS = 1000;
 
 export interface SamuraiChain {

@@ -53,10 +53,7 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   extends Omit<Play<Choices, Result>, 'read'> {
   /** How the hand stands after an answer; null: that answer can't follow from `before`. */
   follow(bet: Fields, opened: Opened<Choices>, before: State | null, step: Step | null): State | null;
-  /**
-   * The next request. `isLast`: no other hand follows, so this one may end; one that a script has left costs no more than
-   * it has bet. What fails in here was not sent.
-   */
+  /** The next request. `isLast`: no other hand follows, so this one may end. What fails in here was not sent. */
   decide(hand: Hand<Choices, State>, isLast: boolean): Step | Promise<Step>;
   /** Reads the settled hand; null: what it says about money does not hold together. */
   settle(basics: Basics, hand: Hand<Choices, State>, bet: Fields): Result | null;

@@ -221,8 +221,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (!play.script || !round) return own;
     try {
       const decision = await code.decideAction(round, play.script.action(own));
-      // The script has ended while it was asked.
-      if (isFinishing || !code.isRunning()) return await play.decide(open, true);
+      if (isFinishing) return own;
       const chosen = play.script.step(decision, open);
       if (chosen) return chosen;
     } catch (error) {
@@ -231,7 +230,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     isFinishing = true;
     whyFinishing = 'Code could not choose a legal action.';
     screen.say(`${whyFinishing} Finishing the current round.`, 'error');
-    return play.decide(open, true);
+    return own;
   }
 
   /** A round may last for long after the bet is known to be in it. */
