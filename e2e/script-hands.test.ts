@@ -11,6 +11,9 @@ before(async () => {
 });
 after(() => play.stop());
 
+/** A game asks a few times again, and leaves the hand open then. */
+const PARALLEL = { errorType: 'parallelCasinoBet', message: 'Another bet is on its way.' };
+
 const HILO: ScriptedGame = {
   plan: (bet) => ({ startCard: { rank: ['2', 'J', 'A', 'K'][bet % 4], suit: 'H' } }),
   body: (plan) => plan,
@@ -127,8 +130,6 @@ test('a script that chooses no cards of video poker keeps what was dealt', async
   page.window.close();
 });
 
-const PARALLEL = { errorType: 'parallelCasinoBet', message: 'Another bet is on its way.' };
-
 test('a script whose hand the casino refuses to go on with ends, and leaves no hand open', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
@@ -181,7 +182,7 @@ test('a new seed that waits for a hand in another window holds nobody who has pr
   const { simulator } = play;
   const [hand, dice] = [await play.openGame('blackjack'), await play.openGame('dice', { betIntervalMs: 20 })];
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H KD') });
-  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: 12 });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: PARALLEL, times: 12 });
   await hand.click('.dice-start-button');
   await hand.waitFor(() => document.querySelector('[data-run="paused"]'));
   await writeScript(dice, "gameName = 'dice'; amount = 0.01; bot.onBet(() => resetSeed());");
@@ -212,7 +213,7 @@ test('who cannot start a script because of a hand is told what to do, and can do
     );
     return '.dice-start-button';
   };
-  simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: 429, times: 12 });
+  simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: PARALLEL, times: 12 });
   await page.click(await button('Start'));
   await button('Resume');
   simulator.behave();

@@ -48,6 +48,11 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
     if (isNew && params.gameId !== 'sports') bindSeeds(window, params);
     return window;
   };
+  const openPage = async (url: string) => {
+    const trouble = await shell.openFile(url);
+    // The system knows no browser, but we have one.
+    if (trouble) shell.openWindow({ url, kind: 'site', width: 1100, height: 820 });
+  };
   answerWindows({
     hub,
     windows,
@@ -55,7 +60,7 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
     authorization,
     settings,
     openGame,
-    openFile: shell.openFile.bind(shell),
+    openPage,
     hearHouseBet: stats.hearHouseBet,
     bindSeeds,
   });

@@ -42,9 +42,9 @@ class Run {
   plan: CodePlan | null = null;
   /** The plan waits for the bet that takes it. */
   hasCandidate = false;
-  /** Plans that have to go once more. */
+  /** Plans whose bets were never placed. */
   readonly returned: CodePlan[] = [];
-  /** What the script has decided last: what its next decision leaves out stays as it is in here. */
+  /** The latest one that the script has decided. */
   decided: CodePlan | null = null;
   /** What the script answered after a bet, kept for the next plan. */
   pending: ScriptDecision = {};
@@ -57,7 +57,8 @@ class Run {
   stopReason: StopReason = { manual: false, error: null };
   heardOfStop = false;
   readonly tally = new RunTally();
-  readonly submissions = new Set<string>();
+  /** The bets on their way, each with its plan. */
+  readonly submissions = new Map<string, CodePlan>();
   readonly seen = new RecentMap<string, true>(MAX_SEEN);
 }
 
@@ -146,6 +147,7 @@ export function createSession(options: SessionOptions): ScriptSession {
       return STOP_PLAN;
     }
     const plan = planFor(asked, decision);
+    asked.decided = plan;
     asked.hasCandidate = true;
     asked.baseBet ??= plan.amount;
     await onPlan(plan);
@@ -153,13 +155,8 @@ export function createSession(options: SessionOptions): ScriptSession {
     return plan;
   }
 
-  function planFor(asked: Run, decision: ScriptDecision): CodePlan {
-    asked.decided = showPlan(asked, decision, asked.decided);
-    return asked.decided;
-  }
-
-  /** At the rates of this moment. */
-  function showPlan(asked: Run, decision: ScriptDecision, previous: CodePlan | null): CodePlan {
+  /** A plan at the rates of this moment. What the decision leaves out stays as in the previous one. */
+  function planFor(asked: Run, decision: ScriptDecision, previous = asked.decided): CodePlan {
     const { currency } = asked;
     asked.plan = buildPlan(decision, { game, previous, money: getMoneyContext(), currency });
     asked.currency = asked.plan.quote.currency;
@@ -272,8 +269,10 @@ export function createSession(options: SessionOptions): ScriptSession {
     if (phaseBefore !== 'running' || asked.phase !== 'running') return;
     const decision = readDecision(answer, 'afterBet');
     if (decision.stop) return requestStop({ manual: asked.client!.compatibility });
-    if (asked.hasCandidate && Object.keys(decision).length > 0) {
-      await onPlan(planFor(asked, decision));
+    const isLatestWaiting = asked.hasCandidate && asked.plan === asked.decided;
+    if (isLatestWaiting && Object.keys(decision).length > 0) {
+      asked.decided = planFor(asked, decision);
+      await onPlan(asked.decided);
       assertCurrent(asked);
     } else {
       asked.pending = mergeDecisions(game, asked.pending, decision);
@@ -314,7 +313,7 @@ export function createSession(options: SessionOptions): ScriptSession {
       const what = game === 'slide' ? 'Slide batch' : 'bet';
       throw new ScriptError('no-candidate', `No prepared ${what} is available.`);
     }
-    for (const id of ids) run.submissions.add(id);
+    for (const id of ids) run.submissions.set(id, plan);
     run.hasCandidate = false;
     run.tally.submitted += ids.length;
     return plan;
@@ -328,7 +327,7 @@ export function createSession(options: SessionOptions): ScriptSession {
         if (asked.hasCandidate) return asked.plan;
         const returned = asked.returned.shift();
         if (returned) {
-          const plan = showPlan(asked, {}, returned);
+          const plan = planFor(asked, {}, returned);
           asked.hasCandidate = true;
           return plan;
         }
@@ -339,8 +338,12 @@ export function createSession(options: SessionOptions): ScriptSession {
     hasCandidate: () => run.hasCandidate,
     submit: (id) => take([id]),
     submitBatch: take,
-    returnPlan: (plan) => void run.returned.push(plan),
-    releaseSubmission: (id) => release(run, id),
+    releaseSubmission(id) {
+      const plan = run.submissions.get(id);
+      // All bets of a batch have one.
+      if (plan && !run.returned.includes(plan)) run.returned.push(plan);
+      release(run, id);
+    },
     record: (result, meta) => inTurn((asked) => recordStep(asked, result, meta)),
     action: (round, fallback) => inTurn((asked) => actionStep(asked, round, fallback)),
     setRound(round) {

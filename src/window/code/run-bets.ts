@@ -23,7 +23,6 @@ import type {
   StakeRequestInit,
 } from '../casino/request-hooks.ts';
 import { type Failure, findBet, NoResult, readFailure } from '../games/kit/loops/reply.ts';
-import { MOST_TRIES } from '../games/slots/chains.ts';
 import { createLiveRounds, type LiveRounds } from './live-rounds.ts';
 import type { PublicIds } from './public-ids.ts';
 import { toResult, toRound } from './settled-bet.ts';
@@ -34,7 +33,6 @@ export interface BetToken {
   /** It opens its bet; others go on with an open one. */
   readonly isOpening: boolean;
   readonly submissions: readonly string[];
-  readonly plan: CodePlan | null;
   isAnswered: boolean;
 }
 
@@ -71,8 +69,8 @@ export class RunBets {
   #count = 0;
   /** Bets whose request went unanswered. */
   readonly #lost = new Set<string>();
-  /** How often the casino has refused the last step of the open bet because it came too fast. */
-  #refusedSteps = 0;
+  /** The last step of the open bet was not carried out, and the game asks for it once more. */
+  #isStepRepeated = false;
 
   constructor(options: RunBetsOptions) {
     this.#options = options;
@@ -86,9 +84,8 @@ export class RunBets {
     return [...this.#lost].some((submission) => this.#open.has(submission));
   }
 
-  /** The last step was not carried out: the same one goes again. */
   get isStepRepeated(): boolean {
-    return this.#refusedSteps > 0;
+    return this.#isStepRepeated;
   }
 
   /** Writes the waiting plan into the request that opens a bet. What fails in here was not sent. */
@@ -98,11 +95,10 @@ export class RunBets {
       throw stakeRequestNotSent(new DOMException('The script has stopped.', 'AbortError'));
     }
     const isBatch = game.game.id === 'slide';
-    const waiting = session.getPlan();
-    const bets = waiting?.settings.bets;
+    const bets = session.getPlan()?.settings.bets;
     const size = isBatch && Array.isArray(bets) ? bets.length : 1;
     const submissions = Array.from({ length: size }, () => String(++this.#count));
-    const token: BetToken = { bets: this, isOpening: true, submissions, plan: waiting, isAnswered: false };
+    const token: BetToken = { bets: this, isOpening: true, submissions, isAnswered: false };
     try {
       const plan = session.submitBatch(submissions);
       for (const [i, submission] of submissions.entries()) {
@@ -130,8 +126,7 @@ export class RunBets {
   /** A request that goes on with the open bet leaves as the game has made it. */
   goOn(init: StakeRequestInit): CodeRequestTicket {
     const submissions = [...this.#open.keys()];
-    const token: BetToken = { bets: this, isOpening: false, submissions, plan: null, isAnswered: false };
-    return { options: init, token };
+    return { options: init, token: { bets: this, isOpening: false, submissions, isAnswered: false } };
   }
 
   /** The live feed was faster than the answer, which has nothing more to tell. */
@@ -143,10 +138,9 @@ export class RunBets {
   failed(token: BetToken, error: unknown, info?: RequestFailureInfo): void {
     if (this.#isSettled(token)) return;
     const neverLeft = info?.sent === false;
-    // A stop calls off the bets that haven't left yet.
-    const isCalledOff = neverLeft && !this.#options.session.isRunning();
     if (neverLeft) this.#release(token);
-    if (!isCalledOff) this.#end(token, error);
+    // A stop calls off the bets that haven't left yet.
+    if (!neverLeft || this.#options.session.isRunning()) void this.#end(token, error);
   }
 
   async answered(token: BetToken, text: string, observation: ReplyObservation): Promise<void> {
@@ -171,7 +165,7 @@ export class RunBets {
     } catch (error) {
       return this.#end(token, error);
     }
-    this.#refusedSteps = 0;
+    this.#isStepRepeated = false;
     const { currency } = session.getContext();
     const settled = parseSettled(reply, { game: id, ...observation, currency });
     if (settled) await this.#record(settled, bet, token.submissions[0]);
@@ -199,42 +193,28 @@ export class RunBets {
   }
 
   /** A request has failed, and the run with it, unless it can go again. Whatever may have been placed stays open. */
-  #end(token: BetToken, error: unknown): Promise<void> | void {
-    const { session, onStuck } = this.#options;
-    const { isOpening } = token;
+  async #end(token: BetToken, error: unknown): Promise<void> {
+    const { session, planNext, onStuck } = this.#options;
+    const { isOpening, submissions } = token;
     const rule = REFUSED[this.#live?.game ?? 'script'];
     const failure = readFailure(error, rule, isOpening ? undefined : 'last step');
-    const { fate, text, isTooFast } = failure;
-    if (fate === 'refused' && isOpening && this.#isForLater(failure)) return this.#returnPlan(token);
-    if (fate === 'refused' && !isOpening && isTooFast) {
-      this.#refusedSteps += 1;
-      if (!this.#isGivenUp) return;
+    const { fate, text } = failure;
+    if (fate !== 'uncertain') this.#release(token);
+    if (this.#isForLater(token, failure)) {
+      this.#isStepRepeated = !isOpening;
+      return planNext();
     }
-    if (fate === 'refused') this.#release(token);
     if (fate !== 'uncertain') return session.fail(new ScriptError('bet-failed', text));
-    for (const submission of token.submissions) this.#lost.add(submission);
+    for (const submission of submissions) this.#lost.add(submission);
     const wasFinishing = session.isFinishing();
     session.fail(new ScriptError(BET_LOST, text));
     if (wasFinishing) onStuck();
   }
 
-  /** The casino takes the same bet after a rest, after the bet before it, or in the next round. */
-  #isForLater({ isTooFast, body }: Failure): boolean {
-    if (this.#live) return isTooFast || isLateBetRefusal(body);
-    return isTooFast || (!this.#options.game.game.next && isParallelBetRefusal(body));
-  }
-
-  /** The window does not ask for free spins for ever, and what it leaves open no script can play on. */
-  get #isGivenUp(): boolean {
-    const { actions } = this.#options.game;
-    return Object.keys(actions).length === 0 && this.#refusedSteps >= MOST_TRIES;
-  }
-
-  async #returnPlan(token: BetToken): Promise<void> {
-    const { session, planNext } = this.#options;
-    if (token.plan) session.returnPlan(token.plan);
-    this.#release(token);
-    await planNext();
+  /** The same request is taken after a rest, and the same bet after the one before it, or in the next round. */
+  #isForLater({ isOpening }: BetToken, { isForLater, fate, body }: Failure): boolean {
+    if (isForLater || fate !== 'refused' || !isOpening) return isForLater;
+    return this.#live ? isLateBetRefusal(body) : !this.#options.game.game.next && isParallelBetRefusal(body);
   }
 
   /** The casino's live feed has settled a bet of a round. True: it was one of the script's. */

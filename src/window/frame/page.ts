@@ -5,6 +5,7 @@ import { windowSettings } from '../casino/window-settings.ts';
 import type { ScriptHost } from '../code/host.ts';
 import { NO_SCRIPT } from '../code/neutral.ts';
 import { byId } from '../dom.ts';
+import type { GameDriver } from '../games/kit/driver.ts';
 import { publishPageBridge } from '../page-bridge.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
 import { createTurbo } from '../panels/turbo.ts';
@@ -30,7 +31,12 @@ const content = byId('gameContent');
 const header = document.querySelector<HTMLElement>('.game-shell-header')!;
 
 const turbo = createTurbo(() => content);
-const flow = createBetFlow({ isTurbo: () => turbo.isEnabled(), script: () => scripts?.code });
+const flow = createBetFlow({
+  rules: () => driver?.advanced,
+  isTurbo: () => turbo.isEnabled(),
+  script: () => scripts?.code,
+});
+let driver: GameDriver | null = null;
 let scripts: ScriptHost | null = null;
 const feed = hearHouseBets();
 const unloading = new Emitter();
@@ -100,7 +106,8 @@ async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void
     unloading,
   });
   const loaded = await loadGameScript(content, params.gameId, frame);
-  if (loaded.ok) scripts?.open(loaded.driver);
+  driver = loaded.ok ? loaded.driver : null;
+  if (driver) scripts?.open(driver);
   turbo.install(params);
   mountSidebar(content);
   await startChallenge(loaded, { params, content, wallet, houseBets, unloading });

@@ -15,7 +15,7 @@ export function betSender(params: Readonly<GameParams>, casinoOrigin: string): F
     if (!transport) throw stakeRequestNotSent(`The casino knows no "${verb}" in this game.`);
     const address = origin + transport.path;
     const ask = transport.kind === 'graphql' ? askGraphql : askRest;
-    const { ok, status, text, sent } = await ask(address, params.accessToken, body, watch?.confirm);
+    const { ok, status, text, sent } = await ask(address, params.accessToken, body, watch?.isConfirmed);
     return { ok, status, body: readBetReply(text, { ok, status }), sent: JSON.parse(sent ?? '{}') };
   };
 }
@@ -24,13 +24,13 @@ async function askRest(
   address: string,
   accessToken: string,
   body: object,
-  confirm?: () => Promise<void>,
+  isConfirmed?: boolean,
 ): Promise<CasinoReply> {
   const response = await stakeFetch(address, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'x-access-token': accessToken },
     body: JSON.stringify(body),
-    confirm,
+    isConfirmed,
   });
   const { ok, status, sent } = response;
   return { ok, status, sent, text: await response.text() };

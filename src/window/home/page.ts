@@ -28,12 +28,14 @@ windowSettings()
   .then(async ({ mirrors, homeScreen }) => {
     const slots = homeScreen === 'slots' ? await import('../slots/start-up.ts') : null;
     const open = slots?.openSlots ?? openHomeScreen;
+    const kept = slots?.keepCasinoSession(mirrors);
     const enter = (session: CasinoSession) => {
       home?.close();
       home = open(session, switchAccount);
       document.body.append(home.element);
+      kept?.keep(session);
     };
-    const login = new LoginView(mirrors, enter, slots?.keepCasinoSession(mirrors).cookiesAt);
+    const login = new LoginView(mirrors, enter, kept?.cookiesAt);
     const switchAccount = () => {
       home?.close();
       home = null;

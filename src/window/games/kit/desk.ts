@@ -51,8 +51,8 @@ export interface Frame {
 export interface RequestWatch {
   /** The casino has told of the bet in another way, so the player need not hear that its answer is late. */
   readonly isKnown?: () => boolean;
-  /** Asked before a step of an open bet leaves that had to wait; fails when it is not to leave any more. */
-  readonly confirm?: () => Promise<void>;
+  /** It goes on with a bet of which the casino has just told that it is open. */
+  readonly isConfirmed?: boolean;
 }
 
 /** The requests of a bet: the one that opens it, and those that go on with it. */

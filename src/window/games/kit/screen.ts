@@ -32,6 +32,8 @@ export interface Screen extends RunScreen {
   /** No bet can be made of the game's controls as they stand. The game says beside them why. */
   allowStart(isAllowed: boolean): void;
   runState(): RunState;
+  /** What holds for a while: it stands before what the status line says, and goes again with ''. */
+  remark(text: string, tone?: Remark['tone']): void;
   /** The run is slower than its player wants it. */
   showBusy(isBusy: boolean): void;
   /** Adds a control of the game, above the Start button. */
@@ -159,6 +161,7 @@ export function createScreen(
   let isBusy = false;
   let said: Remark = { text: '' };
   let saidAt = 0;
+  let remark: Remark = said;
   const showStart = () => {
     const isBeginning = BEGINNING.includes(state);
     start.disabled = RESTING.includes(state) || (isBeginning && !isStartAllowed);
@@ -182,14 +185,18 @@ export function createScreen(
   const showSite = () => {
     site.toggleAttribute('hidden', state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE));
   };
-  const say: Screen['say'] = (text, tone = 'note') => {
+  const showStatus = () => {
+    const { text, tone } = remark.text ? remark : said;
     const isError = text !== '' && tone !== 'note';
-    said = { text, tone };
-    saidAt = clock.now();
     setText(status, text);
     status.classList.toggle('error', isError);
     layout.toggleAttribute('data-trouble', isError);
     showSite();
+  };
+  const say: Screen['say'] = (text, tone = 'note') => {
+    said = { text, tone };
+    saidAt = clock.now();
+    showStatus();
   };
 
   const takeBackRefusal = ({ type, target }: Event) => {
@@ -272,11 +279,16 @@ export function createScreen(
       });
     },
     say,
+    remark(text, tone = 'note') {
+      if (text === remark.text) return;
+      remark = { text, tone };
+      showStatus();
+    },
     clearError(refuted) {
       // Bets go well again, which the colour tells at once; the words stay until they could be read.
       layout.removeAttribute('data-trouble');
-      const isRead = since(saidAt, clock) > READING_MS || status.textContent === refuted;
-      if (isRead || !status.classList.contains('error')) say('');
+      const isRead = since(saidAt, clock) > READING_MS || said.text === refuted;
+      if (isRead || said.tone === 'note') say('');
     },
     addRow: results.add,
   };

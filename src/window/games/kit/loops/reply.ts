@@ -1,3 +1,4 @@
+import { wasHeldBack } from '../../../../common/bridge.ts';
 import { asSentence, messageOf } from '../../../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../../../common/fate.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
@@ -59,7 +60,9 @@ export interface Failure {
   readonly why: string;
   /** Only the player can help: the casino wants to see him. */
   readonly needsPlayer: boolean;
-  /** The casino wants a rest, and takes the same request later. */
+  /** Nothing was placed, and only the moment was wrong. */
+  readonly isForLater: boolean;
+  /** For the casino the requests come too fast. */
   readonly isTooFast: boolean;
   /** What the casino sent in place of a bet. */
   readonly body?: unknown;
@@ -90,6 +93,7 @@ export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, 
   const fate = error instanceof NoResult ? error.fate : fateOf(error, rule);
   const why = explain(error);
   const needsPlayer = wantsPerson(error);
+  const mustRest = !needsPlayer && isTooFast(error);
   const isPlaced = error instanceof UnreadableBet;
   const asked = step ?? 'last bet';
   const text = {
@@ -104,7 +108,8 @@ export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, 
     text,
     why,
     needsPlayer,
-    isTooFast: !needsPlayer && isTooFast(error),
+    isForLater: fate !== 'uncertain' && (mustRest || wasHeldBack(error)),
+    isTooFast: mustRest,
     ...(error instanceof NoResult ? { body: error.body } : {}),
   };
 }

@@ -31,8 +31,8 @@ export function sit() {
       verb: string;
       answer: (answer: CasinoAnswer) => Promise<void>;
       fail: (error?: Error) => Promise<void>;
-      /** The request has waited, and may leave now. */
-      confirm: () => Promise<void>;
+      /** The casino had just told that the hand is open. */
+      isConfirmed: boolean;
     }[],
     rows: [] as (RowContent & ResultRow & { stopped: boolean })[],
     steps: { win: { action: 'reset', percent: '0' }, loss: { action: 'reset', percent: '0' } },
@@ -133,7 +133,7 @@ export function sit() {
           verb,
           answer: (answer) => settle(() => resolve(answer)),
           fail: (error = new Error('lost')) => settle(() => reject(error)),
-          confirm: async () => watch?.confirm?.(),
+          isConfirmed: watch?.isConfirmed === true,
         });
       }),
     every: (period, tick) => {
@@ -151,6 +151,8 @@ export function sit() {
     amount: table.amount,
     advanced: {
       isOpen: () => table.isAdvanced,
+      hasLimit: () => [table.stopOnWin, table.stopOnLoss].some(({ text }) => Number(text) > 0),
+      movesStake: () => Object.values(table.steps).some(({ action }) => action === 'increase'),
       step: (side) => table.steps[side],
       stopOnWin: table.stopOnWin,
       stopOnLoss: table.stopOnLoss,
