@@ -152,7 +152,9 @@ test('a casino that asks to slow down gets the same bet again, and no script end
       };
       const isSamurai = game === 'samurai';
       const on = isSamurai ? '/_api/casino/slots-samurai/next' : game;
-      simulator.misbehave({ on, answer: SLOW_DOWN, times: 2, wait });
+      // In words, and as a bare status.
+      simulator.misbehave({ on, answer: 429, times: 2, wait });
+      simulator.misbehave({ on, answer: SLOW_DOWN });
       if (isSamurai) simulator.misbehave({ on: '/_api/casino/slots-samurai/bet', drawn: SPINS, times: 3 });
       // Whoever asks it twice for a bet misses one.
       await writeScript(
