@@ -10,7 +10,7 @@ import { fileURLToPath } from 'node:url';
 import { openApplication, paramsFor, startPlaying, takeWheel } from '../practice/application.ts';
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { startAtEnd } from '../practice/sample.ts';
+import { watchEnd } from '../practice/sample.ts';
 import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../practice/sports-page.ts';
 import { removeFolder, until } from '../practice/until.ts';
 import { type Simulator, startSimulator } from '../simulator/simulator.ts';
@@ -201,9 +201,9 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await page.waitFor(() =>
       document.querySelector('[data-run="finishing"] .sports-start:not([aria-disabled])'),
     );
-    const atEnd = startAtEnd(page);
+    const restsAtEnd = await watchEnd(page);
     answer?.();
-    assert.deepEqual(await atEnd, { begins: true, rests: true });
+    assert.ok(await restsAtEnd());
   });
 
   await t.test('another currency ends the copying, and offers a dollar of the new one', async () => {

@@ -3,7 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { selectOption, startAtEnd, typeAmount } from '../practice/sample.ts';
+import { selectOption, typeAmount, watchEnd } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
@@ -149,9 +149,9 @@ test('nor does a click that comes when the last hand or round has just ended', a
       await page.click('.dice-start-button');
       // The button has rested already, after Stop itself.
       await page.waitFor(() => document.querySelector('.dice-start-button:not([aria-disabled])'));
-      const atEnd = startAtEnd(page);
+      const restsAtEnd = await watchEnd(page);
       answerNow();
-      assert.deepEqual(await atEnd, { begins: true, rests: true });
+      assert.ok(await restsAtEnd());
       page.window.close();
     });
   }

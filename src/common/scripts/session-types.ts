@@ -69,6 +69,8 @@ export interface ScriptSession {
   action(round: ScriptRound, fallback: RoundAction): Promise<RoundAction>;
   setRound(round: ScriptRound | null): void;
   requestStop(reason?: Partial<StopReason>): void;
+  /** Ends a run that stops without what is still open. */
+  giveUp(): void;
   /** Ends the run because of an error and tells it. */
   fail(error: unknown): void;
   dispose(): void;

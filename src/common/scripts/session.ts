@@ -350,6 +350,9 @@ export function createSession(options: SessionOptions): ScriptSession {
       run.round = round;
     },
     requestStop,
+    giveUp: () => {
+      if (run.phase === 'stopping') end(run);
+    },
     fail,
     dispose,
     getPlan: () => run.plan,

@@ -133,6 +133,11 @@ export class ScriptRun {
     this.#session.fail(error);
   }
 
+  /** Waits no longer for what is still open. The script hears of its end. */
+  giveUp(): void {
+    this.#session.giveUp();
+  }
+
   /** Leaves the run as it is: what is still open does not reach the script any more. */
   end(): void {
     this.#lastError = this.error;
