@@ -237,10 +237,14 @@ test('who cannot start a script because of a hand is told what to do, and can do
   await page.click(startScript);
   await says('Look at it on the casino’s site.');
   await page.click('.originals-tab');
+  const topOfStart = () =>
+    page.run(() => document.querySelector('.dice-start-button')!.getBoundingClientRect().top);
+  const top = await topOfStart();
   await page.run(() => {
     const buttons = [...document.querySelectorAll<HTMLElement>('.dice-basic-controls button')];
     buttons.find((one) => one.textContent === 'Hand finished on Stake' && one.checkVisibility())!.click();
   });
   await button('Start');
+  assert.equal(await topOfStart(), top, 'it does not come to stand where the player has just clicked');
   page.window.close();
 });

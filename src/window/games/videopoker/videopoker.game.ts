@@ -62,8 +62,10 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
     const finished = element('button', { class: 'button', type: 'button', hidden: true }, HAND_FINISHED);
     screen.stage.classList.add('vp-stage');
     screen.stage.append(stage.element);
-    screen.addControl(held, finished);
+    screen.addControl(held);
     screen.addStopRule(stopTarget.row);
+    // Above Start it would leave it its place, and a second click would bet.
+    stopTarget.row.before(finished);
     stage.picked.listen(controls.choose);
     const showTarget = () => {
       stage.mark(controls.category);
