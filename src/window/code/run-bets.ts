@@ -137,10 +137,9 @@ export class RunBets {
   /** No answer came. */
   failed(token: BetToken, error: unknown, info?: RequestFailureInfo): void {
     if (this.#isSettled(token)) return;
-    const neverLeft = info?.sent === false;
-    if (neverLeft) this.#release(token);
     // A stop calls off the bets that haven't left yet.
-    if (!neverLeft || this.#options.session.isRunning()) void this.#end(token, error);
+    if (info?.sent === false && !this.#options.session.isRunning()) this.#release(token);
+    else void this.#end(token, error);
   }
 
   async answered(token: BetToken, text: string, observation: ReplyObservation): Promise<void> {

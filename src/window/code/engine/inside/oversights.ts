@@ -1,5 +1,5 @@
 import type { GameId } from '../../../../common/games.ts';
-import { isSame } from '../../../../common/json.ts';
+import { isSame, own } from '../../../../common/json.ts';
 import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
 import { SIDE_BETS } from '../../../../common/scripts/catalog/tables.ts';
 import { countSlips } from '../../../../common/slips.ts';
@@ -21,22 +21,22 @@ function findMeant(name: string, read: readonly string[]): string | undefined {
   return Array.isArray(variable(name)) === Array.isArray(variable(meant ?? '')) ? meant : undefined;
 }
 
-/** What a script has set that the open game does not read. `known`: names that need not be looked at any more. */
+/** What a script has set that the open game does not read. Each name that is not `known` is looked at once. */
 export function findUnread(game: GameId, known: Set<string>): string[] {
   const { fields, variables } = SCRIPT_GAMES[game];
   const { first, names = {} } = variables;
-  const own = Object.keys(first);
-  const read = [...own, ...COMMON_NAMES];
+  const ownNames = Object.keys(first);
+  const read = [...ownNames, ...COMMON_NAMES];
   const added = Object.keys(globalThis).filter((name) => !known.has(name));
   for (const name of added) known.add(name);
   const foreign = VARIABLES.filter(
     (name) => ![...read, ...SIDE_BETS].includes(name) && variable(name) !== undefined,
   );
-  const instead = own.length ? ` It reads ${own.join(', ')}.` : '';
+  const instead = ownNames.length ? ` It reads ${ownNames.join(', ')}.` : '';
   return [...added, ...foreign].flatMap((name) => {
     if (typeof variable(name) === 'function') return [];
     // Hook functions call some settings otherwise than variables do.
-    const meant = names[name] ?? (added.includes(name) ? findMeant(name, read) : undefined);
+    const meant = own(names, name) ?? (added.includes(name) ? findMeant(name, read) : undefined);
     const isSetting = foreign.includes(name) || Object.hasOwn(fields, name);
     const advice = meant ? ` Did you mean "${meant}"?` : instead;
     return meant || isSetting ? [`This game does not read "${name}".${advice}`] : [];

@@ -220,9 +220,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (!play.script || !round) return own;
     try {
       const decision = await code.decideAction(round, play.script.action(own));
-      if (isFinishing) return own;
       const chosen = play.script.step(decision, open);
-      if (chosen) return chosen;
+      if (chosen) return isFinishing ? own : chosen;
     } catch (error) {
       console.error(`${game.id} script decision failed:`, error);
     }
