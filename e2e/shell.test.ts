@@ -5,7 +5,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { removeFolder } from '../practice/until.ts';
+import { childrenWith, killNetworkProcess } from '../practice/processes.ts';
+import { removeFolder, until } from '../practice/until.ts';
 import { Emitter, next } from '../src/common/signal.ts';
 import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
 import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
@@ -265,6 +266,50 @@ test('a cookie takes the place of the one that the site has set, for the whole d
   assert.deepEqual(headers.cookie?.split('; ').sort(), ['a=b=c', 'b=6', 'own=5']);
   assert.equal(await page.run('() => document.cookie.includes("own")'), false);
   page.close();
+});
+
+const skip = process.platform !== 'linux' && 'Only there can the process be found.';
+
+test('what is asked about cookies is answered though the network process dies meanwhile', {
+  skip,
+  timeout: 20_000,
+}, async () => {
+  await shell.cookies.write(site, { name: 'session', value: '0' });
+  for (const value of ['1', '2', '3']) {
+    const before = shell.cookies.read(site);
+    killNetworkProcess();
+    await Promise.all([
+      before,
+      shell.cookies.restore(),
+      shell.cookies.write(site, { name: 'session', value }),
+    ]);
+    const found = (await shell.cookies.read(site)).filter(({ name }) => name === 'session');
+    assert.deepEqual(found, [{ name: 'session', value }]);
+  }
+});
+
+test('a window comes though the network process dies while it loads', { skip }, async () => {
+  const window = shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 });
+  const { session } = await window.page.attached;
+  let isAsked = false;
+  session.on('Fetch.requestPaused', () => {
+    if (!isAsked) killNetworkProcess();
+    isAsked = true;
+  });
+  await next(window.loaded);
+  assert.equal(await window.run('() => location.pathname'), '/two.html');
+  assert.ok(isAsked);
+  window.close();
+});
+
+test('a window whose process dies as it starts does not stay without a page', { skip }, async () => {
+  const pages = () => childrenWith('--type=renderer');
+  const before = pages();
+  const window = shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 });
+  const fresh = await until(() => pages().find((id) => !before.includes(id)), 'No process has started.');
+  process.kill(fresh, 'SIGKILL');
+  await Promise.race([next(window.closed), next(window.loaded)]);
+  window.close();
 });
 
 test('a request that fits a rule names the rule’s origin', async () => {

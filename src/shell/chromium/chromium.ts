@@ -119,12 +119,9 @@ export class ChromiumShell implements Shell {
       if (isOrdinary) this.#targets.make(window.page, { newWindow: true, width, height });
       else if (opener)
         await this.#targets.open(window.page, opener.page, (screen) => window.boundsOn(screen));
-      else {
-        const { targetId, session } = await this.#targets.first;
-        await window.page.attach(targetId, session);
-      }
+      else await this.#targets.attach(window.page, await this.#targets.first);
       await window.settle(opener?.page).catch(() => {});
-      await window.navigate(url);
+      await (kind === 'app' ? window.open(url) : window.navigate(url));
     };
     open().catch(({ message }: Error) => window.page.end(message));
     return window;
