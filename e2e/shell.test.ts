@@ -4,11 +4,14 @@ import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
 import { after, test } from 'node:test';
 import { childrenWith, killNetworkProcess } from '../practice/processes.ts';
 import { removeFolder, until } from '../practice/until.ts';
 import { Emitter, next } from '../src/common/signal.ts';
+import { findBrowser, startBrowser } from '../src/shell/chromium/browser.ts';
 import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
+import { connect } from '../src/shell/chromium/connection.ts';
 import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
 import type { ChromiumWindow } from '../src/shell/chromium/window.ts';
 import { type LoadFailure, pageAddress, type Sender } from '../src/shell/shell.ts';
@@ -383,6 +386,24 @@ test('a window opens though the first one has crashed', { timeout: 10_000 }, asy
   const second = await open(pageAddress('two'));
   assert.equal(await second.run('() => location.pathname'), '/two.html');
   for (const window of [first, second]) window.close();
+});
+
+test('a start waits for the browser of an application that was killed, or that is closing', async () => {
+  const profileFolder = join(folder, 'again');
+  const program = start.browser || findBrowser()!;
+  const old = startBrowser({ ...start, program, profile: join(profileFolder, 'browser') });
+  const [commands, events] = old.stdio.slice(3) as [Writable, Readable];
+  const { browser } = connect(commands, events);
+  // The more there is to close, the longer it takes.
+  const blank = { url: 'about:blank', newWindow: true };
+  await Promise.all(Array.from({ length: 12 }, () => browser.send('Target.createTarget', blank)));
+  for (const pipe of [commands, events]) pipe.destroy();
+
+  const second = await startChromium({ ...start, profileFolder });
+  await open(pageAddress('one'), {}, second);
+  const closing = second.quit();
+  const third = await startChromium({ ...start, profileFolder });
+  await Promise.all([closing, third.quit()]);
 });
 
 test('one profile has one application, and its browser is missed when it goes', async () => {

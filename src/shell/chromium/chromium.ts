@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { systemClock, wait } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
 import type {
   Cookies,
@@ -10,7 +11,7 @@ import type {
   Shell,
   WindowOptions,
 } from '../shell.ts';
-import { findBrowser, lastWords, startBrowser } from './browser.ts';
+import { type Browser, endOfOldBrowser, findBrowser, lastWords, startBrowser } from './browser.ts';
 import { type Connection, connect, type Session } from './connection.ts';
 import { profileCookies } from './cookies.ts';
 import { ChromiumHiddenPage } from './hidden-page.ts';
@@ -22,6 +23,9 @@ import { openSecrets } from './secrets.ts';
 import { keepAwake, openFile, outliveTerminal } from './system.ts';
 import { Targets } from './targets.ts';
 import { ChromiumWindow } from './window.ts';
+
+/** So long a browser needs that starts itself anew. */
+const RELAUNCH_MS = 2000;
 
 export interface ChromiumStart {
   readonly profileFolder: string;
@@ -40,23 +44,51 @@ export async function startChromium(start: ChromiumStart): Promise<ChromiumShell
   const leaveProfile = await takeProfile(start.profileFolder, () => shell?.activated.emit());
 
   outliveTerminal();
+  const secrets = openSecrets(start.profileFolder);
   const browser = { ...start, program, profile: join(start.profileFolder, 'browser') };
+  const running = await launch(browser)
+    .catch(async (error) => {
+      if (process.platform !== 'win32') throw error;
+      // There a browser that has been updated puts the update in place first, and starts itself anew without our pipes.
+      await wait(RELAUNCH_MS, systemClock);
+      return launch(browser);
+    })
+    .catch((error) => {
+      leaveProfile();
+      throw error;
+    });
+  running.gone.then(leaveProfile);
+  shell = new ChromiumShell(start, running, { secrets: await secrets, leaveProfile });
+  await shell.watch();
+  return shell;
+}
+
+interface Running {
+  readonly connection: Connection;
+  readonly userAgent: string;
+  /** The browser's process has ended. */
+  readonly gone: Promise<void>;
+}
+
+interface Profile {
+  readonly secrets: Secrets;
+  readonly leaveProfile: () => void;
+}
+
+/** Gives the browser once it answers. */
+async function launch(browser: Browser): Promise<Running> {
+  await endOfOldBrowser(browser.profile);
   const child = startBrowser(browser);
   const reason = lastWords(child);
   const gone = new Promise<void>((resolve) => {
     child.on('exit', () => resolve()).on('error', () => resolve());
   });
-  gone.then(leaveProfile);
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  const secrets = openSecrets(start.profileFolder);
-  const version = await connection.browser.send('Browser.getVersion').catch(async () => {
+  const { userAgent } = await connection.browser.send('Browser.getVersion').catch(async () => {
     await gone;
-    throw new Error(`The browser ${program} did not start. ${reason()}`);
+    throw new Error(`The browser ${browser.program} did not start. ${reason()}`);
   });
-  const { userAgent } = version;
-  shell = new ChromiumShell(start, connection, { userAgent, secrets: await secrets, gone });
-  await shell.watch();
-  return shell;
+  return { connection, userAgent, gone };
 }
 
 export class ChromiumShell implements Shell {
@@ -73,6 +105,7 @@ export class ChromiumShell implements Shell {
   readonly #start: ChromiumStart;
   readonly #browser: Session;
   readonly #gone: Promise<void>;
+  readonly #leaveProfile: () => void;
   readonly #targets: Targets;
   #lastWindow = 0;
   #isQuitting = false;
@@ -80,13 +113,14 @@ export class ChromiumShell implements Shell {
     throw new Error('Nobody receives messages yet.');
   };
 
-  constructor(start: ChromiumStart, connection: Connection, { userAgent, secrets, gone }: Found) {
+  constructor(start: ChromiumStart, { connection, userAgent, gone }: Running, profile: Profile) {
     this.#start = start;
     this.#browser = connection.browser;
     this.#gone = gone;
     this.#targets = new Targets(connection);
     this.userAgent = userAgent;
-    this.secrets = secrets;
+    this.secrets = profile.secrets;
+    this.#leaveProfile = profile.leaveProfile;
     this.cookies = profileCookies(connection.browser);
   }
 
@@ -145,15 +179,9 @@ export class ChromiumShell implements Shell {
 
   async quit(): Promise<void> {
     this.#isQuitting = true;
+    // Who starts the application again now shall not be told that it runs: he waits for the end of this browser.
+    this.#leaveProfile();
     await this.#browser.send('Browser.close').catch(() => {});
     await this.#gone;
   }
-}
-
-/** What only the running browser and the system could tell. */
-interface Found {
-  readonly userAgent: string;
-  readonly secrets: Secrets;
-  /** The browser's process has ended. */
-  readonly gone: Promise<void>;
 }

@@ -53,7 +53,7 @@ function lockAddress(folder: string): string {
   return Buffer.byteLength(path) <= LONGEST_PATH ? path : join(tmpdir(), name);
 }
 
-function isAnswered(address: string): Promise<boolean> {
+export function isAnswered(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address);
     socket.once('connect', () => {
