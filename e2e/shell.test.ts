@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -414,13 +414,10 @@ test('one profile has one application, and its browser is missed when it goes', 
   const call = assert.rejects(window.run('() => new Promise(() => {})'));
   const lost = next(first.lost);
   const closed = next(first.allWindowsClosed);
-  // The browser's own lock names its computer and its process.
-  const lock = join(profileFolder, 'browser/SingletonLock');
-  process.kill(Number(readlinkSync(lock).split('-').at(-1)), 'SIGKILL');
+  const { session } = await window.page.attached;
+  session.send('Browser.crash').catch(() => {});
   await Promise.all([call, lost, closed]);
   await first.quit();
-  rmSync(lock);
-  symlinkSync('name-in-another-network-1', lock);
 
   const second = await startChromium({ ...start, profileFolder });
   const last = await open(pageAddress('one'), {}, second);
@@ -430,4 +427,16 @@ test('one profile has one application, and its browser is missed when it goes', 
   await next(second.allWindowsClosed);
   await second.quit();
   assert.equal(unseen.isClosed, true);
+});
+
+const hasNoName = process.platform === 'win32' && 'There the lock has no name.';
+
+test('the lock of a browser that was killed in another network keeps nobody out', {
+  skip: hasNoName,
+}, async () => {
+  const profileFolder = join(folder, 'moved');
+  mkdirSync(join(profileFolder, 'browser'), { recursive: true });
+  symlinkSync('name-in-another-network-1', join(profileFolder, 'browser/SingletonLock'));
+  const moved = await startChromium({ ...start, profileFolder });
+  await moved.quit();
 });
