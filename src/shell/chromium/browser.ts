@@ -2,8 +2,6 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants, readlinkSync, rmSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
-import { isAnswered } from './one-start.ts';
 import { OWN_SESSION } from './system.ts';
 
 const NAMES = [
@@ -79,26 +77,6 @@ export const GROUND = { r: 0x0d, g: 0x18, b: 0x21 };
  * mark, is the one under which the system groups all windows of the application.
  */
 export const FIRST_PAGE = 'data:text/html;vorn-vizirivar,?%3Cbody%20bgcolor=%230d1821%20text=%230d1821%3E';
-
-/** What has not ended by then never will. */
-const LONGEST_END_MS = 15_000;
-
-/** The browser of an application that was killed closes its windows first, and until then no other one gets the profile. */
-export async function endOfOldBrowser(profile: string): Promise<void> {
-  const end = performance.now() + LONGEST_END_MS;
-  while ((await isInUse(profile)) && performance.now() < end) await pause(50);
-}
-
-async function isInUse(profile: string): Promise<boolean> {
-  if (process.platform !== 'win32') return isAnswered(join(profile, 'SingletonSocket'));
-  try {
-    // Nobody else can remove it while the browser has it open.
-    rmSync(join(profile, 'lockfile'), { force: true });
-    return false;
-  } catch {
-    return true;
-  }
-}
 
 /** Starts the browser with one window; descriptors 3 and 4 are the pipes that it is driven through. */
 export function startBrowser({ program, profile, flags, headless }: Browser): ChildProcess {

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
-import type { Readable, Writable } from 'node:stream';
-import { systemClock, wait } from '../../common/clock.ts';
+import { type Clock, systemClock } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
 import type {
   Cookies,
@@ -11,10 +10,11 @@ import type {
   Shell,
   WindowOptions,
 } from '../shell.ts';
-import { type Browser, endOfOldBrowser, findBrowser, lastWords, startBrowser } from './browser.ts';
-import { type Connection, connect, type Session } from './connection.ts';
+import { findBrowser } from './browser.ts';
+import type { Session } from './connection.ts';
 import { profileCookies } from './cookies.ts';
 import { ChromiumHiddenPage } from './hidden-page.ts';
+import { launch, type Running } from './launch.ts';
 import { takeProfile } from './one-start.ts';
 import { replaceOrigins } from './origins.ts';
 import { hear } from './page-messages.ts';
@@ -23,9 +23,6 @@ import { openSecrets } from './secrets.ts';
 import { keepAwake, openFile, outliveTerminal } from './system.ts';
 import { Targets } from './targets.ts';
 import { ChromiumWindow } from './window.ts';
-
-/** So long a browser needs that starts itself anew. */
-const RELAUNCH_MS = 2000;
 
 export interface ChromiumStart {
   readonly profileFolder: string;
@@ -37,7 +34,10 @@ export interface ChromiumStart {
   readonly pagesFolder: string;
 }
 
-export async function startChromium(start: ChromiumStart): Promise<ChromiumShell> {
+export async function startChromium(
+  start: ChromiumStart,
+  clock: Clock = systemClock,
+): Promise<ChromiumShell> {
   const program = start.browser || findBrowser();
   if (!program) throw new Error('No browser found: please install Chromium or Google Chrome.');
   let shell: ChromiumShell | undefined;
@@ -46,49 +46,19 @@ export async function startChromium(start: ChromiumStart): Promise<ChromiumShell
   outliveTerminal();
   const secrets = openSecrets(start.profileFolder);
   const browser = { ...start, program, profile: join(start.profileFolder, 'browser') };
-  const running = await launch(browser)
-    .catch(async (error) => {
-      if (process.platform !== 'win32') throw error;
-      // There a browser that has been updated puts the update in place first, and starts itself anew without our pipes.
-      await wait(RELAUNCH_MS, systemClock);
-      return launch(browser);
-    })
-    .catch((error) => {
-      leaveProfile();
-      throw error;
-    });
+  const running = await launch(browser, clock).catch((error) => {
+    leaveProfile();
+    throw error;
+  });
   running.gone.then(leaveProfile);
   shell = new ChromiumShell(start, running, { secrets: await secrets, leaveProfile });
   await shell.watch();
   return shell;
 }
 
-interface Running {
-  readonly connection: Connection;
-  readonly userAgent: string;
-  /** The browser's process has ended. */
-  readonly gone: Promise<void>;
-}
-
 interface Profile {
   readonly secrets: Secrets;
   readonly leaveProfile: () => void;
-}
-
-/** Gives the browser once it answers. */
-async function launch(browser: Browser): Promise<Running> {
-  await endOfOldBrowser(browser.profile);
-  const child = startBrowser(browser);
-  const reason = lastWords(child);
-  const gone = new Promise<void>((resolve) => {
-    child.on('exit', () => resolve()).on('error', () => resolve());
-  });
-  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  const { userAgent } = await connection.browser.send('Browser.getVersion').catch(async () => {
-    await gone;
-    throw new Error(`The browser ${browser.program} did not start. ${reason()}`);
-  });
-  return { connection, userAgent, gone };
 }
 
 export class ChromiumShell implements Shell {
