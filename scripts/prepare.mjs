@@ -10,7 +10,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** With new packages and a new build below it, an application that runs would break: it only comes to the front. */
 export async function leaveToRunning() {
   if (!existsSync(join(root, 'dist/readiness.js'))) return;
-  // The build that runs, or an older one. It has another address than the one that may be made now.
+  // The present build tells it, or is too old for that. The question mark tells it from the one that may be made now.
   const { wakeRunning } = await import('../dist/readiness.js?present');
   await wakeRunning?.().catch(({ message }) => stop(message));
 }
@@ -21,10 +21,7 @@ export function preparePackages() {
   }
   if (changed('package-lock.json') <= changed('node_modules/.package-lock.json')) return;
   const used = libraryInUse();
-  if (used)
-    stop(
-      `There are new packages to fetch, but a program still uses ${used}. Please close it first: is Vorn Vizirivar open?`,
-    );
+  if (used) stop(`There are new packages to fetch. Please close Vorn Vizirivar first: ${used} is in use.`);
   console.log('Fetching the packages...');
   run('npm ci --include=dev --no-audit --no-fund') || stop('The packages could not be fetched.');
 }

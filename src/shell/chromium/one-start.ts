@@ -20,7 +20,7 @@ export class AlreadyRunning extends Error {
 export async function takeProfile(folder: string, onSecondStart: () => void): Promise<() => void> {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    await wakeOwner(folder);
+    if (await wakeOwner(folder)) throw new AlreadyRunning();
     const address = lockAddress(folder);
     if (process.platform !== 'win32') rmSync(address, { force: true });
     return await lock(address, onSecondStart);
@@ -32,9 +32,9 @@ export async function takeProfile(folder: string, onSecondStart: () => void): Pr
   }
 }
 
-/** Wakes the application that has the profile, and fails; where none has it, nothing happens. */
-export async function wakeOwner(folder: string): Promise<void> {
-  if (existsSync(folder) && (await isAnswered(lockAddress(folder)))) throw new AlreadyRunning();
+/** Whether an application has the profile. It is woken by the question. */
+export async function wakeOwner(folder: string): Promise<boolean> {
+  return existsSync(folder) && (await isAnswered(lockAddress(folder)));
 }
 
 async function lock(address: string, onSecondStart: () => void): Promise<() => void> {

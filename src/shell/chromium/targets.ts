@@ -93,7 +93,7 @@ export class Targets {
     this.#made.delete(targetId);
     if (page) {
       await this.attach(page, { targetId, session });
-    } else if (/^chrome:\/\/new-?tab/.test(url)) {
+    } else if (/^(chrome|edge):\/\/new-?tab/.test(url)) {
       // The player pressed Ctrl+N or Ctrl+T: an ordinary browser window has no use here.
       await this.#connection.browser.send('Target.closeTarget', { targetId });
     } else {
