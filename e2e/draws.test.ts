@@ -99,7 +99,7 @@ for (const { game, answer, bet, ...more } of TIES) {
     const { folder, settings }: { folder?: string; settings?: Settings } = more;
     const page = await openGame(game, folder);
     await page.run((wanted) => driver.apply(wanted), settings ?? {});
-    await page.type(`.dice-basic-controls input.number`, '1');
+    await page.type('.dice-basic-controls input.number', '1');
     await page.click('.originals-tab:nth-child(2)');
     await page.run(() => {
       table.isAdvanced = true;
