@@ -138,6 +138,30 @@ test('a bet of a round that the casino has no record of is told, also when the r
   page.window.close();
 });
 
+test('a bet that ends in a word of the casino’s own is told with that word, and counts as one of unknown outcome', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('crash', { betIntervalMs: 10 });
+  const countUnknown = async () => {
+    const { totals } = await page.run(() =>
+      vornMessages.request('vorn-stats-command', { action: 'snapshot' }),
+    );
+    return totals.unknown;
+  };
+  const before = await countUnknown();
+  await typeAmount(page, '1');
+  await page.waitFor(() => document.querySelector('[data-connected="true"]'));
+  simulator.misbehave({ on: 'crash', ending: 'refunded' });
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.round-standing[data-tone="doubt"]'));
+  assert.match(await page.text('#crashBetNote'), /^Nobody knows yet how your bet has ended/);
+  await page.waitFor(() => document.querySelector('[data-run="locked"]'));
+  assert.match(await page.text('.originals-status'), /^The casino says "refunded" of the last bet/);
+  assert.equal(await countUnknown(), before + 1);
+  await isIdle(page);
+  assert.match(await page.text('.originals-run-sums'), /^1 bet \(1 unknown\)/);
+  page.window.close();
+});
+
 const SETTINGS: readonly (readonly [game: string, wanted: Settings, refused: Settings])[] = [
   ['crash', { cashoutAt: 3.5 }, { cashoutAt: 1 }],
   [
