@@ -125,6 +125,27 @@ test('slide moves its bets together by what the whole round has come to, and cou
   assert.match(await page.text('.originals-run-sums'), /^9 bets/);
 });
 
+test('slide bets nothing where no rate tells what the amounts are worth in another currency', async () => {
+  const { simulator, home } = play;
+  const choose = (currency: string) =>
+    home.run((code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)!.click(), currency);
+  simulator.misbehave({ on: 'CurrencyConfiguration', answer: 'failure', times: Number.POSITIVE_INFINITY });
+  const page = await play.openGame('slide', { betIntervalMs: 10 });
+  await page.type('#slideBet1Amount', '3');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  await choose('btc');
+  await isIdle(page);
+  assert.equal(await page.text('.originals-status'), 'Currency conversion unavailable. Stopped.');
+  await page.click('#slideAddBet');
+  await page.type('#slideBet1Amount', '0.1');
+  await page.click('.dice-start-button');
+  assert.equal(await page.text('.originals-status'), 'Enter an amount.');
+  await choose('usdt');
+  assert.ok(simulator.ledger.bets.every(({ currency }) => currency === 'usdt'));
+  page.window.close();
+});
+
 test('a bet of a round that the casino has no record of is told, also when the run ends there', async () => {
   const page = await play.openGame('slide', { betIntervalMs: 10 });
   await page.type('#slideBet1Amount', '1');
