@@ -198,7 +198,7 @@ test('packs: rules are locked during a run alone, and a late pack still joins th
   await open(20);
   assert.equal(await page.text('#packsSummary'), 'Collection 15/240');
   await page.run(() => table.clock.pass(1000));
-  assert.equal(await page.text('.pack-card-id'), '#10');
+  assert.equal(await page.text('.pack-card-id'), '#20');
 
   await start();
   await page.run((bet) => playBet('packsBet', bet), { state: {} });

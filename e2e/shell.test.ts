@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { removeFolder } from '../practice/until.ts';
+import type { Json } from '../src/common/json.ts';
 import { Emitter, next } from '../src/common/signal.ts';
 import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
 import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
@@ -34,6 +35,16 @@ const seen: { path: string; headers: IncomingHttpHeaders }[] = [];
 const server = createServer(({ url: path = '', headers }, response) => {
   seen.push({ path, headers });
   if (path === '/silent') return;
+  if (headers.host?.startsWith('provider.')) {
+    // Its own pages alone may ask it, with cookies and JSON too.
+    const isOwn = headers.origin === 'http://provider.test';
+    response.writeHead(isOwn ? 200 : 403, {
+      'Access-Control-Allow-Origin': 'http://provider.test',
+      'Access-Control-Allow-Credentials': 'true',
+      'Access-Control-Allow-Headers': 'content-type',
+    });
+    return response.end('the provider');
+  }
   if (path === '/away') response.writeHead(302, { Location: `${elsewhere}/there` });
   else if (path === '/file') response.writeHead(200, { 'Content-Disposition': 'attachment' });
   else response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': 'own=1; HttpOnly' });
@@ -267,9 +278,12 @@ test('a cookie takes the place of the one that the site has set, for the whole d
   page.close();
 });
 
-test('a request that fits a rule names the rule’s origin', async () => {
+test('a request that fits a rule names the rule’s origin, and its page reads the answer', async () => {
   const other = await startChromium({ ...start, profileFolder: join(folder, 'rules') });
-  other.replaceOrigins([{ addressPrefix: `${site}/games?`, origin: 'http://provider.test' }]);
+  const provider = `http://provider.test:${port}/`;
+  other.replaceOrigins(
+    [`${site}/games?`, provider].map((addressPrefix) => ({ addressPrefix, origin: 'http://provider.test' })),
+  );
   await open(pageAddress('one'), {}, other);
   const page = other.openHiddenPage(hidden);
   await Promise.all([next(page.loaded), page.navigate(site)]);
@@ -278,6 +292,17 @@ test('a request that fits a rule names the rule’s origin', async () => {
   }`);
   const originOf = (path: string) => seen.findLast((request) => request.path === path)?.headers.origin;
   assert.deepEqual([originOf('/games?1'), originOf('/gamesX1')], ['http://provider.test', site]);
+
+  const ask = (init: { [name: string]: Json }) =>
+    page.run(
+      '(url, init) => fetch(url, init).then((answer) => answer.text(), () => "unreadable")',
+      provider,
+      init,
+    );
+  assert.equal(await ask({}), 'the provider');
+  const json = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: '{}' };
+  assert.equal(await ask(json), 'the provider');
+  assert.equal(await ask({ credentials: 'include' }), 'unreadable', "what the player's cookies open");
   await other.quit();
 });
 

@@ -1,13 +1,29 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import { selectOption } from '../practice/sample.ts';
+import { next } from '../src/common/signal.ts';
 
 let play: Playing;
 before(async () => {
   play = await startPlaying({ settings: { home: { screen: 'slots' } } });
 });
 after(() => play.stop());
+
+test('a session that was saved for a mirror of old is told of beside the login', async () => {
+  const { home } = play;
+  await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
+  const saved = JSON.stringify({ cookies: 'a=1', userAgent: '', origin: 'https://old.test', timestamp: 1 });
+  await home.run((text) => localStorage.setItem('VornCasinoSession', text), saved);
+  // The page may be gone before it can answer.
+  await Promise.all([next(home.window.loaded), home.run(() => location.reload()).catch(() => {})]);
+  const line = await home.waitFor(() => {
+    const said = document.querySelector('#webViewSession');
+    return said?.checkVisibility() ? said.textContent : null;
+  });
+  assert.match(line, /Saved session for old\.test is no longer supported/);
+});
 
 test('the home window can show the slots of the providers, and finds one by its name', async () => {
   const { home, simulator } = play;
@@ -28,6 +44,45 @@ test('the home window can show the slots of the providers, and finds one by its 
     "Wild Pharaoh can't be played here: there is no adapter for Fat Panda.",
   );
   assert.deepEqual(home.problems, []);
+});
+
+test('the cookies of the casino are kept when their player has logged in, not before', async () => {
+  const { home, simulator, shell } = play;
+  const saved = () => home.run(() => vornMessages.request('login-secret:read', 'VornCasinoSession'));
+  await shell.cookies.write(simulator.url, { name: 'visitor', value: '1' });
+  await home.click('.action-buttons button:last-child');
+  await home.click('#profilePicker .add');
+  await home.click('#browserButton');
+  await home.waitFor(() => document.querySelector('#webViewState')?.textContent?.includes('is open'));
+  // So long the site is given to set its cookies.
+  await pause(2500);
+  assert.equal(await saved(), null);
+  // The site signs him in without another page.
+  await shell.cookies.write(simulator.url, { name: 'session', value: simulator.account.session });
+  await home.type('#apiKey', simulator.account.token);
+  await home.click('#loginButton');
+  await home.waitFor(() => vornMessages.request('login-secret:read', 'VornCasinoSession'));
+  assert.match(String(await saved()), /session=/);
+});
+
+test('a casino that wants to see a person is opened from there, and the slots come when he has been there', async () => {
+  const { home, simulator } = play;
+  await home.click('.action-buttons button:last-child');
+  simulator.misbehave({ on: 'SlugKuratorGroup', answer: 403, times: Infinity });
+  await home.click('.profile-bubble');
+  const advice = await home.waitFor(() => {
+    const notice = document.querySelector('.games-container .notice:not([hidden])');
+    return notice?.textContent;
+  });
+  assert.match(advice, /wants to check that a person is there/);
+  assert.equal(await home.text('.no-games-message'), 'The slots come when you have passed the check.');
+  simulator.behave();
+  await home.click('.games-container .notice:not([hidden]) button');
+  await home.waitFor(() => document.querySelectorAll('.slot-card').length > 90);
+  assert.equal(
+    await home.run(() => document.querySelector('.games-container .notice:not([hidden])') === null),
+    true,
+  );
 });
 
 test('a player whose casino gives no slots is told so', async () => {

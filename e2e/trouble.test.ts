@@ -96,7 +96,7 @@ test('a casino that calls a game otherwise is understood, in the window and in i
   assert.deepEqual(await countBets(), [counted + 3, unknown]);
 });
 
-test('while the casino can’t be reached no bet leaves, and the run goes on when it answers', async () => {
+test('while the casino can’t be reached no bet leaves, and when it answers the run goes on as its player wants it by then', async () => {
   const { simulator } = play;
   const breakLine = () => {
     for (const on of ['dice', '/'])
@@ -116,8 +116,13 @@ test('while the casino can’t be reached no bet leaves, and the run goes on whe
   await says(page, 'No bet leaves until it answers.');
   const unknown = /\((\d+) unknown\)/.exec(await page.run(() => document.title))?.[1] ?? 0;
   assert.ok(Number(unknown) < 5, `${unknown} bets are unknown`);
+  const before = booked();
+  await typeAmount(page, '2');
+  await page.press('Enter');
   simulator.behave();
   await betOn();
+  const later = simulator.ledger.bets.slice(before);
+  assert.deepEqual([...new Set(later.map(({ amount }) => Number(amount)))], [2]);
 
   breakLine();
   await says(page, 'No bet leaves until it answers.');

@@ -74,12 +74,8 @@ async function openGame(params: GameParams): Promise<void> {
   let isTurbo = true;
   let isLeaving = false;
 
-  const page = {
-    querySelector: () => (table.isAdvanced ? {} : null),
-    getElementById: (id: string) => ({ value: id === 'lossAction' ? 'increase' : '', validity: {} }),
-  };
   const flow = createBetFlow({
-    page: page as unknown as Document,
+    rules: () => plain.advanced,
     isTurbo: () => isTurbo,
     script: () => undefined,
   });

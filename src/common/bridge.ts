@@ -6,8 +6,8 @@ interface BridgeRequest {
   readonly timeoutMs?: number;
   readonly seed?: SeedHold | undefined;
   /**
-   * When its window let it go, by the clock. A bet that has not left a second later never does: the player may have
-   * pressed Stop since. The window may let it go anew.
+   * When its window let it go, by the clock. A bet that has not left a second later never does: the player may want
+   * another one by now, or none.
    */
   readonly letGoAt?: number;
 }
@@ -52,10 +52,10 @@ export interface BridgeReply {
 /** The `code` of a failure after which nothing has left the application. Any other failure is uncertain. */
 export const REQUEST_NOT_SENT = 'REQUEST_NOT_SENT';
 
-/** The `code` of a bet that has to wait until the casino can be reached. Its window may send it anew. */
+/** The `code` of a bet that could not leave, as the casino can't be reached. Its window may make another one. */
 export const CASINO_AWAY = 'CASINO_AWAY';
 
-/** The `code` of a bet that came too late to the casino's page, or found no room there. The same holds for it. */
+/** The `code` of a bet that came too late to the casino's page, or found no room there. The same holds after it. */
 export const COMPUTER_BUSY = 'COMPUTER_BUSY';
 
 /** Whether a request has failed before anything left the application. */
@@ -63,7 +63,7 @@ export function neverLeft(error: unknown): boolean {
   return fieldsOf(error).code === REQUEST_NOT_SENT || wasHeldBack(error);
 }
 
-/** The same, and its window may send it anew if it is still wanted. */
+/** The same, and only its moment was wrong: its window may make another one. */
 export function wasHeldBack(error: unknown): boolean {
   return [SEED_HELD, CASINO_AWAY, COMPUTER_BUSY].includes(String(fieldsOf(error).code));
 }

@@ -35,11 +35,11 @@ export interface SeedReservation {
 export interface SeedHold extends SeedReservation {
   /** It goes on with an open bet, under the lease that the bet has. */
   readonly goesOn?: boolean;
-  /** It had to wait, and its window has made sure since then that the bet is still open. */
+  /** The casino has just told that the bet is still open. */
   readonly isConfirmed?: boolean;
 }
 
-/** The `code` of a bet that has to wait for a new seed. Nothing has left the application, and its window may send it anew. */
+/** The `code` of a bet that could not leave, as the seed is about to change. Its window may make another one. */
 export const SEED_HELD = 'SEED_HELD';
 
 /** Permission for one bet request. While it is held, the account's seed stays as it is. */

@@ -30,8 +30,8 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
   const hub = new Hub(shell, () => windows.open);
   const stats = installLiveStatsHost(hub);
 
-  const authorization = new CasinoAuthorization(shell.cookies, () =>
-    stats.reset(authorization.context?.accessToken),
+  const authorization = new CasinoAuthorization(shell.cookies, (isSamePlayer) =>
+    stats[isSamePlayer ? 'renewToken' : 'reset'](authorization.context?.accessToken),
   );
   shell.replaceOrigins(settings.gameProviders);
   const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization });
@@ -48,6 +48,11 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
     if (isNew && params.gameId !== 'sports') bindSeeds(window, params);
     return window;
   };
+  const openPage = async (url: string) => {
+    const trouble = await shell.openFile(url);
+    // The system knows no browser, but we have one.
+    if (trouble) shell.openWindow({ url, kind: 'site', width: 1100, height: 820 });
+  };
   answerWindows({
     hub,
     windows,
@@ -55,7 +60,7 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
     authorization,
     settings,
     openGame,
-    openFile: shell.openFile.bind(shell),
+    openPage,
     hearHouseBet: stats.hearHouseBet,
     bindSeeds,
   });

@@ -31,8 +31,22 @@ test('a file may begin with a byte order mark', () => {
 });
 
 test('a mirror may be given as a host or as a whole address', () => {
-  const mirrors = ['a.test', 'https://b.test/casino', 'C.test:8443/'];
+  const mirrors = ['a.test', 'https://b.test/casino', 'C.test:8443/', 'https://a.test'];
   assert.deepEqual(read(JSON.stringify({ mirrors })).mirrors, ['a.test', 'b.test', 'c.test:8443']);
+});
+
+test('an address may be given as it was copied', () => {
+  const settings = read(
+    JSON.stringify({
+      casinoUrl: 'https://stake.test/casino/home?c=friend',
+      gameProviders: [{ addressPrefix: 'https://API.games.test', origin: 'https://Games.test/' }],
+      challenges: { channelPage: 'https://channels.test/s' },
+    }),
+  );
+  assert.equal(settings.casinoUrl, 'https://stake.test/');
+  const provider = { addressPrefix: 'https://api.games.test/', origin: 'https://games.test' };
+  assert.deepEqual(settings.gameProviders, [provider]);
+  assert.equal(settings.challenges.channelPage, 'https://channels.test/s/');
 });
 
 test('a file that cannot be used is refused with its reason', () => {
@@ -54,7 +68,41 @@ test('a file that cannot be used is refused with its reason', () => {
       /https only, not from "http:\/\/a\.test"/,
     ],
     ['{"updates":{"publisher":5}}', /"publisher" must be a string/],
+    ['{"browserFlags":["mute-audio"]}', /browserFlags must be a list of flags as "--mute-audio"/],
+    ['{"scripts":{"docsUrl":"docs.test"}}', /"docsUrl" is loaded over https only, not from "docs\.test"/],
+    ['{"updates":{"manifestUrl":"https://a.test"}}', /publisher must be the name .* signed with, not ""/],
+    ['{"updates":{"installerFile":"setup"}}', /installerFile must be a name with an ending/],
+    ['{"challenges":{"channel":"@News"}}', /channel must be the bare name of a channel/],
+    ['{"challenges":{"maxBetUsd":-1}}', /maxBetUsd must be an amount in US dollars, not -1/],
   ];
   for (const [file, reason] of cases) assert.throws(() => read(file), { message: reason });
   assert.throws(() => readStart({ VORN_SETTINGS: join(folder, 'missing.json') }), /missing\.json/);
+});
+
+test('a name that says nothing is refused, and the one that was probably meant is told', () => {
+  const cases: [settings: object, unknown: string, nearest: string][] = [
+    [{ challenges: { enabled: true, maxBetUSD: 0.1 } }, '"maxBetUSD"', '"maxBetUsd"'],
+    [{ maxBetUsd: 0.1 }, '"maxBetUsd"', '"maxBetUsd" in "challenges"'],
+    [{ browserFlag: [] }, '"browserFlag"', '"browserFlags"'],
+    [{ scripts: { docs: '' } }, '"docs"', '"docsUrl"'],
+    [{ gameProviders: [{ adressPrefix: 'https://a.test' }] }, '"adressPrefix"', '"addressPrefix"'],
+    [{ constructor: 1 }, '"constructor"', ''],
+  ];
+  for (const [file, unknown, nearest] of cases) {
+    const message = new RegExp(`There is no setting ${unknown}\\. The nearest is ${nearest}`);
+    assert.throws(() => read(JSON.stringify(file)), { message });
+  }
+  assert.throws(() => read('{}', { VORN_PROFIL: folder }), { message: /"VORN_PROFIL".* "VORN_PROFILE"/ });
+});
+
+test('the environment turns the windows on and off', () => {
+  const cases: [file: string, VORN_HEADLESS: string, headless: boolean][] = [
+    ['{"headless":true}', '', true],
+    ['{"headless":true}', '0', false],
+    ['{}', '1', true],
+  ];
+  for (const [file, VORN_HEADLESS, headless] of cases) {
+    assert.equal(read(file, { VORN_HEADLESS }).headless, headless);
+  }
+  assert.throws(() => read('{}', { VORN_HEADLESS: 'true' }), { message: /must be 1 or 0, not "true"/ });
 });

@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { type Fields, isRecord } from '../common/json.ts';
+import { fieldsOf } from '../common/json.ts';
 import { HOME_SCREENS, type HomeScreenName, type ScriptSettings } from '../common/window-settings.ts';
+import { readSettingsFile, refuseUnknown } from './settings-file.ts';
 
 /** Everything that the player or the maker may set, with what holds when nobody does. */
 export interface Settings {
@@ -67,12 +67,24 @@ const DEFAULTS: Settings = {
   updates: {
     manifestUrl: '',
     installerUrl: '',
-    installerFile: 'vorn-vizirivar-setup',
+    // By its ending the system knows what to do with it.
+    installerFile: `vorn-vizirivar-setup.${process.platform === 'win32' ? 'exe' : 'pkg'}`,
     downloadFolder: 'vorn-vizirivar-updates',
     publisher: '',
   },
   scripts: { enabled: false, docsUrl: '', communityUrl: '' },
   home: { screen: 'games' },
+};
+
+const NO_PROVIDER = { addressPrefix: '', origin: '' };
+
+/** All that the environment may say. */
+const ENVIRONMENT = {
+  VORN_SETTINGS: '',
+  VORN_PROFILE: '',
+  VORN_BROWSER: '',
+  VORN_BROWSER_FLAGS: '',
+  VORN_HEADLESS: '',
 };
 
 export interface Start {
@@ -82,12 +94,15 @@ export interface Start {
 
 /** The settings file lies in the profile folder; the environment has the last word. */
 export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
+  const own = Object.fromEntries(Object.entries(env).filter(([name]) => name.startsWith('VORN_')));
+  refuseUnknown(own, ENVIRONMENT);
+  const { VORN_HEADLESS = '' } = own;
+  demand(['', '0', '1'].includes(VORN_HEADLESS), 'VORN_HEADLESS', '1 or 0', VORN_HEADLESS);
+
   const profileFolder = env.VORN_PROFILE || join(homedir(), '.vorn-vizirivar');
-  const file = readSettingsFile(
-    env.VORN_SETTINGS || join(profileFolder, 'settings.json'),
-    Boolean(env.VORN_SETTINGS),
-  );
-  const settings = {
+  const path = env.VORN_SETTINGS || join(profileFolder, 'settings.json');
+  const file = readSettingsFile(path, { mustExist: Boolean(env.VORN_SETTINGS), defaults: DEFAULTS });
+  const settings: Settings = {
     ...DEFAULTS,
     ...file,
     updates: { ...DEFAULTS.updates, ...file.updates },
@@ -95,85 +110,84 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     challenges: { ...DEFAULTS.challenges, ...file.challenges },
     home: { ...DEFAULTS.home, ...file.home },
   };
-  const { host } = readAddress(settings.casinoUrl, 'casinoUrl');
-  for (const provider of settings.gameProviders) {
-    readAddress(provider?.addressPrefix, 'addressPrefix of a game provider');
-    readAddress(provider?.origin, 'origin of a game provider');
-  }
-  for (const flag of settings.browserFlags) {
-    if (typeof flag !== 'string') {
-      throw new Error(`The setting browserFlags must be a list of texts, not ${JSON.stringify(flag)}.`);
-    }
-  }
-  const { screen } = settings.home;
-  if (!HOME_SCREENS.includes(screen)) {
-    throw new Error(`The setting home.screen must be one of ${HOME_SCREENS.join(', ')}, not "${screen}".`);
-  }
-  const { enabled, channelPage, streamUrl } = settings.challenges;
-  for (const address of enabled ? [channelPage, streamUrl] : []) {
-    if (address && !(URL.canParse(address) && new URL(address).protocol === 'https:')) {
-      throw new Error(`Challenges are read over https only, not from "${address}"`);
-    }
-  }
+  checkValues(settings);
+  const { origin, host } = readAddress(settings.casinoUrl, 'casinoUrl');
+  const channelPage = settings.challenges.channelPage || DEFAULTS.challenges.channelPage;
   return {
     profileFolder,
     settings: {
       ...settings,
-      mirrors: settings.mirrors.length ? settings.mirrors.map(readMirror) : [host],
+      // Copied from the browser, it may lead deep into the site.
+      casinoUrl: `${origin}/`,
+      mirrors: settings.mirrors.length ? [...new Set(settings.mirrors.map(readMirror))] : [host],
+      gameProviders: settings.gameProviders.map(readProvider),
       browser: env.VORN_BROWSER || settings.browser,
-      browserFlags: [
-        ...settings.browserFlags,
-        // A flag's own value may hold blanks.
-        ...(env.VORN_BROWSER_FLAGS?.trim()
-          .split(/\s+(?=--)/)
-          .filter(Boolean) ?? []),
-      ],
-      headless: env.VORN_HEADLESS === '1' || settings.headless,
+      browserFlags: readFlags(settings.browserFlags, env.VORN_BROWSER_FLAGS),
+      headless: VORN_HEADLESS ? VORN_HEADLESS === '1' : settings.headless,
+      // Without the "/" a channel's name would take the place of the last piece.
+      challenges: { ...settings.challenges, channelPage: channelPage.replace(/\/?$/, '/') },
     },
   };
 }
 
+function demand(isRight: boolean, name: string, form: string, value: unknown): asserts isRight {
+  if (!isRight) throw new Error(`The setting ${name} must be ${form}, not ${JSON.stringify(value)}.`);
+}
+
+/** What would otherwise fail much later, or only seem to hold. */
+function checkValues({ home: { screen }, scripts, challenges, updates }: Settings): void {
+  demand(HOME_SCREENS.includes(screen), 'home.screen', `one of ${HOME_SCREENS.join(', ')}`, screen);
+
+  const { channel, channelPage, streamUrl, maxBetUsd } = challenges;
+  const example = DEFAULTS.challenges.channel;
+  demand(/^\w+$/.test(channel), 'channel', `the bare name of a channel, as "${example}"`, channel);
+  demand(maxBetUsd >= 0, 'maxBetUsd', 'an amount in US dollars', maxBetUsd);
+
+  const { manifestUrl, installerUrl, installerFile, publisher } = updates;
+  demand(/\.\w+$/.test(installerFile), 'installerFile', 'a name with an ending', installerFile);
+  const isSigned = manifestUrl === '' || publisher !== '';
+  demand(isSigned, 'publisher', 'the name that the updates are signed with', publisher);
+
+  const { docsUrl, communityUrl } = scripts;
+  const addresses = { docsUrl, communityUrl, channelPage, streamUrl, manifestUrl, installerUrl };
+  for (const [name, address] of Object.entries(addresses)) {
+    if (address && !(URL.canParse(address) && new URL(address).protocol === 'https:')) {
+      throw new Error(`"${name}" is loaded over https only, not from "${address}".`);
+    }
+  }
+}
+
 function readAddress(value: unknown, name: string): URL {
   const address = typeof value === 'string' && URL.canParse(value) ? new URL(value) : null;
-  if (address && /^https?:$/.test(address.protocol)) return address;
-  throw new Error(`The setting ${name} must be an http or https address, not ${JSON.stringify(value)}.`);
+  const isWeb = address !== null && /^https?:$/.test(address.protocol);
+  demand(isWeb, name, 'an http or https address', value);
+  return address;
 }
 
 /** The host of a mirror, which may be given as it stands in a browser's address line. */
 function readMirror(value: unknown): string {
-  const isHost = typeof value === 'string' && !value.includes('://');
+  const isHost = typeof value === 'string' && value !== '' && !value.includes('://');
   return readAddress(isHost ? `https://${value}` : value, 'mirrors').host;
 }
 
-function readSettingsFile(path: string, mustExist: boolean): Partial<Settings> {
-  let text: string;
-  try {
-    const bytes = readFileSync(path);
-    // Windows' editors begin a file with a byte order mark, which a decoder leaves out; its shell writes UTF-16.
-    const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
-    text = new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes);
-  } catch (error) {
-    if (!mustExist && (error as NodeJS.ErrnoException).code === 'ENOENT') return {};
-    throw error;
-  }
-  try {
-    const settings: unknown = JSON.parse(text);
-    checkKinds(settings, DEFAULTS, 'It');
-    return settings as Partial<Settings>;
-  } catch (error) {
-    throw new Error(`The settings file ${path} cannot be used. ${(error as Error).message}`);
-  }
+/** As the browser names them: an origin has no "/" at its end, a host no capitals. */
+function readProvider(value: unknown): Settings['gameProviders'][number] {
+  const provider = fieldsOf(value);
+  refuseUnknown(provider, NO_PROVIDER);
+  return {
+    addressPrefix: readAddress(provider.addressPrefix, 'addressPrefix of a game provider').href,
+    origin: readAddress(provider.origin, 'origin of a game provider').origin,
+  };
 }
 
-/** A value of another kind than its default would fail much later, and nobody would know why. */
-function checkKinds(value: unknown, standard: unknown, name: string): void {
-  if (kindOf(value) !== kindOf(standard)) throw new Error(`${name} must be a ${kindOf(standard)}.`);
-  if (!isRecord(value)) return;
-  for (const [key, inner] of Object.entries(standard as Fields)) {
-    if (value[key] !== undefined) checkKinds(value[key], inner, `"${key}"`);
-  }
-}
-
-function kindOf(value: unknown): string {
-  return Array.isArray(value) ? 'list' : isRecord(value) ? 'record' : typeof value;
+/** Those of the file, and those of the environment in one text. */
+function readFlags(flags: readonly unknown[], more = ''): readonly string[] {
+  // A flag's own value may hold blanks.
+  const others = more.split(/\s+(?=--)/).map((flag) => flag.trim());
+  return [...flags, ...others.filter(Boolean)].map((flag) => {
+    demand(typeof flag === 'string', 'browserFlags', 'a list of texts', flag);
+    // The browser would take it for an address, and say nothing.
+    demand(flag.startsWith('-'), 'browserFlags', 'a list of flags as "--mute-audio"', flag);
+    return flag;
+  });
 }

@@ -28,7 +28,7 @@ test('cookies that cannot be read are null', async (t) => {
   assert.equal(await shell.windows[0]!.request('get-webview-cookies', 'nonsense'), null);
 });
 
-test('a game window shows the pages about scripts that the settings name, and no other', () => {
+test('a game window shows the pages about scripts that the settings name, and no other', async () => {
   const shell = new ShellDouble();
   const start = readStart({ VORN_PROFILE: '/nowhere' });
   const scripts = { enabled: true, docsUrl: 'https://docs.test/code', communityUrl: 'file:///etc/passwd' };
@@ -39,5 +39,11 @@ test('a game window shows the pages about scripts that the settings name, and no
     game.notify('open-scripts-page', { page, gameId: 'dice' });
   }
   game.notify('open-scripts-page', { page: 'docs', gameId: '../../' });
-  assert.deepEqual(shell.openedFiles, ['https://docs.test/code#game-dice']);
+  const docs = 'https://docs.test/code#game-dice';
+  assert.deepEqual(shell.openedFiles, [docs]);
+
+  shell.openFile = async () => 'The system knows no browser.';
+  game.notify('open-scripts-page', { page: 'docs', gameId: 'dice' });
+  await new Promise(setImmediate);
+  assert.equal(shell.windows.at(-1)?.url, docs);
 });

@@ -2,7 +2,7 @@ import { inBundles } from '../common/bundles.ts';
 import { getGame } from '../common/games.ts';
 import type { Json } from '../common/json.ts';
 import type { CasinoAuth, GameParams, WssRelayMessage } from '../common/session.ts';
-import type { Cookies, Shell, ShellWindow } from '../shell/shell.ts';
+import type { Cookies, ShellWindow } from '../shell/shell.ts';
 import type { CasinoAuthorization } from './auth.ts';
 import { joinCookies } from './cookie-header.ts';
 import { type Hub, push } from './hub.ts';
@@ -19,7 +19,8 @@ export interface WindowMessagesOptions {
   readonly authorization: CasinoAuthorization;
   readonly settings: Settings;
   readonly openGame: (params: GameParams) => void;
-  readonly openFile: Shell['openFile'];
+  /** Shows a page of the web beside our windows. */
+  readonly openPage: (url: string) => void;
   /** Hears of each bet that the casino's live feed tells. */
   readonly hearHouseBet: (bet: Json) => void;
   /** Ties a window to the seeds of an account. */
@@ -28,7 +29,7 @@ export interface WindowMessagesOptions {
 
 /** What the windows ask of the application itself. */
 export function answerWindows(options: WindowMessagesOptions): void {
-  const { hub, windows, cookies, authorization, settings, openGame, openFile, hearHouseBet, bindSeeds } =
+  const { hub, windows, cookies, authorization, settings, openGame, openPage, hearHouseBet, bindSeeds } =
     options;
 
   hub.hear('open-originals-window', () => void windows.createOriginalsWindow());
@@ -53,7 +54,7 @@ export function answerWindows(options: WindowMessagesOptions): void {
     if (!URL.canParse(address) || !game) return;
     const url = new URL(address);
     if (page === 'docs') url.hash = `game-${game.id}`;
-    if (url.protocol === 'https:') void openFile(url.href);
+    if (url.protocol === 'https:') openPage(url.href);
   });
 
   hub.answer('get-app-version', () => version);
@@ -74,10 +75,11 @@ export function answerWindows(options: WindowMessagesOptions): void {
       return null;
     }
   });
-  hub.answer('set-casino-auth-context', async (auth, from) => {
-    authorization.amend(auth);
+  hub.answer('set-casino-auth-context', async (login, from) => {
+    authorization.amend(login);
     await authorization.cookiesStored();
-    bindSeeds(from, auth);
+    bindSeeds(from, login);
+    windows.renewToken(login);
     return true as const;
   });
 }

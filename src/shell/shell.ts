@@ -26,7 +26,10 @@ export interface Shell {
   openHiddenPage(options: HiddenPageOptions): HiddenPage;
   /** Every message of our own pages. One receiver; what it gives or throws is the reply to a request. */
   receiveMessages(receiver: MessageReceiver): void;
-  /** Requests whose address begins so name another origin than their page's. Holds up no other request. */
+  /**
+   * Requests whose address begins so name another origin than their page's, which can read the answers all the same.
+   * Holds up no other request.
+   */
   replaceOrigins(rules: readonly OriginRule[]): void;
   /** Keeps the computer from sleeping until the returned function is called. */
   keepAwake(): () => void;

@@ -62,7 +62,7 @@ export interface ScriptSession {
   submit(submissionId: string): CodePlan;
   /** Slide: hands it to all bets of one round, one id for each placement. */
   submitBatch(submissionIds: readonly string[]): CodePlan;
-  /** The bet of this id was settled elsewhere, or was never placed. */
+  /** The bet of this id was never placed: its plan waits for the next one. */
   releaseSubmission(submissionId: string): void;
   /** False: the result was already counted, or is none. */
   record(result: ScriptBetResult, meta?: { readonly submissionId?: string }): Promise<boolean>;

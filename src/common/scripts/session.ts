@@ -323,7 +323,10 @@ export function createSession(options: SessionOptions): ScriptSession {
     hasCandidate: () => run.hasCandidate,
     submit: (id) => take([id]),
     submitBatch: take,
-    releaseSubmission: (id) => release(run, id),
+    releaseSubmission(id) {
+      if (run.phase === 'running' && run.submissions.has(id)) run.hasCandidate = true;
+      release(run, id);
+    },
     record: (result, meta) => inTurn((asked) => recordStep(asked, result, meta)),
     action: (round, fallback) => inTurn((asked) => actionStep(asked, round, fallback)),
     setRound(round) {

@@ -269,29 +269,33 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
 
   const isUncertain = ({ code }: { code?: string }) => code === undefined;
   await assert.rejects(bet('lost'), isUncertain);
-  const held = await Promise.allSettled([bet('a'), bet('b'), send('/copy')]);
+  // A step of an open hand would be lost now too.
+  const step = () => send('/step', { requestId: 'c', game: 'hilo', goesOn: true });
+  const held = await Promise.allSettled([bet('a'), bet('b'), step(), send('/copy')]);
   assert.deepEqual(
     held.map((one) => one.status === 'rejected' && one.reason.code),
-    ['CASINO_AWAY', 'CASINO_AWAY', 'REQUEST_NOT_SENT'],
+    ['CASINO_AWAY', 'CASINO_AWAY', 'CASINO_AWAY', 'REQUEST_NOT_SENT'],
   );
-  // A step of an open hand would be lost now. It waits for a while.
-  const step = send('/step', { requestId: 'c', game: 'hilo', goesOn: true });
-  await pause(300);
   assert.deepEqual([...new Set(heard)], ['POST /bet', 'HEAD /']);
   assert.equal(heard.filter((one) => one === 'POST /bet').length, 1);
 
+  // What was turned back doesn't leave by itself when the casino is there again.
   isDead = false;
   heard.length = 0;
-  assert.equal((await step).status, 200);
-  assert.equal(((await bet('d')) as BridgeReply).status, 200);
-  assert.deepEqual(heard, ['HEAD /', 'POST /step', 'POST /bet']);
+  while (heard.length === 0) await pause(50);
+  await pause(50);
+  assert.deepEqual(heard, ['HEAD /']);
+  assert.equal((await step()).status, 200);
+  assert.equal((await bet('d')).status, 200);
 });
 
-test('a step of an open hand leaves in the end, though no question of ours is ever answered', async (t) => {
+test('a step of an open hand leaves once the casino has told of that, though no question of ours is ever answered', async () => {
   const heard: string[] = [];
+  let isOver = false;
   const { home } = begin(() => ({
     fetch: async (url: string) => {
       heard.push(url);
+      if (isOver) return new Response('');
       throw new Error('Failed to fetch');
     },
   }));
@@ -302,15 +306,11 @@ test('a step of an open hand leaves in the end, though no question of ours is ev
       seed: { requestId: 'a', game: 'hilo', goesOn: true, isConfirmed },
     });
   await assert.rejects(step());
-  t.mock.timers.enable({ apis: ['setTimeout'] });
-  const waiting = assert.rejects(step(), { code: 'CASINO_AWAY' });
-  await settle();
+  await assert.rejects(step(), { code: 'CASINO_AWAY' });
   assert.notEqual(heard.at(-1), `${STAKE}/step`);
-  t.mock.timers.tick(30_000);
-  await waiting;
-  // Its window has had an answer of the casino since then.
   await assert.rejects(step(true), { message: 'Failed to fetch' });
   assert.equal(heard.filter((url) => url === `${STAKE}/step`).length, 2);
+  isOver = true;
 });
 
 test('a casino that is down gets no further bet, and hardly any while its pages alone are answered', async () => {

@@ -31,8 +31,8 @@ interface Patience {
   readonly leavesWithinMs?: number;
   /** So long it waits for a casino that may be out of reach. Missing: it leaves all the same. */
   readonly awaitsCasinoMs?: number;
-  /** When that was in vain, its window is asked whether it is still wanted, and may let it go anew. */
-  readonly isAskedAnew?: boolean;
+  /** When that was in vain, its window may make another one, of what its player wants by then. */
+  readonly isMadeAnew?: boolean;
 }
 
 /** Who stops a run must not see its bets leave when we, the browser or the casino's page wake up later. */
@@ -43,17 +43,17 @@ const ROUND: Patience = { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: AT_ONCE_MS
 const PATIENCE: Readonly<Record<Errand, Patience>> = {
   question: {},
   change: { awaitsCasinoMs: 1000 },
-  bet: { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: REST_MS, isAskedAnew: true },
-  // Stop calls off no step: an open hand must come to its end, and a step that is lost on a dead line would leave it to
-  // the player. But after a while he may have finished it elsewhere, so its window looks before the step leaves.
-  step: { leavesWithinMs: 5000, awaitsCasinoMs: 30_000, isAskedAnew: true },
-  'confirmed step': { leavesWithinMs: 5000, isAskedAnew: true },
+  bet: { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: 0, isMadeAnew: true },
+  // A step that is lost on a dead line would leave an open hand to the player. Where the casino has just told of the hand,
+  // the line is none.
+  step: { leavesWithinMs: 5000, awaitsCasinoMs: 0, isMadeAnew: true },
+  'confirmed step': { leavesWithinMs: 5000, isMadeAnew: true },
   'crash bet': ROUND,
   'slide bet': ROUND,
-  'sports bet': { ...ROUND, isAskedAnew: true },
+  'sports bet': { ...ROUND, isMadeAnew: true },
 };
 
-/** Nothing has left, and the request may be let go anew. */
+/** Nothing has left, and another request may. */
 class HeldBack extends Error {
   constructor(
     message: string,
@@ -121,7 +121,7 @@ export class CasinoRequests {
       headers: token ? { ...headers, 'x-access-token': token } : headers,
       ...(body === undefined ? {} : { body }),
     };
-    const { leavesWithinMs, awaitsCasinoMs, isAskedAnew } = PATIENCE[errand];
+    const { leavesWithinMs, awaitsCasinoMs, isMadeAnew } = PATIENCE[errand];
     const terms = {
       changesSomething: errand !== 'question',
       limitMs: timeoutMs > 0 && timeoutMs <= LONGEST_LIMIT_MS ? timeoutMs : PATIENCE_MS,
@@ -134,18 +134,16 @@ export class CasinoRequests {
       const reply = await runInPage(page, requestInPage, href, sent, { ...terms, hasFreshLine });
       // What has held up a later one was not the computer.
       if (typeof reply === 'object') return isFirst ? reply : { ...reply, heldMs: 0 };
-      if (reply === 'late') {
-        if (!isAskedAnew) throw new NotSentError(BUSY);
-        // The page's clock may be ahead of ours for a while, and the window would ask again at once, for ever.
-        await wait(REST_MS, systemClock);
-        throw new HeldBack(BUSY, COMPUTER_BUSY);
-      }
       if (reply === 'used line') {
         await page.takeFreshLines().catch(({ message }: Error) => {
           throw new NotSentError(message);
         });
-      } else if (!(await this.#isBackIn(awaitsCasinoMs ?? 0, page))) {
-        throw isAskedAnew ? new HeldBack(AWAY, CASINO_AWAY) : new NotSentError(AWAY);
+      } else if (reply === 'late' || !(await this.#isBackIn(awaitsCasinoMs ?? 0, page))) {
+        const why = reply === 'late' ? BUSY : AWAY;
+        if (!isMadeAnew) throw new NotSentError(why);
+        // Its window would make another one at once, again and again.
+        await wait(REST_MS, systemClock);
+        throw new HeldBack(why, reply === 'late' ? COMPUTER_BUSY : CASINO_AWAY);
       }
     }
   }

@@ -183,11 +183,13 @@ test('a bet that fails on its way leaves a lease only when it may have arrived',
     ['SEED_HELD', 0],
     ['', 1],
   ] as const) {
-    const { host, open } = setUp();
+    const { host, clock, open } = setUp();
     const page = open();
     const failure = Object.assign(new Error('No way.'), { code });
     const bet = () => host.hold(page, { requestId: 'r1', game: 'dice' }, () => Promise.reject(failure));
-    await assert.rejects(bet, { code: 'SEED_HELD' }, 'nobody has said whose bet it is');
+    const tooEarly = assert.rejects(bet, { code: 'SEED_HELD' }, 'nobody has said whose bet it is');
+    await clock.pass(250);
+    await tooEarly;
     await host.bindAuth(page, binding('one'));
     await assert.rejects(bet, failure);
     assert.equal(host.service.get(`window:${page.id}`).pending, pending);

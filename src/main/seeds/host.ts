@@ -59,7 +59,12 @@ const MAX_REQUEST_BYTES = 12_288;
 const NEWS_DELAY_MS = 50;
 /** Ten windows at full pace open and close two hundred bets a second, and none of them acts on their number. */
 const COUNTS_DELAY_MS = 1000;
-const FULL_REST_MS = 250;
+const REST_MS = 250;
+/** Only the moment of the bet is wrong. */
+const HELD_BACK: Readonly<Record<string, string>> = {
+  [SEED_HELD]: SEED_HELD,
+  SEED_PENDING_LIMIT: COMPUTER_BUSY,
+};
 
 /** Connects the windows with the one seed coordinator. */
 export function installSeedStateHost({
@@ -192,12 +197,10 @@ export function installSeedStateHost({
       if (!pages.has(owner)) throw new SeedError('The account of the bet is not known yet.', SEED_HELD);
       return (await service.hold(owner, request)).leaseId;
     } catch (error) {
-      const { code } = error as SeedError;
-      if (code === SEED_HELD) throw error;
-      const isFull = code === 'SEED_PENDING_LIMIT';
-      // Its window asks again at once.
-      if (isFull) await wait(FULL_REST_MS, clock);
-      throw Object.assign(error as Error, { code: isFull ? COMPUTER_BUSY : REQUEST_NOT_SENT });
+      const code = HELD_BACK[(error as SeedError).code];
+      // Its window would make another one at once, again and again.
+      if (code) await wait(REST_MS, clock);
+      throw Object.assign(error as Error, { code: code ?? REQUEST_NOT_SENT });
     }
   }
 

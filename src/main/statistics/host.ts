@@ -117,6 +117,11 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
     snapshot: session.snapshot,
     diagnostics: session.diagnostics,
 
+    /** The same player has a new key. */
+    renewToken(accessToken = ''): void {
+      if (player) player = accessToken;
+    },
+
     /** Another player: everything begins anew, the choice of the currency too. */
     reset(accessToken = ''): void {
       player = accessToken;

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { type Clock, inTime, systemClock } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
 import type {
   Cookies,
@@ -33,7 +34,14 @@ export interface ChromiumStart {
   readonly pagesFolder: string;
 }
 
-export async function startChromium(start: ChromiumStart): Promise<ChromiumShell> {
+/** A browser answers within seconds, and a program that is none never does. */
+const LATE_MS = 5000;
+const PATIENCE_MS = 60_000;
+
+export async function startChromium(
+  start: ChromiumStart,
+  clock: Clock = systemClock,
+): Promise<ChromiumShell> {
   const program = start.browser || findBrowser();
   if (!program) throw new Error('No browser found: please install Chromium or Google Chrome.');
   let shell: ChromiumShell | undefined;
@@ -49,11 +57,18 @@ export async function startChromium(start: ChromiumStart): Promise<ChromiumShell
   gone.then(leaveProfile);
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const secrets = openSecrets(start.profileFolder);
-  const version = await connection.browser.send('Browser.getVersion').catch(async () => {
+  const answer = connection.browser.send('Browser.getVersion').catch(async () => {
     await gone;
-    throw new Error(`The browser ${program} did not start. ${reason()}`);
+    throw new Error(`The browser ${program} did not start. ${reason() || 'It ended at once.'}`);
   });
-  const { userAgent } = version;
+  const stopNote = clock.after(LATE_MS, () => console.log(`Waiting for ${program} to answer...`));
+  const silence = `${program} does not answer. Is it Chrome, Chromium or another browser of their family?`;
+  const { userAgent } = await inTime(answer, PATIENCE_MS, silence, clock)
+    .catch((error) => {
+      child.kill();
+      throw error;
+    })
+    .finally(stopNote);
   shell = new ChromiumShell(start, connection, { userAgent, secrets: await secrets, gone });
   await shell.watch();
   return shell;

@@ -1,22 +1,47 @@
+import type { Protocol } from 'devtools-protocol';
 import type { OriginRule } from '../shell.ts';
 import type { Session } from './connection.ts';
 
+type Headers = Protocol.Fetch.HeaderEntry[];
+
 /**
- * Sends requests that fit a rule with the rule's origin. Without a rule nothing is intercepted: that alone would
- * cost every request of the profile two milliseconds.
+ * Sends requests that fit a rule with the rule's origin, and lets the page that asked read the answer. Without a rule
+ * nothing is intercepted: that alone would cost every request of the profile two milliseconds.
  */
 export async function replaceOrigins(browser: Session, rules: readonly OriginRule[]): Promise<void> {
   if (!rules.length) return;
-  browser.on('Fetch.requestPaused', ({ requestId, request: { url, headers } }) => {
-    const rule = rules.find(({ addressPrefix }) => url.startsWith(addressPrefix));
-    const kept = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'origin');
-    const wanted =
-      rule && [...kept, ['Origin', rule.origin] as const].map(([name, value]) => ({ name, value }));
-    // Fails only when the page that asked has gone, and its request with it.
-    browser.send('Fetch.continueRequest', { requestId, headers: wanted }).catch(() => {});
-  });
+
+  const goOn = ({ requestId, request, responseStatusCode, ...paused }: Protocol.Fetch.RequestPausedEvent) => {
+    if (responseStatusCode) {
+      // It names the rule's origin. For any page: what comes for the player's cookies is still read by none.
+      const responseHeaders = withHeader(paused.responseHeaders ?? [], 'Access-Control-Allow-Origin', '*');
+      return browser.send('Fetch.continueResponse', {
+        requestId,
+        responseCode: responseStatusCode,
+        responseHeaders,
+      });
+    }
+    const rule = rules.find(({ addressPrefix }) => request.url.startsWith(addressPrefix));
+    if (!rule || paused.responseErrorReason) return browser.send('Fetch.continueRequest', { requestId });
+    const headers = Object.entries(request.headers).map(([name, value]) => ({ name, value }));
+    const asking = headers.find(({ name }) => isSameName(name, 'Origin'))?.value;
+    return browser.send('Fetch.continueRequest', {
+      requestId,
+      headers: withHeader(headers, 'Origin', rule.origin),
+      interceptResponse: asking !== undefined && asking !== rule.origin,
+    });
+  };
+  // Fails only when the page that asked has gone, and its request with it.
+  browser.on('Fetch.requestPaused', (paused) => void goOn(paused).catch(() => {}));
+
   const patterns = rules.map(({ addressPrefix }) => ({
     urlPattern: `${addressPrefix.replace(/[*?\\]/g, '\\$&')}*`,
   }));
   await browser.send('Fetch.enable', { patterns });
+}
+
+const isSameName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+
+function withHeader(headers: Headers, name: string, value: string): Headers {
+  return [...headers.filter((header) => !isSameName(header.name, name)), { name, value }];
 }

@@ -6,14 +6,16 @@ export interface StakeRequestInit {
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string;
   readonly signal?: AbortSignal;
-  /** Asked before a step of an open bet leaves that had to wait; fails when it is not to leave any more. */
-  readonly confirm?: (() => Promise<void>) | undefined;
+  /** It goes on with a bet of which the casino has just told that it is open. */
+  readonly isConfirmed?: boolean | undefined;
 }
 
 /** Given when a request certainly never left the application; without it, a bet may exist at the casino. */
 export interface RequestFailureInfo {
   readonly sent: false;
   readonly requestNotSent?: true;
+  /** Only its moment was wrong: its window makes another one soon. */
+  readonly isForLater?: boolean;
 }
 
 export interface ReplyObservation {
@@ -35,8 +37,6 @@ export interface SeedHook {
   /** What the request carries along; null: it is no bet. Throws when no bet of its run may leave any more. */
   beforeRequest(url: string, init: StakeRequestInit): SeedHold | null;
   canDispatch(hold: SeedHold | null): unknown;
-  /** Waits until the seed has changed. Gives the function that gives up the bet. */
-  waitForSeed(hold: SeedHold): Promise<() => void>;
 }
 
 /**

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
 import {
-  type BridgeFetchRequest,
   type BridgeReply,
   CASINO_AWAY,
   COMPUTER_BUSY,
   REQUEST_NOT_SENT,
+  wasHeldBack,
 } from '../../common/bridge.ts';
 import { HttpError, wasNotSent } from '../../common/fate.ts';
 import { SEED_HELD } from '../../common/seeds.ts';
@@ -21,27 +21,15 @@ interface Situation {
   readonly reply?: () => BridgeReply | Promise<BridgeReply>;
   readonly tokens?: { readonly code?: string; readonly challenge?: string };
   readonly seedRefuses?: Error;
-  /** The request is a step of an open bet. */
-  readonly goesOn?: true;
-  /** So often the seeds let the request leave. */
-  readonly mayLeaveTimes?: number;
   readonly verdicts?: { readonly code?: unknown; readonly challenge?: unknown; readonly seed?: unknown };
 }
 
 /** A page with all three hooks, each of which writes down what it hears. */
-function openPage({
-  reply = () => replyWith(200),
-  tokens = {},
-  seedRefuses,
-  goesOn,
-  mayLeaveTimes = 9,
-  verdicts = {},
-}: Situation) {
+function openPage({ reply = () => replyWith(200), tokens = {}, seedRefuses, verdicts = {} }: Situation) {
   const heard: string[] = [];
-  let allowed = 0;
   const hear = (hook: string) => (_token: unknown, _error: unknown, info?: RequestFailureInfo) => {
     const proof = info ? `not sent${info.requestNotSent ? ', certainly' : ''}` : 'uncertain';
-    heard.push(`${hook}: ${proof}`);
+    heard.push(`${hook}: ${proof}${info?.isForLater ? ', for later' : ''}`);
   };
   const hooks: RequestHooks = {
     VornGameCode: {
@@ -59,13 +47,9 @@ function openPage({
     VornSeedActivity: {
       beforeRequest: () => {
         if (seedRefuses) throw seedRefuses;
-        return goesOn ? { ...HOLD, goesOn } : HOLD;
+        return HOLD;
       },
-      canDispatch: () => verdicts.seed ?? ++allowed <= mayLeaveTimes,
-      waitForSeed: async () => {
-        heard.push('seed: waits');
-        return () => heard.push('seed: given up');
-      },
+      canDispatch: () => verdicts.seed,
     },
   };
   Object.assign(globalThis, hooks);
@@ -142,54 +126,16 @@ for (const { name, situation, told, order, message } of [
   });
 }
 
-const outcomeOf = (request: ReturnType<typeof stakeFetch>) =>
-  request.then(
-    ({ status }) => status,
-    (error) => (wasNotSent(error) ? 'not sent' : 'uncertain'),
-  );
-
-test('a bet that is turned back waits, is let go anew, and leaves under the same name', async (t) => {
-  t.mock.timers.enable({ apis: ['Date'] });
-  for (const [code, mayLeaveTimes, fate, told] of [
-    [SEED_HELD, 2, 200, ['seed: waits', 'challenge: 200']],
-    [SEED_HELD, 1, 'not sent', ['seed: waits', 'seed: given up', ...NOT_SENT]],
-    [COMPUTER_BUSY, 2, 200, ['challenge: 200']],
-    [COMPUTER_BUSY, 1, 'not sent', NOT_SENT],
-  ] as const) {
-    let isHeld = true;
-    const reply = () => {
-      if (!isHeld) return replyWith(200);
-      isHeld = false;
-      t.mock.timers.tick(5000);
-      throw Object.assign(new Error('The bet has to wait.'), { code });
-    };
-    const { heard, asked } = openPage({ reply, mayLeaveTimes });
-    assert.deepEqual([await outcomeOf(stakeFetch(URL_OF_BETS)), heard], [fate, told]);
-    const requests = asked.map(({ payload }) => payload as BridgeFetchRequest);
+test('a bet that could not leave now is called off, and everybody hears that only its moment was wrong', async () => {
+  for (const code of [SEED_HELD, CASINO_AWAY, COMPUTER_BUSY]) {
+    const reply = () => Promise.reject(Object.assign(new Error('Not now.'), { code }));
+    const { heard, asked } = openPage({ reply });
+    const error = await failureOf(stakeFetch(URL_OF_BETS));
+    assert.deepEqual([wasNotSent(error), wasHeldBack(error), asked.length], [true, true, 1]);
     assert.deepEqual(
-      requests.map(({ seed }) => seed),
-      Array(mayLeaveTimes).fill(HOLD),
+      heard,
+      NOT_SENT.map((line) => `${line}, for later`),
     );
-    const [first, second] = requests.map(({ letGoAt }) => letGoAt!);
-    assert.ok(second === undefined || second === first! + 5000);
-  }
-});
-
-test('a step that had to wait is confirmed before it leaves, and nobody hears of a failure', async () => {
-  for (const [confirm, fate, told] of [
-    [async () => {}, 200, ['challenge: 200']],
-    [undefined, 200, ['challenge: 200']],
-    [() => Promise.reject(new Error('Its hand is over.')), 'not sent', NOT_SENT],
-  ] as const) {
-    let isAway = true;
-    const reply = () => {
-      if (!isAway) return replyWith(200);
-      isAway = false;
-      throw Object.assign(new Error('The casino can’t be reached.'), { code: CASINO_AWAY });
-    };
-    const { heard, asked } = openPage({ reply, goesOn: true });
-    assert.equal(await outcomeOf(stakeFetch(URL_OF_BETS, { confirm })), fate);
-    assert.deepEqual([heard, asked.length], [told, fate === 200 ? 2 : 1]);
   }
 });
 

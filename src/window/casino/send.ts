@@ -1,8 +1,8 @@
 import { type BridgeReply, neverLeft, wasHeldBack } from '../../common/bridge.ts';
 import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
 import { fieldsOf } from '../../common/json.ts';
-import { SEED_HELD, type SeedHold } from '../../common/seeds.ts';
-import type { RequestHooks, SeedHook, StakeRequestInit } from './request-hooks.ts';
+import type { SeedHold } from '../../common/seeds.ts';
+import type { RequestHooks, StakeRequestInit } from './request-hooks.ts';
 import { traffic } from './traffic.ts';
 
 /** Sends the request with what it carries along. */
@@ -51,39 +51,36 @@ export async function sendThroughHooks(
   const challengeToken = challenge?.beforeRequest?.(url, init) ?? null;
 
   const failed = (error: unknown) => {
-    const info = wasNotSent(error) ? ({ sent: false } as const) : undefined;
+    const info = wasNotSent(error) ? ({ sent: false, isForLater: wasHeldBack(error) } as const) : undefined;
     challenge?.onFailure?.(challengeToken, error, info && { ...info, requestNotSent: true });
     code?.onFailure(codeToken, error, info);
     return error;
-  };
-  const assertAllowed = (hold: SeedHold | null) => {
-    const isForbidden =
-      signal?.aborted ||
-      seed?.canDispatch(hold) === false ||
-      code?.isSubmissionAllowed?.(codeToken) === false ||
-      challenge?.isSubmissionAllowed?.(challengeToken) === false;
-    if (isForbidden) throw stakeRequestNotSent(abortError(vetoText));
   };
 
   let hold: SeedHold | null = null;
   try {
     if (signal?.aborted) throw abortError(ABORTED);
     hold = seed?.beforeRequest(url, init) ?? null;
-    assertAllowed(hold);
+    const isForbidden =
+      seed?.canDispatch(hold) === false ||
+      code?.isSubmissionAllowed?.(codeToken) === false ||
+      challenge?.isSubmissionAllowed?.(challengeToken) === false;
+    if (isForbidden) throw abortError(vetoText);
   } catch (refusal) {
     throw failed(stakeRequestNotSent(refusal));
   }
 
   const exchange = async () => {
     try {
-      const reply = await (seed && hold
-        ? sendHeld(send, hold, seed, assertAllowed, given.confirm)
-        : send({ letGoAt: Date.now() }));
+      const reply = await send({ ...(hold && { seed: hold }), letGoAt: Date.now() });
+      if (hold) traffic.pass(reply.heldMs ?? 0);
       const unsent = stakeUnsentResponseError(reply);
       if (unsent) throw unsent;
       challenge?.observe?.(challengeToken, reply.body, { ok: reply.ok, status: reply.status });
       return reply;
     } catch (error) {
+      // Nothing waits ready-made: its game makes another bet, of what its player wants by then.
+      if (hold && wasHeldBack(error)) traffic.turnBack(fieldsOf(error).code);
       throw failed(neverLeft(error) ? stakeRequestNotSent(error) : error);
     }
   };
@@ -104,52 +101,6 @@ export async function sendThroughHooks(
       return reply.body;
     },
   };
-}
-
-/** A bet that was held back is allowed anew, and leaves under the same name. */
-async function sendHeld(
-  send: Send,
-  hold: SeedHold,
-  seeds: SeedHook,
-  assertAllowed: (hold: SeedHold) => void,
-  confirm: StakeRequestInit['confirm'],
-): Promise<BridgeReply> {
-  let seed = hold;
-  try {
-    for (;;) {
-      let code: unknown;
-      try {
-        const reply = await send({ seed, letGoAt: Date.now() });
-        traffic.pass(reply.heldMs ?? 0);
-        return reply;
-      } catch (error) {
-        if (!wasHeldBack(error)) throw error;
-        code = fieldsOf(error).code;
-        traffic.turnBack(hold, code);
-      }
-      // The new seed waits for the open bet, not the other way round.
-      if (hold.goesOn) {
-        await confirm?.().catch((error) => {
-          throw stakeRequestNotSent(error);
-        });
-        seed = { ...hold, isConfirmed: true };
-        continue;
-      }
-      const giveUp =
-        code === SEED_HELD &&
-        (await seeds.waitForSeed(hold).catch((error) => {
-          throw stakeRequestNotSent(error);
-        }));
-      try {
-        assertAllowed(hold);
-      } catch (error) {
-        if (giveUp) giveUp();
-        throw error;
-      }
-    }
-  } finally {
-    traffic.end(hold);
-  }
 }
 
 function abortError(message: string): Error {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { COMPUTER_BUSY } from '../../common/bridge.ts';
+import { CASINO_AWAY, COMPUTER_BUSY } from '../../common/bridge.ts';
+import { SEED_HELD } from '../../common/seeds.ts';
 import { Traffic } from './traffic.ts';
 
 test('a busy computer gets fewer and fewer bets at once, and more again as soon as it has time', () => {
@@ -19,8 +20,18 @@ test('a busy computer gets fewer and fewer bets at once, and more again as soon 
     for (let i = 0; i < times; i++) traffic.pass(heldMs);
     assert.deepEqual([traffic.room, traffic.obstacle], [room, isBusy ? 'computer' : null]);
   }
-  const bet = { requestId: 'r1', game: 'dice' };
-  traffic.turnBack(bet, COMPUTER_BUSY);
-  traffic.end(bet);
-  assert.equal(traffic.room, 1);
+});
+
+test('after a bet that could not leave, the next one finds out alone whether the way is free', () => {
+  for (const [code, obstacle, roomAfter] of [
+    [SEED_HELD, 'seed', 9],
+    [CASINO_AWAY, 'casino', 9],
+    [COMPUTER_BUSY, 'computer', 2],
+  ] as const) {
+    const traffic = new Traffic();
+    traffic.turnBack(code);
+    assert.deepEqual([traffic.room, traffic.obstacle], [1, obstacle]);
+    traffic.pass(3);
+    assert.equal(traffic.room, roomAfter);
+  }
 });

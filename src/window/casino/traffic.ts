@@ -1,5 +1,4 @@
 import { CASINO_AWAY, COMPUTER_BUSY } from '../../common/bridge.ts';
-import type { SeedHold } from '../../common/seeds.ts';
 
 /** Nobody could account for more: each of them may be lost. */
 const MOST_AT_ONCE = 16;
@@ -16,37 +15,34 @@ export type Obstacle = 'computer' | 'casino' | 'seed';
  * many may be on their way at once, and each quick one adds one.
  */
 export class Traffic {
-  /** So many bets may be on their way at once. */
-  room = AT_FIRST;
-  readonly #turnedBack = new Map<SeedHold, Obstacle>();
+  #room = AT_FIRST;
+  /** Why the last bet could not leave. */
+  #turnedBackBy: Obstacle | null = null;
 
-  /** Bets wait that were turned back. No further one is to join them: they would all leave at once. */
-  get isHeldUp(): boolean {
-    return this.#turnedBack.size > 0;
+  /** So many bets may be on their way at once. After one that was turned back, the next one finds out alone. */
+  get room(): number {
+    return this.#turnedBackBy ? 1 : this.#room;
   }
 
   get isComputerBusy(): boolean {
-    return this.room < AT_FIRST / 2;
+    return this.#room < AT_FIRST / 2;
   }
 
-  /** What an answer waits for that does not come; null: nobody here knows. */
+  /** What the next bet waits for; null: nobody here knows of anything. */
   get obstacle(): Obstacle | null {
-    return [...this.#turnedBack.values()].at(-1) ?? (this.isComputerBusy ? 'computer' : null);
+    return this.#turnedBackBy ?? (this.isComputerBusy ? 'computer' : null);
   }
 
   /** A bet has had its answer, and took so long from here to the casino's page. */
   pass(heldMs: number): void {
-    this.room = heldMs > SLOW_MS ? Math.ceil(this.room / 2) : Math.min(this.room + 1, MOST_AT_ONCE);
+    this.#turnedBackBy = null;
+    this.#room = heldMs > SLOW_MS ? Math.ceil(this.#room / 2) : Math.min(this.#room + 1, MOST_AT_ONCE);
   }
 
-  turnBack(bet: SeedHold, code: unknown): void {
-    const obstacle = code === COMPUTER_BUSY ? 'computer' : code === CASINO_AWAY ? 'casino' : 'seed';
-    this.#turnedBack.set(bet, obstacle);
-    if (obstacle === 'computer') this.room = 1;
-  }
-
-  end(bet: SeedHold): void {
-    this.#turnedBack.delete(bet);
+  /** Nothing has left. `code` says why. */
+  turnBack(code: unknown): void {
+    this.#turnedBackBy = code === COMPUTER_BUSY ? 'computer' : code === CASINO_AWAY ? 'casino' : 'seed';
+    if (code === COMPUTER_BUSY) this.#room = 1;
   }
 }
 

@@ -133,9 +133,9 @@ export class RunBets {
   failed(token: BetToken, error: unknown, info?: RequestFailureInfo): void {
     if (this.#isSettled(token)) return;
     const neverLeft = info?.sent === false;
-    // A stop calls off the bets that haven't left yet.
-    const isCalledOff = neverLeft && !this.#options.session.isRunning();
     if (neverLeft) this.#release(token);
+    // A stop calls off the bets that haven't left yet. Where only the moment was wrong, the game makes the same one anew.
+    const isCalledOff = neverLeft && (info.isForLater || !this.#options.session.isRunning());
     if (!isCalledOff) this.#end(token, error);
   }
 

@@ -1,34 +1,34 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { SEED_HELD } from '../../common/seeds.ts';
 import { traffic } from '../casino/traffic.ts';
-import { createBetFlow, isBetRequest, type ScriptFlow } from './bet-flow.ts';
+import { type BetFlowOptions, createBetFlow, isBetRequest, type ScriptFlow } from './bet-flow.ts';
 
-function pageWith(tab: string, controls: Record<string, string> = {}): Document {
-  return {
-    querySelector: (selector: string) => (selector.includes(`"${tab.toLowerCase()}"`) ? {} : null),
-    getElementById: (id: string) => (id in controls ? { value: controls[id], validity: {} } : null),
-  } as unknown as Document;
-}
+type Rules = ReturnType<BetFlowOptions['rules']>;
+
+const rulesOf = ({ isOpen = false, hasLimit = false, movesStake = false }): Rules => ({
+  isOpen: () => isOpen,
+  hasLimit: () => hasLimit,
+  movesStake: () => movesStake,
+});
 
 test('bets overlap in turbo mode and go one at a time under an Advanced rule or without turbo', () => {
-  const cases: [string, Record<string, string>, boolean, boolean][] = [
-    ['Basic', {}, true, true],
-    ['Basic', {}, false, false],
-    ['Basic', { lossAction: 'increase' }, true, true],
-    ['Basic', { stopOnLoss: '0.5' }, true, false],
-    ['Advanced', { winAction: 'reset', winIncrease: '0', stopOnLoss: '' }, true, true],
-    ['Advanced', { winAction: 'increase' }, true, false],
-    ['Advanced', { stopOnLoss: '0.5' }, true, false],
+  const cases: [rules: Parameters<typeof rulesOf>[0], turbo: boolean, mayOverlap: boolean][] = [
+    [{}, true, true],
+    [{}, false, false],
+    [{ movesStake: true }, true, true],
+    [{ hasLimit: true }, true, false],
+    [{ isOpen: true }, true, true],
+    [{ isOpen: true, movesStake: true }, true, false],
+    [{ isOpen: true, hasLimit: true }, true, false],
   ];
-  for (const [tab, controls, turbo, mayOverlap] of cases) {
+  for (const [rules, turbo, mayOverlap] of cases) {
     const flow = createBetFlow({
-      page: pageWith(tab, controls),
+      rules: () => rulesOf(rules),
       isTurbo: () => turbo,
       script: () => undefined,
     });
     assert.equal(flow.tryEnter(), true);
-    assert.equal(flow.tryEnter(), mayOverlap, `${tab} ${JSON.stringify(controls)} turbo ${turbo}`);
+    assert.equal(flow.tryEnter(), mayOverlap, `${JSON.stringify(rules)} turbo ${turbo}`);
     flow.reset();
     if (!mayOverlap) {
       assert.equal(flow.tryEnter({ continuation: true }), false);
@@ -38,18 +38,24 @@ test('bets overlap in turbo mode and go one at a time under an Advanced rule or 
   }
 });
 
-test('as many bets overlap as there is room for, and none joins one that was turned back', () => {
-  const flow = createBetFlow({ page: pageWith('Basic'), isTurbo: () => true, script: () => undefined });
+test('a bet that left under a rule decides about the next one, though its player has taken the rule back', () => {
+  let rules = rulesOf({ hasLimit: true });
+  const flow = createBetFlow({ rules: () => rules, isTurbo: () => true, script: () => undefined });
+  assert.equal(flow.tryEnter(), true);
+  rules = rulesOf({});
+  assert.equal(flow.tryEnter(), false);
+  flow.leave();
+  assert.deepEqual([flow.tryEnter(), flow.tryEnter()], [true, true]);
+  // None of these was to decide, but the next one is.
+  rules = rulesOf({ hasLimit: true });
+  assert.equal(flow.tryEnter(), false);
+});
+
+test('as many bets overlap as there is room for', () => {
+  const flow = createBetFlow({ rules: () => undefined, isTurbo: () => true, script: () => undefined });
   assert.equal(Array.from({ length: 200 }, () => flow.tryEnter()).filter(Boolean).length, traffic.room);
   flow.leave();
-  assert.equal(flow.tryEnter(), true);
-  flow.leave();
-  const bet = { requestId: 'r1', game: 'dice' };
-  traffic.turnBack(bet, SEED_HELD);
-  assert.deepEqual([flow.tryEnter(), flow.tryEnter({ continuation: true })], [false, true]);
-  flow.leave();
-  traffic.end(bet);
-  assert.equal(flow.tryEnter(), true);
+  assert.deepEqual([flow.tryEnter(), flow.tryEnter()], [true, false]);
 });
 
 test('a script decides in its own run, and a further step of an open round needs no new plan', () => {
@@ -59,8 +65,8 @@ test('a script decides in its own run, and a further step of an open round needs
     isSequential: () => false,
     claimFlowPlan: () => plans-- > 0,
   };
-  const page = pageWith('Basic', { stopOnLoss: '0.5' });
-  const flow = createBetFlow({ page, isTurbo: () => false, script: () => host });
+  const rules = () => rulesOf({ hasLimit: true });
+  const flow = createBetFlow({ rules, isTurbo: () => false, script: () => host });
   assert.equal(flow.needsEachResult(), false);
   assert.deepEqual(
     [flow.tryEnter(), flow.tryEnter(), flow.tryEnter({ continuation: true })],

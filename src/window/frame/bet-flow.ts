@@ -1,6 +1,6 @@
 import { traffic } from '../casino/traffic.ts';
 import type { BetFlow } from '../games/kit/desk.ts';
-import { typedText } from '../typing.ts';
+import type { AdvancedRules } from '../games/kit/loops/run-screen.ts';
 
 /** A user script that drives the page has its own say in when a round may open. */
 export interface ScriptFlow {
@@ -12,7 +12,8 @@ export interface ScriptFlow {
 }
 
 export interface BetFlowOptions {
-  readonly page?: Document;
+  /** What the player has set in the game of the window, once there is one. */
+  readonly rules: () => Pick<AdvancedRules, 'isOpen' | 'hasLimit' | 'movesStake'> | undefined;
   readonly isTurbo: () => boolean;
   readonly script: () => ScriptFlow | undefined;
 }
@@ -36,29 +37,21 @@ interface BetRequestInit {
  * Decides for every bet whether it may start now. Bets overlap freely in turbo mode; they go one at a time
  * when an Advanced rule needs each result, when turbo is off, or when a script asks for it.
  */
-export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptions): PageBetFlow {
+export function createBetFlow({ rules, isTurbo, script }: BetFlowOptions): PageBetFlow {
   let entered = 0;
-
-  const value = (id: string) => {
-    const control = page.getElementById(id) as HTMLInputElement | HTMLSelectElement | null;
-    // A limit protects also while the player types another one.
-    return control ? typedText(control) : '';
-  };
-  const isAbove0 = (id: string) => Number(value(id)) > 0;
-  const hasLimit = () => ['stopOnWin', 'stopOnLoss'].some(isAbove0);
+  /** The bet on its way decides about the next one, whatever its player sets meanwhile. */
+  let isAlone = false;
 
   function isAdvancedActive(): boolean {
-    if (!page.querySelector('.originals-tab.active[data-tab="advanced"]')) return false;
-    const isSet = (id: string) => value(id) !== '' && value(id) !== 'reset';
-    return (
-      hasLimit() || ['winAction', 'lossAction'].some(isSet) || ['winIncrease', 'lossIncrease'].some(isAbove0)
-    );
+    const set = rules();
+    return set?.isOpen() === true && (set.hasLimit() || set.movesStake());
   }
 
   /** The limits hold whatever tab is shown, but rest while a script plays. */
   function needsEachResult(): boolean {
     const host = script();
-    return host?.isActive() ? host.isSequential?.() !== false : hasLimit() || isAdvancedActive();
+    if (host?.isActive()) return host.isSequential?.() !== false;
+    return rules()?.hasLimit() === true || isAdvancedActive();
   }
 
   return {
@@ -68,15 +61,16 @@ export function createBetFlow({ page = document, isTurbo, script }: BetFlowOptio
     tryEnter({ continuation = false } = {}) {
       const host = script();
       const isScripted = host?.isActive() ?? false;
-      const isSequential = needsEachResult() || (!isScripted && !isTurbo());
-      if (entered >= (isSequential ? 1 : traffic.room)) return false;
+      const decides = needsEachResult();
+      const mustBeAlone = decides || (entered > 0 && isAlone) || (!isScripted && !isTurbo());
+      if (entered >= (mustBeAlone ? 1 : traffic.room)) return false;
       if (!continuation) {
-        if (traffic.isHeldUp) return false;
         const mayOpen =
           isScripted && host?.claimFlowPlan ? host.claimFlowPlan() : host?.canOpenRound?.() !== false;
         if (!mayOpen) return false;
       }
       entered += 1;
+      isAlone = decides;
       return true;
     },
     leave() {

@@ -4,6 +4,7 @@ import { Emitter } from '../../common/signal.ts';
 import { HouseBetWatch } from '../casino/house-bet-watch.ts';
 import { queryWith } from '../casino/http-service.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
+import { tellStranger } from '../casino/stranger.ts';
 import { traffic } from '../casino/traffic.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
@@ -38,14 +39,22 @@ export interface GameFrameParts
 
 /** What the window gives to the game in it. */
 export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Frame {
-  const query = queryWith(parts.params);
+  const { params } = parts;
+  const query = queryWith(params);
+  const strangers = new Emitter<string>();
+  const isStranger = (user: unknown) => {
+    const why = tellStranger(user, params);
+    if (why) strangers.emit(why);
+    return why !== null;
+  };
   return {
     ...parts,
     unit: displayUnit(wallet),
-    send: betSender(parts.params, new URL(casinoUrl).origin),
+    send: betSender(params, new URL(casinoUrl).origin, isStranger),
+    strangers,
     query,
-    openBets: (gameId, betId) => openBets(query, gameId, betId),
-    claimGame: gameClaims(parts.params, navigator.locks),
+    openBets: (gameId, betId) => openBets(query, gameId, betId, isStranger),
+    claimGame: gameClaims(params, navigator.locks),
     whatHoldsBetsUp: () => traffic.obstacle,
     clock: systemClock,
     every(periodMs, tick) {

@@ -5,6 +5,7 @@ import { windowSettings } from '../casino/window-settings.ts';
 import type { ScriptHost } from '../code/host.ts';
 import { NO_SCRIPT } from '../code/neutral.ts';
 import { byId } from '../dom.ts';
+import type { GameDriver } from '../games/kit/driver.ts';
 import { publishPageBridge } from '../page-bridge.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
 import { createTurbo } from '../panels/turbo.ts';
@@ -30,7 +31,12 @@ const content = byId('gameContent');
 const header = document.querySelector<HTMLElement>('.game-shell-header')!;
 
 const turbo = createTurbo(() => content);
-const flow = createBetFlow({ isTurbo: () => turbo.isEnabled(), script: () => scripts?.code });
+const flow = createBetFlow({
+  rules: () => driver?.advanced,
+  isTurbo: () => turbo.isEnabled(),
+  script: () => scripts?.code,
+});
+let driver: GameDriver | null = null;
 let scripts: ScriptHost | null = null;
 const feed = hearHouseBets();
 const unloading = new Emitter();
@@ -71,8 +77,16 @@ function loadGame(params: GameParams): () => void {
     onBalance: (update) => wallet.applyBalanceUpdate(update),
     onGap: () => void wallet.refresh(),
   });
-  // Sports bets draw on no seed. A failure is the seed state's to show.
-  if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
+  const bindSeeds = () => {
+    // Sports bets draw on no seed. A failure is the seed state's to show.
+    if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
+  };
+  bindSeeds();
+  const stopRenewing = vornMessages.listen('originals-new-token', (accessToken) => {
+    Object.assign(params, { accessToken });
+    bindSeeds();
+    void wallet.refresh();
+  });
   if (params.gameId === 'sports') void mountSports(content, { params, wallet, unloading, announceRunning });
   else void mountGame(params, wallet);
 
@@ -80,6 +94,7 @@ function loadGame(params: GameParams): () => void {
     unloading.emit();
     stopRuns();
     stopFeeds();
+    stopRenewing();
     unmountLiveStats();
     picker.close();
     wallet.close();
@@ -100,7 +115,8 @@ async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void
     unloading,
   });
   const loaded = await loadGameScript(content, params.gameId, frame);
-  if (loaded.ok) scripts?.open(loaded.driver);
+  driver = loaded.ok ? loaded.driver : null;
+  if (driver) scripts?.open(driver);
   turbo.install(params);
   mountSidebar(content);
   await startChallenge(loaded, { params, content, wallet, houseBets, unloading });

@@ -1,13 +1,18 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import { getGame } from '../../common/games.ts';
+import { findResponses } from '../../common/replies.ts';
 import type { GameParams } from '../../common/session.ts';
 import { readBetReply } from '../casino/check-page.ts';
 import { type CasinoReply, sendGraphql, stakeFetch } from '../casino/request.ts';
 import type { Frame } from '../games/kit/desk.ts';
 
-/** Sends bets the way the table of games says. Nothing is ever sent a second time. */
-export function betSender(params: Readonly<GameParams>, casinoOrigin: string): Frame['send'] {
+/** Sends bets the way the table of games says. Nothing is ever sent a second time. `checkPlayer` sees whose each bet is. */
+export function betSender(
+  params: Readonly<GameParams>,
+  casinoOrigin: string,
+  checkPlayer: (user: unknown) => unknown = () => {},
+): Frame['send'] {
   const origin = URL.canParse(params.apiUrl) ? new URL(params.apiUrl).origin : casinoOrigin;
 
   return async (gameId, body, verb = 'bet', watch) => {
@@ -15,8 +20,10 @@ export function betSender(params: Readonly<GameParams>, casinoOrigin: string): F
     if (!transport) throw stakeRequestNotSent(`The casino knows no "${verb}" in this game.`);
     const address = origin + transport.path;
     const ask = transport.kind === 'graphql' ? askGraphql : askRest;
-    const { ok, status, text, sent } = await ask(address, params.accessToken, body, watch?.confirm);
-    return { ok, status, body: readBetReply(text, { ok, status }), sent: JSON.parse(sent ?? '{}') };
+    const { ok, status, text, sent } = await ask(address, params.accessToken, body, watch?.isConfirmed);
+    const reply = readBetReply(text, { ok, status });
+    checkPlayer(findResponses(reply, { game: gameId })[0]?.bet.user);
+    return { ok, status, body: reply, sent: JSON.parse(sent ?? '{}') };
   };
 }
 
@@ -24,13 +31,13 @@ async function askRest(
   address: string,
   accessToken: string,
   body: object,
-  confirm?: () => Promise<void>,
+  isConfirmed?: boolean,
 ): Promise<CasinoReply> {
   const response = await stakeFetch(address, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'x-access-token': accessToken },
     body: JSON.stringify(body),
-    confirm,
+    isConfirmed,
   });
   const { ok, status, sent } = response;
   return { ok, status, sent, text: await response.text() };

@@ -18,12 +18,13 @@ export function getGameParams(
   settings: HomeSettings,
   wallet: Pick<PlayerWallet, 'balances' | 'view'>,
 ): GameParams {
-  const { userName, cookieHeader, userAgent, accessToken, apiUrl } = session;
+  const { userName, userId, cookieHeader, userAgent, accessToken, apiUrl } = session;
   const { challengePlan, challengeRunId } = card;
   return {
     gameId: card.id,
     gameName: card.name,
     userName,
+    ...(userId && { userId }),
     cookieHeader,
     userAgent,
     accessToken,

@@ -28,16 +28,22 @@ windowSettings()
   .then(async ({ mirrors, homeScreen }) => {
     const slots = homeScreen === 'slots' ? await import('../slots/start-up.ts') : null;
     const open = slots?.openSlots ?? openHomeScreen;
+    const kept = slots?.keepCasinoSession(mirrors);
     const enter = (session: CasinoSession) => {
       home?.close();
-      home = open(session, switchAccount);
+      home = open(session, switchAccount, renewKey);
       document.body.append(home.element);
+      kept?.keep(session);
     };
-    const login = new LoginView(mirrors, enter, slots?.keepCasinoSession(mirrors).cookiesAt);
+    const login = new LoginView(mirrors, enter, kept?.cookiesAt);
     const switchAccount = () => {
       home?.close();
       home = null;
       login.show();
+    };
+    const renewKey = () => {
+      switchAccount();
+      login.askForKey();
     };
     globalThis.__VORN_SWITCH_ACCOUNT__ = switchAccount;
     // Begins with the profiles of older versions, so that they are shown too.

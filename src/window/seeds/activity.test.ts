@@ -1,32 +1,18 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createSeedActivity } from './activity.ts';
-import type { SeedState } from './state.ts';
 
 const diceUrl = 'https://stake.test/_api/casino/dice/roll';
 const post = (body: unknown = {}) => ({ method: 'POST', body: JSON.stringify(body) });
 const graphqlUrl = 'https://stake.test/_api/graphql';
 
 function setUp() {
-  /** What the main process was told, in its order. */
-  const told: string[] = [];
-  const seeds = {
-    reserve: async ({ requestId }: { requestId: string }) => {
-      told.push(`reserve ${requestId}`);
-      return { leaseId: `lease ${requestId}` };
-    },
-    release: async ({ leaseId }: { leaseId: string }) => void told.push(`release ${leaseId}`),
-  };
   let ids = 0;
-  const activity = createSeedActivity(
-    () => seeds as unknown as SeedState,
-    () => `${++ids}`,
-  );
-  return { activity, told };
+  return createSeedActivity(() => `${++ids}`);
 }
 
 test('a request carries along which bet it opens or goes on with', () => {
-  const { activity } = setUp();
+  const activity = setUp();
   const mutation = (fields: string) => post({ query: `mutation Bet($amount: Float!) { ${fields} }` });
   const cases: [game: string | null, url: string, init: object][] = [
     ['dice', diceUrl, post()],
@@ -51,7 +37,7 @@ test('a request carries along which bet it opens or goes on with', () => {
 });
 
 test('no bet of an ended run leaves, but a hand is played to its end', () => {
-  const { activity } = setUp();
+  const activity = setUp();
   const early = activity.beforeRequest(diceUrl, post());
   assert.deepEqual(activity.beginRun('Dice'), { game: 'dice', generation: 1 });
   assert.equal(activity.canDispatch(early), false);
@@ -66,12 +52,4 @@ test('no bet of an ended run leaves, but a hand is played to its end', () => {
   activity.endRun('blackjack');
   const step = activity.beforeRequest('https://stake.test/_api/casino/blackjack/next', post());
   assert.equal(activity.canDispatch(step), true);
-});
-
-test('a bet that has waited for its seed keeps its name, and may still be given up', async () => {
-  const { activity, told } = setUp();
-  const hold = activity.beforeRequest(diceUrl, post())!;
-  const giveUp = await activity.waitForSeed(hold);
-  giveUp();
-  assert.deepEqual(told, ['reserve 1', 'release lease 1']);
 });

@@ -2,7 +2,6 @@ import { goesOn, readBetRequest } from '../../common/bet-request.ts';
 import { type GameId, getGame } from '../../common/games.ts';
 import type { SeedHold } from '../../common/seeds.ts';
 import type { SeedHook, StakeRequestInit } from '../casino/request-hooks.ts';
-import type { SeedState } from './state.ts';
 
 interface SeedRun {
   readonly generation: number;
@@ -17,10 +16,9 @@ export interface SeedActivity extends SeedHook {
 
 /**
  * Knows which requests draw on the player's seed, and lets a bet leave only while its run goes on. The main
- * process holds the seed for what a request carries along from here. `seeds` gives the page's seed state, if it
- * has one.
+ * process holds the seed for what a request carries along from here.
  */
-export function createSeedActivity(seeds: () => SeedState | undefined, newId: () => string): SeedActivity {
+export function createSeedActivity(newId: () => string): SeedActivity {
   const seedRuns = new Map<GameId, SeedRun>();
   /** The run that each opening bet belongs to. */
   const runOf = new WeakMap<SeedHold, number>();
@@ -51,7 +49,11 @@ export function createSeedActivity(seeds: () => SeedState | undefined, newId: ()
     beforeRequest(url, init) {
       const request = readSeedRequest(url, init);
       if (!request) return null;
-      const hold: SeedHold = Object.freeze({ requestId: newId(), ...request });
+      const hold: SeedHold = Object.freeze({
+        requestId: newId(),
+        ...request,
+        ...(init.isConfirmed && { isConfirmed: true }),
+      });
       // A hand may be played to its end after its run.
       if (hold.goesOn) return hold;
       const run = seedRuns.get(request.game) ?? { generation: 0 };
@@ -59,16 +61,6 @@ export function createSeedActivity(seeds: () => SeedState | undefined, newId: ()
       runOf.set(hold, run.generation);
       if (!mayLeave(hold)) throw new DOMException('The run has ended.', 'AbortError');
       return hold;
-    },
-
-    async waitForSeed(hold) {
-      const ticket = await seeds()?.reserve({ requestId: hold.requestId, game: hold.game });
-      return () => {
-        if (ticket)
-          void seeds()
-            ?.release(ticket)
-            .catch(() => {});
-      };
     },
   });
 }

@@ -12,5 +12,5 @@ export function publishSeedState(): void {
 
 /** For pages that bet: from here on each bet request holds the account's seed in place. */
 export function publishSeedActivity(): void {
-  globalThis.VornSeedActivity ??= createSeedActivity(() => globalThis.VornSeedState, newId);
+  globalThis.VornSeedActivity ??= createSeedActivity(newId);
 }

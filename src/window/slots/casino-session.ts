@@ -1,54 +1,45 @@
 import { byId, element } from '../dom.ts';
+import type { CasinoSession } from '../home/login.ts';
 import { loginSecrets } from '../home/profiles.ts';
 import { SessionManager, type WebService } from './session-manager.ts';
 
-/** Takes the session from the casino's own window each time the player signs in there, and tells him so beside it. */
-export function keepCasinoSession(mirrors: readonly string[]): {
+/** The casino's cookies from one start to the next, and the line below the login that tells of them. */
+export interface KeptSession {
   /** The saved cookies of a mirror, or "". */
   cookiesAt(host: string): string;
-} {
-  const webService = followWebView();
+  /** Before the login nobody could say whose cookies they are: its site gives some to every visitor. */
+  keep(session: CasinoSession): void;
+}
+
+export function keepCasinoSession(mirrors: readonly string[]): KeptSession {
+  let webview: WebService['webview'] = null;
+  const webService: WebService = {
+    get webview() {
+      return webview;
+    },
+    getCookiesForUrl: (url) => vornMessages.request('casino-view:cookies', new URL(url).host),
+  };
   const manager = new SessionManager(webService, loginSecrets, localStorage);
   const line = element('p', { class: 'muted', id: 'webViewSession', role: 'status' });
-  byId('webViewOverlay').append(line);
-  const say = (text: string) => {
-    line.textContent = text;
-  };
-  void manager.loadSavedSession(mirrors).then(({ message }) => say(message ?? ''));
-
-  let isPolling = false;
-  vornMessages.listen('casino-view:state', async ({ phase }) => {
-    if (phase !== 'ready' || isPolling) return;
-    isPolling = true;
-    // How it ends is told in the line.
-    await manager
-      .pollForSession(say)
-      .then(() => manager.saveSession())
-      .catch(() => {});
-    isPolling = false;
+  byId('webViewOverlay').after(line);
+  void manager.loadSavedSession(mirrors).then(({ message }) => {
+    line.textContent = message;
   });
+
   return {
     cookiesAt(host) {
       const session = manager.getSession();
       return session && new URL(session.origin).host === host ? session.cookies : '';
     },
-  };
-}
-
-function followWebView(): WebService {
-  let webview: WebService['webview'] = null;
-  vornMessages.listen('casino-view:state', (state) => {
-    if (state.phase === 'closed') {
-      webview = null;
-      return;
-    }
-    const src = `https://${state.host}/`;
-    webview = { src, url: state.phase === 'ready' ? src : '' };
-  });
-  return {
-    get webview() {
-      return webview;
+    keep({ apiUrl }) {
+      line.textContent = '';
+      const src = new URL('/', apiUrl).href;
+      webview = { src, url: src };
+      // Without cookies there is nothing to keep, and nothing to tell. Later ones may be those of the next player.
+      manager
+        .pollForSession(() => {}, 1)
+        .then(() => manager.saveSession())
+        .catch(() => {});
     },
-    getCookiesForUrl: (url) => vornMessages.request('casino-view:cookies', new URL(url).host),
   };
 }

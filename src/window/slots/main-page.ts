@@ -1,5 +1,8 @@
 import { systemClock, wait } from '../../common/clock.ts';
+import { asSentence, messageOf } from '../../common/errors.ts';
+import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { HttpService } from '../casino/http-service.ts';
+import { createSiteButton } from '../casino/open-site.ts';
 import { actionButton, element } from '../dom.ts';
 import type { HomeScreen } from '../home/home-screen.ts';
 import { type CasinoSession, NAMELESS } from '../home/login.ts';
@@ -27,6 +30,7 @@ declare global {
 const FIRST_LOAD_MS = 500;
 const THUMBNAIL = '?w=300&h=400&fit=crop&auto=format&fm=webp&q=70';
 const NO_PICTURE = '/images/logo.svg';
+const ON_THEIR_WAY = 'The slots are on their way.';
 
 export function openSlots(session: CasinoSession, switchAccount: () => void): HomeScreen {
   const page = new MainPage(switchAccount);
@@ -42,6 +46,8 @@ export class MainPage {
   /** One for each slug of a provider, with its card. */
   readonly #allGames = new Map<string, { readonly game: SlotGame; readonly card: HTMLElement }>();
   #loads = 0;
+  /** What the casino's check has held up. */
+  readonly #heldUp: (() => void)[] = [];
 
   readonly #providerFilter = element(
     'select',
@@ -58,9 +64,14 @@ export class MainPage {
     autocomplete: 'off',
   });
   readonly #loadingIndicator = element('span', { class: 'loading-indicator', role: 'status', hidden: true });
+  readonly #check = element(
+    'div',
+    { class: 'notice', role: 'alert', hidden: true },
+    element('p', {}, CHECK_ADVICE),
+  );
   readonly #notice = element('p', { class: 'notice', role: 'alert', hidden: true });
   readonly #filterInfo = element('p', { class: 'filter-info', hidden: true });
-  readonly #message = element('p', { class: 'no-games-message' }, 'The slots are on their way.');
+  readonly #message = element('p', { class: 'no-games-message' }, ON_THEIR_WAY);
   readonly #grid = element('div', { class: 'slots-grid' });
 
   constructor(switchAccount: () => void) {
@@ -72,8 +83,9 @@ export class MainPage {
     const { accessToken, cookieHeader, userAgent, apiUrl, userName } = session;
     this.#session = session;
     this.#httpService = new HttpService(accessToken, cookieHeader, userAgent, apiUrl);
+    this.#check.append(createSiteButton(apiUrl));
     this.#setupEventListeners();
-    void this.#loadAll();
+    void wait(FIRST_LOAD_MS, systemClock).then(() => this.#loadAll(PROVIDERS));
     return this.#createUI(userName || NAMELESS);
   }
 
@@ -110,6 +122,7 @@ export class MainPage {
           'div',
           { id: 'gamesContainer', class: 'games-container' },
           this.#notice,
+          this.#check,
           this.#filterInfo,
           this.#message,
           this.#grid,
@@ -129,20 +142,32 @@ export class MainPage {
       this.#say('');
       this.filterGames();
     });
+    // Whoever has been at the casino's site may have passed its check.
+    const leave = vornMessages.listen('casino-view:state', ({ phase }) => {
+      if (phase !== 'loading') for (const load of this.#heldUp.splice(0)) load();
+    });
+    this.#ended.signal.addEventListener('abort', leave);
   }
 
   /** A provider that fails is left out: the player can choose it, and then hears why. */
-  async #loadAll(): Promise<void> {
-    await wait(FIRST_LOAD_MS, systemClock);
+  async #loadAll(providers: readonly Provider[]): Promise<void> {
+    this.#sayWhileEmpty(ON_THEIR_WAY);
     await this.#whileLoading('Loading games from all providers...', async () => {
-      for (const provider of PROVIDERS) {
+      for (const [place, provider] of providers.entries()) {
         if (this.#ended.signal.aborted) return;
-        await this.#load(provider).catch((error: Error) => console.warn(`${provider.name}:`, error.message));
+        try {
+          await this.#load(provider);
+        } catch (error) {
+          // The others would not come either.
+          if (wantsPerson(error)) return this.#waitForPerson(() => this.#loadAll(providers.slice(place)));
+          console.warn(`${provider.name}:`, messageOf(error));
+          this.#sayWhileEmpty(
+            `${provider.name}: ${asSentence(messageOf(error))} The others are on their way.`,
+          );
+        }
       }
+      this.#sayWhileEmpty('No slots could be loaded. Choose a provider to try again.');
     });
-    if (this.#allGames.size === 0) {
-      this.#message.textContent = 'No slots could be loaded. Choose a provider to try again.';
-    }
   }
 
   async loadGamesForProvider(provider: Provider): Promise<void> {
@@ -151,7 +176,8 @@ export class MainPage {
         if ((await this.#load(provider)) > 0) return;
         this.#say('Could not load games. Please try another provider.');
       } catch (error) {
-        this.#say(`Could not load the games of ${provider.name}: ${(error as Error).message}`);
+        if (wantsPerson(error)) this.#waitForPerson(() => this.loadGamesForProvider(provider));
+        else this.#say(`Could not load the games of ${provider.name}: ${messageOf(error)}`);
       }
     });
   }
@@ -160,6 +186,7 @@ export class MainPage {
   async #load({ slug, totalSlots }: Provider): Promise<number> {
     if (!this.#httpService) return 0;
     const games = await obtenerJuegos(this.#httpService, slug, totalSlots);
+    this.#check.hidden = true;
     for (const game of games) {
       const key = `${game.provider}/${game.slug}`;
       if (!this.#allGames.has(key)) this.#allGames.set(key, { game, card: this.#createCard(game) });
@@ -247,6 +274,16 @@ export class MainPage {
       selectedCurrency: 'usdt',
       selectedFiat: 'usd',
     });
+  }
+
+  #waitForPerson(load: () => void): void {
+    this.#heldUp.push(load);
+    this.#check.hidden = false;
+    this.#sayWhileEmpty('The slots come when you have passed the check.');
+  }
+
+  #sayWhileEmpty(text: string): void {
+    if (this.#allGames.size === 0) this.#message.textContent = text;
   }
 
   #say(text: string): void {

@@ -10,9 +10,9 @@ export interface CapturedSession {
   readonly timestamp: number;
 }
 
-/** The casino site's own window, as far as a session can be read from it. */
+/** The casino's site, as far as a session can be read from it. */
 export interface WebService {
-  /** None: the window is closed. `src` is what it was told to load, `url` what it shows, "" before that. */
+  /** None: no page of it counts yet. `src` is what was to be loaded, `url` what is shown, "" before that. */
   readonly webview: { readonly src: string; readonly url: string } | null;
   getCookiesForUrl(url: string): Promise<{ readonly cookies: string; readonly userAgent: string }>;
 }
@@ -23,7 +23,7 @@ const PAUSE_MS = 1000;
 /** The site sets its cookies a moment after it shows. */
 const SETTLING_MS = 2000;
 
-/** Takes the player's session from the casino's window once he has signed in there, and keeps it for the next start. */
+/** Takes the player's session from the casino's site once he is signed in, and keeps it for the next start. */
 export class SessionManager {
   #session: CapturedSession | null = null;
   readonly #webService: WebService;

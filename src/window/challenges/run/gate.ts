@@ -42,6 +42,8 @@ export interface Gate {
   readonly unsettled: number;
   /** Bets that are or may be placed, and of which nobody knows yet how they end. */
   readonly openBets: number;
+  /** Bets that were still open have ended elsewhere, and nobody here sees how. */
+  forgetOpen(): void;
 }
 
 interface Ticket {
@@ -99,6 +101,10 @@ export function createGate(options: GateOptions): Gate {
     },
     get openBets() {
       return open.size + [...pending].filter(({ stake, isAllowed }) => stake && isAllowed).length;
+    },
+    forgetOpen() {
+      open.clear();
+      onEnd();
     },
     hooks: {
       beforeRequest,

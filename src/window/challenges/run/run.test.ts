@@ -259,6 +259,16 @@ test('a run waits for a hand that is still open', () => {
   assert.equal(told.at(-1), 'drained paused');
 });
 
+test('a hand that waits for the player says so, and one that he has finished elsewhere holds nothing up', () => {
+  const { run, told, send, answer } = setUp('Collect 2 diamonds', 'mines');
+  answer(send(), { active: true });
+  run.stop('request-rejected');
+  run.hearGame('paused');
+  assert.equal(told.at(-1), 'review bet-open');
+  run.hearGame('idle');
+  assert.equal(told.at(-1), 'drained request-rejected');
+});
+
 test('a post that fails is told, and the player has the last word on it', async () => {
   const failing = setUp();
   failing.refusePosts({ result: 'post-rejected', why: 'You are muted.' });

@@ -8,6 +8,7 @@ import type { Clock } from '../../../common/clock.ts';
 import type { Fields } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
+import type { RunState } from '../../games/kit/loops/run-screen.ts';
 import { createGate, type Gate, type RequestedStake } from './gate.ts';
 import type { Posted, PostObjection } from './post.ts';
 
@@ -40,6 +41,8 @@ export interface ChallengeRun {
   stop(reason: string): void;
   update(state: VerifiedChallengeState): void;
   setPostEnabled(isEnabled: boolean): void;
+  /** The game plays, or stands still. */
+  hearGame(state: RunState): void;
   /** The casino's feed has named a bet. */
   hearPublicId(betId: string, label: string): void;
 }
@@ -211,6 +214,12 @@ export function createRun(options: RunOptions): ChallengeRun {
     },
     setPostEnabled(isEnabled) {
       isPosting = isEnabled;
+    },
+    hearGame(state) {
+      // It waits for Resume, and will not go on by itself.
+      if (state === 'paused') tell('review', 'bet-open');
+      // The player may have finished its hand on the casino's site.
+      if (state === 'idle') gate.forgetOpen();
     },
     hearPublicId(betId, label) {
       unnamed = { bets: 0, since: 0 };

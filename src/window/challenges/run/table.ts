@@ -1,8 +1,7 @@
-import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import type { Clock } from '../../../common/clock.ts';
 import { messageOf } from '../../../common/errors.ts';
-import type { GameParams } from '../../../common/session.ts';
+import { accountOf, type GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { WindowSettings } from '../../../common/window-settings.ts';
 import { postToChat } from '../../casino/chat.ts';
@@ -54,7 +53,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   const { params, settings, driver, content, wallet, houseBets, unloading, clock } = around;
   const ended = new AbortController();
   const notice = createNotice();
-  const accountKey = accountKeyOf(params.userName);
+  const accountKey = accountOf(params);
   let run: ChallengeRun | null = null;
   let count: BetCountStore | null = null;
   const isCountUsedUp = () => count !== null && isUsedUp(count);
@@ -71,7 +70,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
       notice.show(plan);
       try {
         const prepared = await prepareGame(plan, driver, wallet, clock.now());
-        count = betCountOf(plan.sessionId);
+        count = betCountOf(accountKey, plan.sessionId);
         driver.keepBetCount(count);
         return prepared;
       } catch (error) {
@@ -126,10 +125,13 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   });
   // The last bet may end in the moment in which the player has typed how many there are to be.
   followPlayer((reason) => run?.stop(isCountUsedUp() ? NATIVE_STOP : reason), content, ended.signal);
+  const hearGame = () => queueMicrotask(() => run?.hearGame(driver.state));
+  addEventListener('vorn-game-running', hearGame, { signal: ended.signal });
   unloading.listen(() => {
     ended.abort();
     if (count && run) spend(count, run.openBets);
-    run?.stop('game-disposed');
+    // Whether the window closes or is only loaded anew isn't known here: the main process tells what becomes of the run.
+    run = null;
   });
   return table;
 }
@@ -137,7 +139,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
 /** A stop by the player's own hand is told apart from one that the game has found by itself. */
 function followPlayer(stop: (reason: string) => void, content: HTMLElement, signal: AbortSignal): void {
   let isPlayerActing = false;
-  let wasRunning = false;
+  let wasBetting = false;
   const notePlayer = (event: Event) => {
     if (!event.isTrusted) return;
     isPlayerActing = true;
@@ -149,12 +151,12 @@ function followPlayer(stop: (reason: string) => void, content: HTMLElement, sign
   addEventListener('keydown', notePlayer, { capture: true, signal });
   addEventListener(
     'vorn-game-running',
-    ({ detail: { running } }) => {
+    ({ detail: { running, acceptingNewBets: isBetting = running } }) => {
       vornMessages.notify('originals-game-running', { running });
       const reason = isPlayerActing ? 'manual-stop' : NATIVE_STOP;
-      // The end of the page ends the game first, and gives its own reason right after that.
-      if (wasRunning && !running) queueMicrotask(() => stop(reason));
-      wasRunning = running;
+      // The end of the page ends the game first, and the run right after that: it says nothing more then.
+      if (wasBetting && !isBetting) queueMicrotask(() => stop(reason));
+      wasBetting = isBetting;
     },
     { signal },
   );

@@ -35,7 +35,6 @@ export const game = intervalGame<DrillChoices, DrillResult>({
   amount: { id: 'drillAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  lastBetEndsHandling: true,
 
   build(screen, { unit }) {
     const target = numberInput({

@@ -13,7 +13,7 @@ import type { CasinoAnswer } from './loops/reply.ts';
 
 /** What the game window gives to the game in it. The loops see no page and no clock of their own. */
 export interface Frame {
-  /** Kept current by the frame: the token stays, currency and rates move. */
+  /** Kept current by the frame: token, currency and rates may change, the player doesn't. */
   readonly params: Readonly<GameParams>;
   readonly unit: DisplayUnit;
   readonly flow: BetFlow;
@@ -32,6 +32,8 @@ export interface Frame {
     verb?: BetVerb,
     watch?: RequestWatch,
   ) => Promise<CasinoAnswer>;
+  /** The casino takes the window's bets for another player's. Tells whose, and what helps. */
+  readonly strangers: Signal<string>;
   /** The open bets of a game as the casino lists them now, and the one with this id whatever its game is called. */
   readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
   /** Keeps a game whose hands take several steps to this window, until the function is called; or says why it can't. */
@@ -51,8 +53,8 @@ export interface Frame {
 export interface RequestWatch {
   /** The casino has told of the bet in another way, so the player need not hear that its answer is late. */
   readonly isKnown?: () => boolean;
-  /** Asked before a step of an open bet leaves that had to wait; fails when it is not to leave any more. */
-  readonly confirm?: () => Promise<void>;
+  /** It goes on with a bet of which the casino has just told that it is open. */
+  readonly isConfirmed?: boolean;
 }
 
 /** The requests of a bet: the one that opens it, and those that go on with it. */

@@ -2,7 +2,7 @@ import { isSame, type Json } from '../../../common/json.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import { tellTyped } from '../../typing.ts';
-import type { RunState } from './loops/run-screen.ts';
+import type { AdvancedRules, RunState } from './loops/run-screen.ts';
 
 /** One control of a game. To write does what the player's hand would do. */
 export interface Setting {
@@ -36,6 +36,8 @@ export interface GameDriver {
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
   apply(wanted: Settings): string | null;
   read(): Settings;
+  /** The player's rules on the amount and on what a bet may win or lose. */
+  readonly advanced: AdvancedRules;
   /** The player has set something that would end a run of his own. */
   hasRules: () => boolean;
   /**
@@ -59,7 +61,7 @@ export function createDriver(
     ...screen
   }: { readonly state: () => RunState } & Pick<
     GameDriver,
-    'betIdRules' | 'hasRules' | 'keepBetCount' | 'restRules' | 'showStake'
+    'advanced' | 'betIdRules' | 'hasRules' | 'keepBetCount' | 'restRules' | 'showStake'
   >,
 ): GameDriver {
   const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));

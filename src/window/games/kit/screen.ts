@@ -1,8 +1,7 @@
 import { inBundles } from '../../../common/bundles.ts';
 import { since } from '../../../common/clock.ts';
 import { Emitter } from '../../../common/signal.ts';
-import { CHECK_ADVICE } from '../../casino/check-page.ts';
-import { createSiteButton } from '../../casino/open-site.ts';
+import { createSiteButton, leadsToSite } from '../../casino/open-site.ts';
 import { element, isStopKey, setText } from '../../dom.ts';
 import { createAdvancedBlock } from './controls/advanced-block.ts';
 import { type AmountField, amountField } from './controls/amount-field.ts';
@@ -32,6 +31,8 @@ export interface Screen extends RunScreen {
   /** No bet can be made of the game's controls as they stand. The game says beside them why. */
   allowStart(isAllowed: boolean): void;
   runState(): RunState;
+  /** What holds for a while: it stands before what the status line says, and goes again with ''. */
+  remark(text: string, tone?: Remark['tone']): void;
   /** The run is slower than its player wants it. */
   showBusy(isBusy: boolean): void;
   /** Adds a control of the game, above the Start button. */
@@ -159,6 +160,7 @@ export function createScreen(
   let isBusy = false;
   let said: Remark = { text: '' };
   let saidAt = 0;
+  let remark: Remark = said;
   const showStart = () => {
     const isBeginning = BEGINNING.includes(state);
     start.disabled = RESTING.includes(state) || (isBeginning && !isStartAllowed);
@@ -180,16 +182,20 @@ export function createScreen(
   const titles = inBundles<string>(TITLE_MS, showTitle, clock);
   /** Only there can the player pass a check, or see how a hand stands. */
   const showSite = () => {
-    site.toggleAttribute('hidden', state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE));
+    site.toggleAttribute('hidden', state !== 'locked' && !leadsToSite(status.textContent!));
   };
-  const say: Screen['say'] = (text, tone = 'note') => {
+  const showStatus = () => {
+    const { text, tone } = remark.text ? remark : said;
     const isError = text !== '' && tone !== 'note';
-    said = { text, tone };
-    saidAt = clock.now();
     setText(status, text);
     status.classList.toggle('error', isError);
     layout.toggleAttribute('data-trouble', isError);
     showSite();
+  };
+  const say: Screen['say'] = (text, tone = 'note') => {
+    said = { text, tone };
+    saidAt = clock.now();
+    showStatus();
   };
 
   const takeBackRefusal = ({ type, target }: Event) => {
@@ -272,11 +278,16 @@ export function createScreen(
       });
     },
     say,
+    remark(text, tone = 'note') {
+      if (text === remark.text) return;
+      remark = { text, tone };
+      showStatus();
+    },
     clearError(refuted) {
       // Bets go well again, which the colour tells at once; the words stay until they could be read.
       layout.removeAttribute('data-trouble');
-      const isRead = since(saidAt, clock) > READING_MS || status.textContent === refuted;
-      if (isRead || !status.classList.contains('error')) say('');
+      const isRead = since(saidAt, clock) > READING_MS || said.text === refuted;
+      if (isRead || said.tone === 'note') say('');
     },
     addRow: results.add,
   };

@@ -28,7 +28,6 @@ export const game = intervalGame<MinesChoices, MinesResult>({
   amount: { id: 'minesAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  lastBetEndsHandling: true,
 
   build(screen, { unit }) {
     const board = createMinesBoard();

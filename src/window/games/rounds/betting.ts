@@ -156,7 +156,10 @@ export function createBetting(
     const data = dataOf(body);
     const answered = [data[getGame(id)!.bet.resultKey]].flat();
     const placed = answered.flatMap((one) => readLiveBet(one, game) ?? []);
-    for (const bet of placed) if (!bets.has(bet.id)) note(bet);
+    for (const bet of placed) {
+      feed.follow(bet.id);
+      if (!bets.has(bet.id)) note(bet);
+    }
     claimBets(mine, bets.values(), (bet) => placed.some((one) => one.id === bet.id));
     // What the answer names is of this request, even where the casino has rounded what was asked for.
     const rounded = placed.filter((bet) => !mine.slots.some(({ betId }) => betId === bet.id));

@@ -49,18 +49,24 @@ test('a casino that keeps a chain waiting holds back no other, and its late answ
   assert.ok((await Promise.all(chains)).every((end) => end === last));
 });
 
-test('a spin that the casino refuses is asked for again after a rest, but not for ever', async (t) => {
+test('a spin that is refused is asked for again after a rest: for ever where only the moment was wrong', async (t) => {
   t.mock.method(console, 'error', () => {});
-  const { clock, asked, play } = sit();
-  const first = bet('bonus');
-  const end = play(first, '0');
-  for (let tries = 1; tries <= 5; tries++) {
-    await clock.pass(1000);
-    assert.equal(asked.length, tries);
-    asked.at(-1)!.fail(new HttpError(429, 'Please slow down!'));
+  for (const [status, isGivenUp] of [
+    [403, true],
+    [429, false],
+  ] as const) {
+    const { clock, asked, play } = sit();
+    const first = bet('bonus');
+    const end = play(first, '0');
+    for (let tries = 1; tries <= 5; tries++) {
+      await clock.pass(1000);
+      assert.equal(asked.length, tries);
+      asked.at(-1)!.fail(new HttpError(status, 'No.'));
+    }
+    await clock.pass(10_000);
+    assert.equal(asked.length, isGivenUp ? 5 : 6);
+    if (isGivenUp) assert.equal(await end, first);
   }
-  await clock.pass(10_000);
-  assert.deepEqual([await end, asked.length], [first, 5]);
 });
 
 test('a spin that may have been played is not asked for again: its bet ends, and the next one begins', async (t) => {

@@ -7,7 +7,7 @@ const MAX_SAMURAI_CHAINS = 12;
 const MAX_CHAIN_STEPS = 40;
 /** Who waits longer for the casino than this lets the next chain begin. */
 const PATIENCE_MS = 7000;
-/** A casino that is asked too fast refuses. Then no spin was played, and the player still has it. */
+/** After a refusal no spin was played, and the player still has it. */
 const MOST_TRIES = 5;
 const REST_MS = 1000;
 
@@ -61,13 +61,16 @@ export function createChains({ next, clock, changed }: ChainOptions) {
   };
 
   const askNext = async (identifier: string, tries = 1): Promise<Fields> => {
+    let isForLater = false;
     try {
       return await next(identifier);
     } catch (error) {
-      if (tries === MOST_TRIES || readFailure(error).fate === 'uncertain') throw error;
+      const failure = readFailure(error);
+      isForLater = failure.isForLater;
+      if (failure.fate === 'uncertain' || (tries === MOST_TRIES && !isForLater)) throw error;
     }
     await wait(REST_MS, clock);
-    return askNext(identifier, tries + 1);
+    return askNext(identifier, isForLater ? tries : tries + 1);
   };
 
   return async (bet: Fields, identifier: string): Promise<Fields> => {

@@ -42,7 +42,6 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
     amount: { id: 'tomeAmount' },
     identifierPieces: 2,
     missingPayout: 'multiplied',
-    lastBetEndsHandling: true,
 
     build(screen, { unit }) {
       const lines = numberInput({ id: 'tomeLines', value: DEFAULT_LINES, min: 1, max: MOST_LINES, step: 1 });

@@ -40,7 +40,6 @@ export const game = intervalGame<object, SamuraiResult>({
   amount: { id: 'samuraiAmount' },
   identifierPieces: 2,
   missingPayout: 'multiplied',
-  lastBetEndsHandling: true,
 
   build(screen, { unit, send, clock, openBets }) {
     const stop = createPayoutStop('samuraiStopPayout');

@@ -1,3 +1,4 @@
+import { accountOf } from '../../../common/session.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
@@ -47,10 +48,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
 
   build(screen, desk) {
     const { params, unit, clock } = desk;
-    const shelf = createHandShelf(
-      `vornVideoPokerHand:${params.userName.toLowerCase() || 'account'}`,
-      localStorage,
-    );
+    const shelf = createHandShelf(`vornVideoPokerHand:${accountOf(params) || 'account'}`, localStorage);
     const planner = createPlanner(() => new Worker('/planner.worker.js', { type: 'module' }), clock);
     desk.unloading.listen(planner.end);
 

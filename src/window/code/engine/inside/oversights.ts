@@ -1,6 +1,7 @@
 import type { GameId } from '../../../../common/games.ts';
 import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
 import { SIDE_BETS } from '../../../../common/scripts/catalog/tables.ts';
+import { countSlips } from '../../../../common/slips.ts';
 import { variable } from './globals.ts';
 import { COMMON, VARIABLES } from './variables.ts';
 
@@ -8,17 +9,9 @@ import { COMMON, VARIABLES } from './variables.ts';
 
 const COMMON_NAMES = [...Object.keys(COMMON), 'game', 'gameName', 'amount', 'stake', 'mode', 'readBetId'];
 
-/** Other capitals, or in a longer word one letter too many, missing or wrong, or two that have changed places. */
+/** Other capitals, or one slip in a longer word. */
 function isSlip(written: string, name: string): boolean {
-  const [a, b] = [written.toLowerCase(), name.toLowerCase()];
-  let i = 0;
-  while (i < a.length && a[i] === b[i]) i += 1;
-  const isNear =
-    a.slice(i + 1) === b.slice(i + 1) ||
-    a.slice(i + 1) === b.slice(i) ||
-    a.slice(i) === b.slice(i + 1) ||
-    a.slice(i) === `${b[i + 1]}${b[i]}${b.slice(i + 2)}`;
-  return a === b || (a.length > 4 && isNear);
+  return countSlips(written, name) <= (written.length > 4 ? 1 : 0);
 }
 
 /** What a script has set that the open game does not read. `known`: the names that were there before it. */

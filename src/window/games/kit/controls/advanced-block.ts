@@ -56,6 +56,7 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     stopOnWin: stopOnWin.amount,
     stopOnLoss: stopOnLoss.amount,
     hasLimit: () => limits.some(isSet),
+    movesStake: () => [sides.win, sides.loss].some(({ read }) => read().action === 'increase'),
     /** A limit that is set holds whatever tab is shown, so its field is lent to the one that the player looks at. */
     lendLimits(borrower: HTMLElement | null) {
       for (const one of limits) (borrower && isSet(one) ? borrower : block).append(one.row);

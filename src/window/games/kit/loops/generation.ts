@@ -1,5 +1,5 @@
 import { getGame } from '../../../../common/games.ts';
-import { asksToSlowDown, isParallelBetRefusal } from '../../../../common/refusals.ts';
+import { isParallelBetRefusal } from '../../../../common/refusals.ts';
 import { NO_RULE, type Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
@@ -24,13 +24,6 @@ export interface GenerationGame<Choices, Result extends Outcome> extends Game<Ch
   readonly advice: string;
 }
 
-/** One request on its way. */
-interface Flight {
-  readonly run: number;
-  readonly sequential: boolean;
-  readonly terms: Terms;
-}
-
 export function runGenerationGame<Choices, Result extends Outcome>(
   game: GenerationGame<Choices, Result>,
   play: Play<Choices, Result>,
@@ -39,8 +32,9 @@ export function runGenerationGame<Choices, Result extends Outcome>(
 ): Engine {
   const { flow, code } = desk;
   const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, strictAmounts), code, desk.unit);
-  const inFlight = new Set<Flight>();
-  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.size, advice: game.advice });
+  /** The runs of the bets that are on their way. */
+  const inFlight: number[] = [];
+  const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.length, advice: game.advice });
   const results = trackResults({
     desk,
     screen,
@@ -80,68 +74,57 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     run.number += 1;
   }
 
-  /** No bet joins one of an older run, or one that must be alone, or comes alone where others are on their way. */
-  function isRoomFor(sequential: boolean): boolean {
-    if (sequential && inFlight.size > 0) return false;
-    return [...inFlight].every((flight) => flight.run === run.number && !flight.sequential);
-  }
-
   async function placeGameBet(): Promise<void> {
-    if (!code.prepareNativeSnapshot() || !run.isOn) return;
-    const sequential = flow.needsEachResult();
-    if (!isRoomFor(sequential)) return;
+    const ofRun = run.number;
+    // What an older run has left comes to its end first.
+    if (run.isResting || inFlight.some((other) => other !== ofRun)) return;
     if (run.isUsedUp) return run.end(USED_UP);
-    if (!run.hasRoom()) return;
-    const choices = play.choices();
-    if (!choices) return run.end(play.whyNot?.() ?? game.advice, 'error');
-    const amount = stakes.next();
-    if (typeof amount !== 'number') return run.end(amount.why ?? game.advice, 'error');
-    if (!flow.tryEnter()) return;
-    const flight = { run: run.number, sequential, terms: run.terms() };
-    inFlight.add(flight);
+    if (!run.hasRoom() || !code.prepareNativeSnapshot() || !flow.tryEnter()) return;
+    inFlight.push(ofRun);
     try {
+      const choices = play.choices();
+      if (!choices) return run.end(play.whyNot?.() ?? game.advice, 'error');
+      const amount = stakes.next();
+      if (typeof amount !== 'number') return run.end(amount.why ?? game.advice, 'error');
+      const terms = run.terms();
       const stake = { amount, currency: desk.unit.currency, identifier: secureIdentifier() };
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
-      if (isParallelBetRefusal(answer.body) || (code.isActive() && asksToSlowDown(answer.body))) return;
       const bet = findBet(game.id, answer);
       if (!answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
       const basics = strictBasics(bet, stake);
       if (basics && results.has(basics.id)) throw new Error('The answer is that of an earlier bet.');
       const result = basics && play.read(bet, basics, choices, answer.sent ?? request);
       if (!result) throw new UnreadableBet('it tells no result.');
-      handleBetResult(result, choices, flight);
+      handleBetResult(result, choices, ofRun, terms);
     } catch (error) {
-      handleFailure(error, flight);
+      handleFailure(error, ofRun);
     } finally {
-      inFlight.delete(flight);
+      inFlight.splice(inFlight.indexOf(ofRun), 1);
       flow.leave();
       run.requestEnded();
     }
   }
 
-  function handleFailure(error: unknown, flight: Flight): void {
-    const { fate, text } = readFailure(error);
-    if (run.callsOff && fate === 'not sent') return;
+  function handleFailure(error: unknown, ofRun: number): void {
+    const failure = readFailure(error);
+    const { fate, text, body } = failure;
+    if (run.putOff(failure) || isParallelBetRefusal(body) || (run.callsOff && fate === 'not sent')) return;
     console.error(`${game.id} request failed:`, error);
-    if (fate === 'uncertain') run.addUp(null, flight.run);
-    if (flight.run === run.number && run.isOn)
-      run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
+    if (ofRun === run.number) run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
     // The player must hear of a bet that may have been placed, however late.
-    else if (fate === 'uncertain') screen.say(text, 'error');
+    if (fate !== 'uncertain') return;
+    run.warn(text, ofRun);
+    run.countUnknown(ofRun);
   }
 
-  function handleBetResult(result: Result, choices: Choices, flight: Flight): void {
-    const acts = flight.run === run.number && run.isOn;
-    if (acts) {
-      screen.drawSoon(() => play.draw(result));
-      screen.clearError();
-    }
+  function handleBetResult(result: Result, choices: Choices, ofRun: number, terms: Terms): void {
+    const acts = ofRun === run.number && run.isOn;
+    screen.drawSoon(() => play.draw(result));
+    if (acts) screen.clearError();
     const localRule = play.localRule?.(result, choices) ?? NO_RULE;
-    results.add(result, play.row(result), { run: flight.run, acts, localRule: () => localRule });
-    if (!acts) return void run.addUp(result, flight.run);
-    run.count(result);
-    if (run.isOn) run.follow(result, flight.terms);
+    const isHit = results.add(result, play.row(result), { run: ofRun, acts, localRule: () => localRule });
+    run.settle(result, acts ? terms : null, isHit, ofRun);
   }
 
   screen.startClicked.listen(() => (run.isOn ? stop() : start()));

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { CASINO_AWAY } from '../../../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import { isRecord } from '../../../../common/json.ts';
 import type { Outcome } from '../bet.ts';
@@ -67,6 +68,8 @@ function counting(
   };
   return { table, start, answer, tick, engine };
 }
+
+const heldBack = () => Object.assign(stakeRequestNotSent('Not now.'), { code: CASINO_AWAY });
 
 const refusal = (errorType: string): CasinoAnswer => ({
   ok: false,
@@ -232,6 +235,8 @@ test('after an answer that never came no hand opens until the casino lists none'
     ({ table }) => table.bets.at(-1)!.fail(),
     ({ answer }) => answer('hiloNext', 7),
     ({ answer }) => answer('hiloNext', 1, undefined, 'another hand'),
+    // It is over, but what it has paid is missing.
+    ({ answer }) => answer('hiloNext', 1, Number.NaN),
   ];
   for (const fault of faults) {
     const seat = counting();
@@ -241,8 +246,9 @@ test('after an answer that never came no hand opens until the casino lists none'
     await answer('hiloBet', 0);
     await tick();
     await fault(seat);
+    table.openBets = ['a'];
     assert.equal(table.state, 'locked');
-    assert.match(table.message, /Nobody knows/);
+    assert.match(table.message, /Nobody knows|is not understood/);
     assert.match(table.sums, /^1 bet \(1 unknown\)/);
     start();
     assert.equal(await tick(), 'nothing');
@@ -330,24 +336,48 @@ test('a step names no hand: after each interruption the casino is asked which on
   }
 });
 
-test('a step that had to wait leaves only while its hand is the one that is open', async () => {
-  for (const [openBets, state, said] of [
-    [['a'], 'running', ''],
-    [['another'], 'locked', /^Another hand/],
-    [[], 'idle', /lists no open bet/],
-  ] as const) {
-    const { table, start, answer, tick } = counting();
-    start();
-    await tick();
-    await answer('hiloBet', 0);
-    await tick();
-    table.openBets = openBets;
-    const step = table.bets.at(-1)!;
-    const refusal = await step.confirm().then(() => null, stakeRequestNotSent);
-    if (refusal) await step.fail(refusal);
-    assert.deepEqual([refusal === null, table.state], [state === 'running', state]);
-    if (said) assert.match(table.message, said);
+test('a step that could not leave is decided anew, for as long as it takes, once the casino has told of the hand', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  for (let times = 1; times <= 7; times++) {
+    assert.equal(await tick(), 'next');
+    assert.equal(table.bets.at(-1)!.isConfirmed, times > 1);
+    await table.bets.at(-1)!.fail(heldBack());
+    assert.deepEqual([table.state, table.message], ['running', '']);
   }
+  // Its player wants no further risk by now.
+  start();
+  assert.equal(await tick(), 'cashout');
+});
+
+test('while the casino says nothing of an open hand no step leaves, and the run doesn’t give it up', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  await table.clock.pass(6000);
+  table.openBets = null;
+  for (let times = 0; times < 7; times++) {
+    assert.deepEqual([await tick(), table.state], ['nothing', 'running']);
+    assert.match(table.message, /doesn’t say whether the hand is still open/);
+    await table.clock.pass(1000);
+  }
+  table.openBets = ['a'];
+  assert.equal(await tick(), 'next');
+});
+
+test('a hand that could not be opened is made anew of what its window says by then', async () => {
+  const { table, start, tick } = counting();
+  table.amount.text = '100';
+  start();
+  await tick();
+  table.amount.text = '1';
+  table.amount.typed.emit();
+  await table.bets[0]!.fail(heldBack());
+  assert.equal(await tick(), 'bet');
+  assert.deepEqual([table.message, table.bets[1]!.body.amount], ['', 1]);
 });
 
 test('a game that another window of the player plays is left alone, and given back for it', async () => {

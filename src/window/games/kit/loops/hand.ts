@@ -1,4 +1,3 @@
-import { wait } from '../../../../common/clock.ts';
 import { asSentence, messageOf } from '../../../../common/errors.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../../common/refusals.ts';
@@ -19,11 +18,10 @@ import { trackResults } from './tracker.ts';
 /** So many refused steps of one hand, one after another, are no accident. */
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
-/** For a casino that is asked too fast. */
-const REST_MS = 1000;
 const NONE_OPEN =
   'The casino lists no open bet any more, and your bets there tell what became of the last one. You can start again.';
 const ANOTHER_OPEN = 'Another hand of yours is open at the casino, and this window plays only its own.';
+const NO_LIST = 'The casino doesn’t say whether the hand is still open. It is asked again.';
 const ADVICE = 'Look at the hand on the casino’s site.';
 
 /**
@@ -94,7 +92,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** Says why nothing more is played. */
   function tell(why: string, tone?: 'error'): void {
     if (run.isOn) end(why, tone);
-    else screen.say(why, tone);
+    else run.conclude(why, tone);
   }
 
   function end(why: string, tone?: 'error'): void {
@@ -150,7 +148,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function tick(): Promise<void> {
-    if (isBusy || !run.isOn || isInDoubt) return;
+    if (isBusy || !run.isOn || isInDoubt || run.isResting) return;
     isBusy = true;
     try {
       if (hand) await playOn(hand);
@@ -197,8 +195,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     if (!flow.tryEnter({ continuation: true })) return;
     try {
-      if (!(await isStillOpen(open))) return;
-      await exchange(open, step);
+      const isOpen = await isStillOpen(open);
+      if (isOpen === null) run.rest(NO_LIST);
+      if (isOpen) await exchange(open, step);
       refusals = 0;
     } catch (error) {
       await stepFailed(error, open, step);
@@ -207,12 +206,12 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
   }
 
-  /** Gives up a hand that the next step would not play. */
-  async function isStillOpen({ id }: Hand<Choices, State>): Promise<boolean> {
+  /** Gives up a hand that the next step would not play. Null: nobody knows. */
+  async function isStillOpen({ id }: Hand<Choices, State>): Promise<boolean | null> {
     const found = await seat.find(id);
     if (found === 'none') forget(NONE_OPEN);
     if (found === 'another') beginDoubt(ANOTHER_OPEN);
-    return found === 'ours';
+    return found === 'unknown' ? null : found === 'ours';
   }
 
   async function choose(open: Hand<Choices, State>): Promise<Step> {
@@ -245,11 +244,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const before = step ? hand : null;
     const send = async () => {
       const body = step ? step.body : play.request(opened.choices, opened.stake);
-      const confirm = async () => {
-        seat.interrupt();
-        if (before && !(await isStillOpen(before))) throw new Error(ANOTHER_OPEN);
-      };
-      const answer = await desk.send(game.id, body, step?.verb ?? 'bet', { confirm });
+      const isConfirmed = step !== null && seat.hasAsked;
+      const answer = await desk.send(game.id, body, step?.verb ?? 'bet', { isConfirmed });
       const bet = findBet(game.id, answer);
       const { ok, status, body: reply } = answer;
       if (!ok) throw new NoResult('uncertain', `The casino answered with status ${status}.`, reply, status);
@@ -280,19 +276,19 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       play.draw(result);
     });
     const localRule = play.localRule?.(result, closed.choices) ?? NO_RULE;
-    for (const part of result.parts ?? [result]) {
-      const listing = { run: run.number, acts, localRule: () => localRule };
-      results.add(part, play.row(part as Result), listing);
-    }
+    const listing = { run: run.number, acts, localRule: () => localRule };
+    const hits = (result.parts ?? [result]).filter((part) =>
+      results.add(part, play.row(part as Result), listing),
+    );
     if (result.warning) run.warn(result.warning);
-    if (run.count(result)) return;
-    if (acts && terms && run.isOn && !isFinishing) run.follow(result, terms);
+    run.settle(result, acts ? terms : null, hits.length > 0);
   }
 
   async function openingFailed(error: unknown): Promise<void> {
-    const { fate, text, body, isTooFast } = readFailure(error);
+    const failure = readFailure(error);
+    const { fate, text, body } = failure;
     // Stop has called it off.
-    if (fate === 'not sent' && isFinishing) return;
+    if (run.putOff(failure) || (fate === 'not sent' && isFinishing)) return;
     // A round has closed before the bet could leave, or before it was there. The next one takes it.
     const isLate = fate === 'not sent' || isLateBetRefusal(body);
     if (isLate && play.isOpen?.() === false) return screen.say(text, 'error');
@@ -301,7 +297,6 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       run.countUnknown();
       return beginDoubt(text, error);
     }
-    if (isTooFast) return rest(text);
     // A refusal may mean, in whatever words, that a hand is still open.
     if (fate === 'refused' && (await seat.isEmpty()) === false) {
       return beginDoubt(`A bet of this game is still open at the casino. ${text}`);
@@ -310,33 +305,25 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
-    // The hand was given up on the way.
-    if (hand !== open || isInDoubt) return;
     const failure = readFailure(error, undefined, step.name);
-    const { fate, text, body, isTooFast } = failure;
+    const { fate, text, body } = failure;
+    seat.interrupt();
+    if (run.putOff(failure)) return;
     console.error(`${game.id} request failed:`, error);
     if (fate === 'uncertain') {
       run.countUnknown();
       return beginDoubt(text, error);
     }
     refusals += 1;
-    seat.interrupt();
-    const isForLater = fate === 'not sent' || isTooFast || isParallelBetRefusal(body);
+    const mayRepeat = fate === 'not sent' || isParallelBetRefusal(body);
     const refusal = { ...failure, hand: open, step, isLast: isFinishing };
-    const answer = isForLater ? 'retry' : play.refused?.(refusal) || text;
+    const answer = mayRepeat ? 'retry' : play.refused?.(refusal) || text;
     const why = answer === 'retry' ? text : answer;
     // Whoever has asked for the end of the run gets its last hand played to the end.
-    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing)) {
-      return isTooFast ? rest(why) : screen.say(why, 'error');
-    }
+    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing)) return screen.say(why, 'error');
     // The player may have finished it on the casino's site.
-    const isGone = fate === 'refused' && !(await isStillOpen(open).catch(() => true));
+    const isGone = fate === 'refused' && (await isStillOpen(open).catch(() => null)) === false;
     if (!isGone) end(why, 'error');
-  }
-
-  function rest(why: string): Promise<void> {
-    screen.say(why, 'error');
-    return wait(REST_MS, desk.clock);
   }
 
   /** Nothing more is bet until the casino's list of open bets ends the doubt. */

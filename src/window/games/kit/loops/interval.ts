@@ -22,8 +22,6 @@ export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choi
   readonly identifierPieces: 0 | 1 | 2;
   /** A payout that the casino left out: 0, or the amount times the multiplier. */
   readonly missingPayout: 'zero' | 'multiplied';
-  /** The bet that uses up the bet count is only listed: it meets no further rule. */
-  readonly lastBetEndsHandling?: boolean;
   /** The local rule is asked anew when the public number arrives, with the boxes as they stand then. */
   readonly localRuleStaysOpen?: boolean;
   /** The choices of the Start hold for the whole run. */
@@ -84,7 +82,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     results.begin(stake !== undefined);
     run.begin(betPeriod(desk.params), () => {
       if (run.isUsedUp) run.end(USED_UP);
-      else if (run.hasRoom()) void placeGameBet();
+      else if (run.hasRoom() && !run.isResting) void placeGameBet();
     });
     return true;
   }
@@ -117,7 +115,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       const request = play.request(choices, stake);
       const answer = await desk.send(game.id, request);
       const answered = findBet(game.id, answer);
-      if (play.finish && !flow.needsEachResult()) leaveGate();
+      if (play.finish && !terms.decides) leaveGate();
       const bet = play.finish ? await play.finish(answered, stake) : answered;
       const result = play.read(
         bet,
@@ -137,16 +135,17 @@ export function runIntervalGame<Choices, Result extends Outcome>(
   }
 
   function handleFailure(error: unknown, ofRun: number): void {
-    const { fate, text, needsPlayer } = readFailure(error);
-    if (run.callsOff && fate === 'not sent') return;
+    const failure = readFailure(error);
+    const { fate, text, needsPlayer } = failure;
+    if (run.putOff(failure) || (run.callsOff && fate === 'not sent')) return;
     console.error(`${game.id} request failed:`, error);
     const isOfThisRun = ofRun === run.number;
     // The player must hear of a bet that may have been placed, however late.
-    if (fate === 'uncertain' || (isOfThisRun && run.isOn)) screen.say(text, 'error');
-    if (!isOfThisRun) return;
-    if (fate === 'uncertain') run.countUnknown(text);
+    if (fate === 'uncertain') run.warn(text, ofRun);
+    else if (isOfThisRun && run.isOn) screen.say(text, 'error');
     // Only the player can pass that check; further bets would just press against it.
-    if (needsPlayer) run.end(text, 'error');
+    if (isOfThisRun && needsPlayer) run.end(text, 'error');
+    if (fate === 'uncertain') run.countUnknown(ofRun);
   }
 
   function handleBetResult(result: Result, choices: Choices, ofRun: number, terms: Terms): void {
@@ -156,16 +155,9 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       game.localRuleStaysOpen ? (play.localRule?.(result, choices) ?? NO_RULE) : atOnce;
     screen.drawSoon(() => play.draw(result));
     if (run.isOn) screen.clearError();
-    if (result.warning) run.warn(result.warning);
-    const isLast = acts && run.count(result);
-    const isHit = results.add(result, play.row(result), {
-      run: ofRun,
-      acts: acts && !(isLast && game.lastBetEndsHandling),
-      localRule,
-    });
-    if (!acts || isHit || (isLast && game.lastBetEndsHandling)) return;
-    run.follow(result, terms);
-    run.tellEnd();
+    if (result.warning) run.warn(result.warning, ofRun);
+    const isHit = results.add(result, play.row(result), { run: ofRun, acts, localRule });
+    run.settle(result, acts ? terms : null, isHit, ofRun);
   }
 
   screen.startClicked.listen(() => (run.isOn ? run.end('Stopped.') : start()));

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
+import { CASINO_AWAY } from '../../../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import type { Fields } from '../../../../common/json.ts';
 import type { Emitter } from '../../../../common/signal.ts';
@@ -63,6 +64,8 @@ const publicNumber = (betId: string, number: string): HouseBet => ({
   internalId: `house:${number}`,
   betIdNumber: number,
 });
+
+const heldBack = () => Object.assign(stakeRequestNotSent('Not now.'), { code: CASINO_AWAY });
 
 beforeEach(() => {
   localRuleOn = false;
@@ -202,6 +205,75 @@ test('who leaves the Advanced tab in a doubling run bets his own amount again, f
       [1, 1, 1, 2, 4, 1, 1, 2],
     );
   }
+});
+
+test('rules that are taken back in place leave no raised stake behind, before any result has come', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    table.isAdvanced = true;
+    table.steps.loss = { action: 'increase', percent: '100' };
+    start();
+    for (const id of ['a', 'b']) {
+      table.tick();
+      await table.bets.at(-1)!.answer(answer(id, 0));
+    }
+    table.tick();
+    table.steps.loss = { action: 'reset', percent: '0' };
+    table.changed.emit();
+    table.tick();
+    assert.deepEqual(
+      table.bets.map(({ body }) => body.amount),
+      [1, 2, 4, 1],
+    );
+  }
+});
+
+test('the last bet of a bet count is a bet like any other: it moves the stake, and may be a hit', async () => {
+  for (const isHit of [false, true]) {
+    for (const [{ table, start }, answer] of [
+      [atInterval(), settled],
+      [atGeneration(), spun],
+    ] as const) {
+      localRuleOn = true;
+      table.isAdvanced = true;
+      table.steps.loss = { action: 'increase', percent: '100' };
+      table.limit = 1;
+      start();
+      table.tick();
+      await table.bets[0]!.answer(answer('a', 0, { hit: isHit }));
+      assert.deepEqual([table.rows[0]!.stopped, table.log.includes('post a')], [isHit, isHit]);
+      const end = isHit ? 'Stopped on a hit.' : 'Bet count used up. The next amount is 2 BTC.';
+      assert.deepEqual([table.state, table.message, table.betsLeft], ['idle', end, 0]);
+    }
+  }
+});
+
+test('after Stop the stage still shows what the list does: the newest result', async () => {
+  for (const run of [runIntervalGame, runGenerationGame]) {
+    const { table, screen, desk, start } = sit();
+    const drawn: string[] = [];
+    run({ ...interval, ...generation }, { ...play, draw: ({ id }) => drawn.push(id) }, screen, desk);
+    start();
+    table.tick();
+    start();
+    await table.bets[0]!.answer(spun('late', 2));
+    assert.deepEqual([drawn, table.rows.length], [['late'], 1]);
+  }
+});
+
+test('the last sentence of a run holds all: its hit, what was lost, and what came later', async () => {
+  const { table, start } = atInterval();
+  localRuleOn = true;
+  start();
+  for (let i = 0; i < 3; i++) table.tick();
+  await table.bets[0]!.fail(new Error('Early'));
+  await table.bets[1]!.answer(settled('a', 2, { hit: true }));
+  await table.bets[2]!.fail(new Error('Late'));
+  table.houseBets.emit(publicNumber('a', '17'));
+  const lost = 'Nobody knows whether the last bet was placed:';
+  assert.equal(table.message, `Stopped on a hit. ${lost} Early. ${lost} Late. Bet casino:17 was the hit.`);
 });
 
 test('a stake that is typed while a bet is on its way is bet before that one’s loss raises it', async () => {
@@ -399,13 +471,43 @@ test('a bet that was called off with its script is no failure of the run', async
   }
 });
 
+test('a bet that could not leave is forgotten, and the next tick makes one of what the window says by then', async () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    table.amount.text = '100';
+    table.limit = 2;
+    start();
+    table.tick();
+    table.amount.text = '1';
+    table.amount.typed.emit();
+    await table.bets[0]!.fail(heldBack());
+    assert.deepEqual([table.state, table.message, table.sums, table.betsLeft], ['running', '', '', 2]);
+    table.tick();
+    assert.deepEqual([table.entered, table.bets[1]?.body.amount], [1, 1]);
+  }
+});
+
+test('"Please slow down!" ends no run, however often it comes, and gives the casino a rest', async () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    start();
+    for (let times = 1; times <= 6; times++) {
+      table.tick();
+      const body = { errors: [{ message: 'Please slow down!' }] };
+      await table.bets.at(-1)!.answer({ ok: false, status: 429, body });
+      table.tick();
+      assert.deepEqual([table.state, table.bets.length], ['running', times]);
+      assert.match(table.message, /Please slow down!$/);
+      await table.clock.pass(1000);
+    }
+  }
+});
+
 test('the player hears of a bet that may have been placed, also when its run is over', async () => {
   for (const { table, start } of [atInterval(), atGeneration()]) {
     start();
     for (let i = 0; i < 2; i++) table.tick();
     start();
     await table.bets[0]!.fail();
-    assert.match(table.message, /^Nobody knows whether the last bet was placed/);
+    assert.match(table.message, /^Stopped\. Nobody knows whether the last bet was placed/);
     start();
     assert.equal(table.message, '');
     await table.bets[1]!.fail();

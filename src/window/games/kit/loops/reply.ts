@@ -1,4 +1,5 @@
-import { asSentence, messageOf } from '../../../../common/errors.ts';
+import { wasHeldBack } from '../../../../common/bridge.ts';
+import { asSentence } from '../../../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../../../common/fate.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import {
@@ -10,7 +11,7 @@ import {
   replyErrors,
 } from '../../../../common/refusals.ts';
 import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../../common/replies.ts';
-import { CHECK_ADVICE, wantsPerson } from '../../../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from '../../../casino/check-page.ts';
 import type { Basics, Stake } from '../bet.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
@@ -59,16 +60,19 @@ export interface Failure {
   readonly why: string;
   /** Only the player can help: the casino wants to see him. */
   readonly needsPlayer: boolean;
-  /** The casino wants a rest, and takes the same request later. */
+  /** Nothing was placed, and only the moment was wrong. */
+  readonly isForLater: boolean;
+  /** For the casino the requests come too fast. */
   readonly isTooFast: boolean;
   /** What the casino sent in place of a bet. */
   readonly body?: unknown;
 }
 
-/** A window keeps the login that it was opened with. */
-export const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
+/** The new key comes to this window by itself. */
+export const LOGIN_ADVICE = 'Sign in again in the home window, and go on here.';
 
-function isSignedOut(error: unknown): boolean {
+/** The casino knows nobody by the player's key, or no longer. */
+export function isSignedOut(error: unknown): boolean {
   if (error instanceof HttpError) return lacksLogin(undefined, error.status);
   return error instanceof NoResult && lacksLogin(error.body, error.status);
 }
@@ -81,7 +85,7 @@ function isTooFast(error: unknown): boolean {
 /** What a failure says, and what the player can do about it. */
 export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
-  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : messageOf(error);
+  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : wordsOf(error);
   return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 
@@ -90,6 +94,7 @@ export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, 
   const fate = error instanceof NoResult ? error.fate : fateOf(error, rule);
   const why = explain(error);
   const needsPlayer = wantsPerson(error);
+  const mustRest = !needsPlayer && isTooFast(error);
   const isPlaced = error instanceof UnreadableBet;
   const asked = step ?? 'last bet';
   const text = {
@@ -104,7 +109,8 @@ export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, 
     text,
     why,
     needsPlayer,
-    isTooFast: !needsPlayer && isTooFast(error),
+    isForLater: fate !== 'uncertain' && (mustRest || wasHeldBack(error)),
+    isTooFast: mustRest,
     ...(error instanceof NoResult ? { body: error.body } : {}),
   };
 }

@@ -48,6 +48,10 @@ export interface TypedAmount {
 export interface AdvancedRules {
   /** The Advanced tab is the one that is shown. */
   isOpen(): boolean;
+  /** Stop on Win or Stop on Loss is set. */
+  hasLimit(): boolean;
+  /** A win or a loss is to change the amount. */
+  movesStake(): boolean;
   /** The fields of one side, as they stand. */
   step(side: 'win' | 'loss'): { readonly action: string; readonly percent: string };
   readonly stopOnWin: TypedAmount;

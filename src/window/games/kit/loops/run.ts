@@ -1,18 +1,25 @@
+import { since } from '../../../../common/clock.ts';
+import { asSentence } from '../../../../common/errors.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Play } from '../game.ts';
+import type { Failure } from './reply.ts';
 import type { Remark, RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
 export const NO_TOKEN = 'API key unavailable.';
+/** For a casino that is asked too fast. */
+const REST_MS = 1000;
 
 /** The player's rules as a bet leaves. Its result acts under them, whatever he sets meanwhile. */
 export interface Terms {
   /** Stop on Win and Stop on Loss, which hold whatever tab is shown. */
   readonly judge: Judge;
-  /** The result moves the stake, unless the player leaves the Advanced tab before it comes. */
+  /** The result moves the stake, unless the player takes back the rules before it comes. */
   readonly isAdvanced: boolean;
+  /** The result decides whether another bet may follow. */
+  readonly decides: boolean;
 }
 
 export interface RunOptions {
@@ -44,22 +51,25 @@ export class Run {
   #ending: Remark = { text: '' };
   /** What has become known since it ended. */
   #addition: Remark = { text: '' };
-  #warning = '';
+  readonly #warnings = new Set<string>();
   #told: string | null = null;
+  #restsSince = Number.NEGATIVE_INFINITY;
 
   constructor(options: RunOptions) {
     this.#options = options;
     const { screen, stakes } = options;
-    // The next bet may leave before any result comes, and several at once.
-    screen.tabChanged.listen(() => {
-      if (screen.advanced.isOpen() || !stakes.raised?.()) return;
-      stakes.reset();
-      this.tellEnd();
-    });
-    // What it leaves may be another stake by now, or none. A newer text is not touched.
+    const { advanced } = screen;
+    // What the run leaves may be another stake by now, or none. A newer text is not touched.
     const review = () => screen.said.text === this.#told && this.tellEnd();
-    screen.changed.listen(review);
+    const followPlayer = () => {
+      // No rule stands behind it any more, and the next bet may leave before any result comes.
+      if (stakes.raised?.() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
+      review();
+    };
+    screen.tabChanged.listen(followPlayer);
+    screen.changed.listen(followPlayer);
     options.desk.unit.changed.listen(review);
+    options.desk.strangers.listen((why) => this.warn(why));
   }
 
   get isOn(): boolean {
@@ -86,7 +96,7 @@ export class Run {
     if (!isResumed) {
       this.#bets = this.#unknown = 0;
       this.#profits.clear();
-      this.#warning = '';
+      this.#warnings.clear();
       screen.showSums('');
     }
     screen.say('');
@@ -101,12 +111,17 @@ export class Run {
     if (!this.#endTimer) return;
     this.#endTimer();
     this.#endTimer = null;
-    this.#ending = { text: why, tone };
-    this.#told = null;
-    this.tellEnd();
+    this.conclude(why, tone);
     desk.betLimit.end();
     play.running?.(false);
     this.#show();
+  }
+
+  /** What is known by now of the end of the last run. */
+  conclude(why: string, tone?: 'error'): void {
+    this.#ending = { text: why, tone };
+    this.#told = null;
+    this.tellEnd();
   }
 
   /** Says why the run has ended, and which stake it leaves: the answer to its last bet may still move that one. */
@@ -115,17 +130,21 @@ export class Run {
     if (this.isOn) return;
     const raised = stakes.raised?.();
     const { text, tone } = this.#ending;
-    const more = [this.#warning, this.#addition.text, raised && `The next amount is ${raised}.`];
-    const said = [...new Set([text, ...more])].filter(Boolean).join(' ');
-    if (said !== this.#told) screen.say(said, this.#warning ? 'error' : (tone ?? this.#addition.tone));
+    const warnings = [...this.#warnings].filter((warning) => !text.includes(warning));
+    const parts = [text, ...warnings, this.#addition.text, raised ? `The next amount is ${raised}.` : ''];
+    const said = parts
+      .filter((part) => part !== '')
+      .map((part, place, { length }) => (place < length - 1 ? asSentence(part) : part))
+      .join(' ');
+    if (said !== this.#told) screen.say(said, warnings.length > 0 ? 'error' : (tone ?? this.#addition.tone));
     this.#told = said;
   }
 
   /** Whatever ends the run says this too. */
-  warn(text: string): void {
-    this.#warning = text;
-    if (this.isOn) this.#options.screen.say(text, 'error');
-    else this.tellEnd();
+  warn(text: string, ofRun = this.#summed): void {
+    if (ofRun === this.#summed) this.#warnings.add(text);
+    if (ofRun === this.#summed && !this.isOn) this.tellEnd();
+    else this.#options.screen.say(text, 'error');
   }
 
   /** Has the end of a run say what has become known since. Once another run is on, only trouble breaks in. */
@@ -148,6 +167,25 @@ export class Run {
     desk.announceRunning(this.isOn);
   }
 
+  /**
+   * Only the moment of a bet was wrong, and nothing was placed: the next tick makes another one, of what its player wants
+   * by then.
+   */
+  putOff({ isForLater, isTooFast, text }: Failure): boolean {
+    if (isTooFast) this.rest(text);
+    return isForLater;
+  }
+
+  /** For a moment no bet leaves, and its player reads why. */
+  rest(why: string): void {
+    this.#restsSince = this.#options.desk.clock.now();
+    if (this.isOn) this.#options.screen.say(why, 'error');
+  }
+
+  get isResting(): boolean {
+    return since(this.#restsSince, this.#options.desk.clock) < REST_MS;
+  }
+
   /** Never more bets than the player has allowed, however many overlap. */
   hasRoom(): boolean {
     const { betLimit } = this.#options.desk;
@@ -165,11 +203,26 @@ export class Run {
     return {
       judge: this.areRulesResting ? () => null : stakes.judge(),
       isAdvanced: desk.flow.isAdvancedActive(),
+      decides: desk.flow.needsEachResult(),
     };
   }
 
-  /** What a result does to the run: a limit of the player's ends it, or the stake of the next bet moves. */
-  follow(result: Outcome, { judge, isAdvanced }: Terms): void {
+  /**
+   * What a settled bet does, in every game, once it is listed: it counts, and moves the stake of the next one unless it
+   * was a hit. `terms`: null when it came too late to act.
+   */
+  settle(result: Outcome, terms: Terms | null, isHit: boolean, ofRun = this.#summed): void {
+    this.#options.stakes.settled?.(result);
+    const isUsedUp = this.#addUp(result, ofRun);
+    if (terms && !isHit) {
+      if (isUsedUp) this.#useUp();
+      this.#follow(result, terms);
+    }
+    this.tellEnd();
+  }
+
+  /** A limit of the player's ends the run, or the stake of the next bet moves. */
+  #follow(result: Outcome, { judge, isAdvanced }: Terms): void {
     const { desk, stakes, advice, limitsAreHeard } = this.#options;
     const reached = judge(result);
     if (reached && this.isOn && limitsAreHeard) desk.stopManager.playSound();
@@ -179,22 +232,16 @@ export class Run {
     if (refused) this.end(refused.why ?? advice, 'error');
   }
 
-  /** Counts a settled bet. True: it has used up the bet count and ended the run. */
-  count(result: Outcome): boolean {
-    this.#options.stakes.settled?.(result);
-    return this.addUp(result) && this.#useUp();
-  }
-
-  /** Nobody knows whether this bet was placed, so it counts as one. The end of the run must not hide `why`. */
-  countUnknown(why = ''): void {
-    if (this.addUp(null)) this.#useUp(why);
+  /** Nobody knows whether this bet was placed, so it counts as one. */
+  countUnknown(ofRun = this.#summed): void {
+    if (this.#addUp(null, ofRun)) this.#useUp();
   }
 
   /**
    * Adds a bet to the sums of its run and takes it off the bet count, also when that run has ended. Null: nobody knows
    * what became of the bet. True: none is left.
    */
-  addUp(result: Outcome | null, ofRun = this.#summed): boolean {
+  #addUp(result: Outcome | null, ofRun: number): boolean {
     if (ofRun !== this.#summed) return false;
     this.#bets += result?.parts?.length ?? 1;
     if (!result) this.#unknown += 1;
@@ -206,11 +253,10 @@ export class Run {
     return !this.areRulesResting && this.#options.desk.betLimit.consume();
   }
 
-  #useUp(why = ''): boolean {
-    if (!this.isOn) return false;
+  #useUp(): void {
+    if (!this.isOn) return;
     this.#options.desk.stopManager.playSound();
-    this.end(`${why} ${USED_UP}`.trim(), why ? 'error' : undefined);
-    return true;
+    this.end(USED_UP);
   }
 
   #sums(): string {

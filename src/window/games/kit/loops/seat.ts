@@ -1,5 +1,5 @@
 import { since } from '../../../../common/clock.ts';
-import { stakeRequestNotSent } from '../../../../common/fate.ts';
+import { HttpError, stakeRequestNotSent } from '../../../../common/fate.ts';
 import type { Desk } from '../desk.ts';
 
 /** So long the casino's word on a hand holds. Later its player may have finished it on the casino's site. */
@@ -16,6 +16,7 @@ export function createSeat(
 ) {
   let giveBack: (() => void) | null = null;
   let heardAt = LONG_AGO;
+  let hasAsked = false;
 
   return {
     get isTaken() {
@@ -33,6 +34,11 @@ export function createSeat(
       giveBack = null;
     },
 
+    /** The casino's list has just named the hand of the next step. */
+    get hasAsked() {
+      return hasAsked;
+    },
+
     /** An answer of the casino has named the open hand. */
     hear(): void {
       heardAt = clock.now();
@@ -40,12 +46,16 @@ export function createSeat(
     interrupt(): void {
       heardAt = LONG_AGO;
     },
-    /** Whether a step would play this hand, none, or another one. Where the casino doesn't say, no step is to leave. */
-    async find(handId: string): Promise<'ours' | 'none' | 'another'> {
-      if (since(heardAt, clock) <= WORD_HOLDS_MS) return 'ours';
+    /** Whether a step would play this hand, none, or another one. No step is to leave where the casino doesn't answer. */
+    async find(handId: string): Promise<'ours' | 'none' | 'another' | 'unknown'> {
+      hasAsked = since(heardAt, clock) > WORD_HOLDS_MS;
+      if (!hasAsked) return 'ours';
       const open = await openBets(gameId, handId).catch((error) => {
-        throw stakeRequestNotSent(error);
+        // It has answered, and won't say: asking again helps nobody.
+        if (error instanceof HttpError) throw stakeRequestNotSent(error);
+        return null;
       });
+      if (!open) return 'unknown';
       if (open.length === 0) return 'none';
       if (open.some((id) => id !== handId)) return 'another';
       heardAt = clock.now();

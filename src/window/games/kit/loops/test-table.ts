@@ -31,8 +31,8 @@ export function sit() {
       verb: string;
       answer: (answer: CasinoAnswer) => Promise<void>;
       fail: (error?: Error) => Promise<void>;
-      /** The request has waited, and may leave now. */
-      confirm: () => Promise<void>;
+      /** The casino had just told that the hand is open. */
+      isConfirmed: boolean;
     }[],
     rows: [] as (RowContent & ResultRow & { stopped: boolean })[],
     steps: { win: { action: 'reset', percent: '0' }, loss: { action: 'reset', percent: '0' } },
@@ -54,6 +54,7 @@ export function sit() {
     unitChanged: new Emitter<(typed: number) => number | null>(),
     houseBets: new Emitter<HouseBet>(),
     missingHouseBets: new Emitter<string>(),
+    strangers: new Emitter<string>(),
     startClicked: new Emitter<void>(),
     tabChanged: new Emitter<void>(),
     changed: new Emitter<void>(),
@@ -121,6 +122,7 @@ export function sit() {
     houseBets: table.houseBets,
     expectHouseBet: () => {},
     missingHouseBets: table.missingHouseBets,
+    strangers: table.strangers,
     unloading: new Emitter<void>(),
     send: (_game, body, verb = 'bet', watch) =>
       new Promise((resolve, reject) => {
@@ -133,7 +135,7 @@ export function sit() {
           verb,
           answer: (answer) => settle(() => resolve(answer)),
           fail: (error = new Error('lost')) => settle(() => reject(error)),
-          confirm: async () => watch?.confirm?.(),
+          isConfirmed: watch?.isConfirmed === true,
         });
       }),
     every: (period, tick) => {
@@ -151,6 +153,8 @@ export function sit() {
     amount: table.amount,
     advanced: {
       isOpen: () => table.isAdvanced,
+      hasLimit: () => [table.stopOnWin, table.stopOnLoss].some(({ text }) => Number(text) > 0),
+      movesStake: () => Object.values(table.steps).some(({ action }) => action === 'increase'),
       step: (side) => table.steps[side],
       stopOnWin: table.stopOnWin,
       stopOnLoss: table.stopOnLoss,

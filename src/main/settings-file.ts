@@ -1,0 +1,55 @@
+import { readFileSync } from 'node:fs';
+import { type Fields, fieldsOf, isRecord } from '../common/json.ts';
+import { countSlips, nearestName } from '../common/slips.ts';
+
+/** What a settings file says. It has the names and the kinds of its defaults, or the player learns where it hasn't. */
+export function readSettingsFile<T extends object>(
+  path: string,
+  { mustExist, defaults }: { readonly mustExist: boolean; readonly defaults: T },
+): Partial<T> {
+  try {
+    const settings: unknown = JSON.parse(readText(path));
+    checkKinds(settings, defaults, 'It');
+    return settings as Partial<T>;
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (!mustExist && code === 'ENOENT') return {};
+    throw new Error(`The settings file ${path} cannot be used. ${message}`);
+  }
+}
+
+/** Windows' editors begin a file with a byte order mark, which a decoder leaves out; its shell writes UTF-16. */
+function readText(path: string): string {
+  const bytes = readFileSync(path);
+  const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
+  return new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes);
+}
+
+/** A value of another kind than its default would fail much later, and nobody would know why. */
+function checkKinds(value: unknown, standard: unknown, name: string): void {
+  if (kindOf(value) !== kindOf(standard)) throw new Error(`${name} must be a ${kindOf(standard)}.`);
+  if (!isRecord(value)) return;
+  const known = fieldsOf(standard);
+  refuseUnknown(value, known);
+  for (const [key, inner] of Object.entries(value)) checkKinds(inner, known[key], `"${key}"`);
+}
+
+function kindOf(value: unknown): string {
+  return Array.isArray(value) ? 'list' : isRecord(value) ? 'record' : typeof value;
+}
+
+/** A misspelt name would say nothing, and the player would believe in a limit that doesn't hold. */
+export function refuseUnknown(settings: Fields, known: Fields): void {
+  const unknown = Object.keys(settings).find((name) => !Object.hasOwn(known, name));
+  if (unknown === undefined) return;
+  throw new Error(`There is no setting "${unknown}". The nearest is ${nearestTo(unknown, known)}.`);
+}
+
+/** The same name may belong one level deeper. */
+function nearestTo(unknown: string, known: Fields): string {
+  for (const [section, inner] of Object.entries(known)) {
+    const same = Object.keys(fieldsOf(inner)).find((name) => countSlips(unknown, name) === 0);
+    if (same) return `"${same}" in "${section}"`;
+  }
+  return `"${nearestName(unknown, Object.keys(known))}"`;
+}
