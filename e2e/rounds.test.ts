@@ -209,10 +209,19 @@ const openAlone = (game: string) =>
   });
 
 for (const [game, wanted, refused] of SETTINGS) {
-  test(`${game}: a driver sets the game and reads it back`, async () => {
+  test(`${game}: a driver sets the game, reads it back, and leaves it as it was, even half set`, async () => {
     const page = await openAlone(game);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
+    const [before, after] = await page.run((settings) => {
+      const shown = () => [...document.querySelectorAll('input')].map(({ value }) => value);
+      const left = shown();
+      const giveBack = driver.keep();
+      driver.apply(settings);
+      giveBack();
+      return [left, shown()];
+    }, wanted);
+    assert.deepEqual(after, before);
     assert.deepEqual(page.problems, []);
   });
 }

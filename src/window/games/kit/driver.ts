@@ -116,6 +116,7 @@ export function numberSetting(control: Control): Setting {
     write(value) {
       enter(control, String(value ?? ''));
     },
+    // A text that is refused is what the player has typed, too.
     keep: () => keepValue(textSetting(control)),
   };
 }
