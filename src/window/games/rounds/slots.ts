@@ -52,7 +52,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   let slots: readonly SlotRow[] = [];
   /** The player's own, while a script's stand in their place. */
   let own: readonly SlotRow[] = [];
-  /** Filled again for each of a script's bets, which would leave thousands of them. */
+  /** A script's: filled again and again, for new ones with each of its bets would pile up. */
   let scripted: SlotRow[] = [];
   let made = 0;
 

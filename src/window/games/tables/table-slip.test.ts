@@ -131,6 +131,8 @@ test('chips that a script has laid are still its own when a new rate has raised 
   slip.setting.write(chips);
   setRate(70_000);
   assert.deepEqual([slip.setting.read(), total()], [chips, 0.0007]);
+  slip.setting.write(chips);
+  assert.equal(total(), 0.0007);
   slip.lay(...red);
   assert.deepEqual(slip.setting.read(), [{ ...chips[0], usd: 0.0014 }]);
 });

@@ -142,6 +142,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         if (!fill(wanted as unknown as SlipEntry<P>[])) return;
         accept();
         named = slip.getEntries();
+        // They may have been laid at another rate.
+        refresh();
       },
     },
     setRunning(isOn) {
