@@ -122,11 +122,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       },
       onFinishing: () => follow(created),
     });
-    const hold: EffectsOptions['hold'] = (why, isHeld) => {
-      if (isHeld) created.holds.add(why);
-      else created.holds.delete(why);
-      follow(created);
-    };
+    const hold: EffectsOptions['hold'] = (why, isHeld) => setHold(created, why, isHeld);
     const posts = new BetIdPosts({
       labelOf: (betId) => ids.wait(betId),
       isCompleted: (betId) => created.bets.isCompleted(betId),
@@ -162,15 +158,23 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     turbo.setEnabled(isOwnTurbo, { persist: false });
     isPlaying = false;
     editor.setRunning(false);
-    if (current.error?.line) editor.selectPane('script');
+    // A line is marked in the script; all else that there is to say stands in the console.
+    if (current.error) editor.selectPane(current.error.line ? 'script' : 'console');
     const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;
     if (isFound) editor.setStatus(FOUND, 'warning');
     else tell(current, 'Stopped.');
   }
 
+  function setHold(playing: ScriptRun, ...[why, isHeld]: Parameters<EffectsOptions['hold']>): void {
+    if (isHeld) playing.holds.add(why);
+    else playing.holds.delete(why);
+    follow(playing);
+  }
+
   /** Says how a run goes on. */
   function follow(playing: ScriptRun): void {
     const { holds, bets, isFinishing, isRunning } = playing;
+    editor.setPaused(holds.has('pause') && isRunning);
     if (holds.has('seed')) editor.setStatus('Changing the seed, once no hand is open in any window…');
     else if (isFinishing) {
       const advice = bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
@@ -196,7 +200,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     run?.stop(true);
     stopped.emit();
     if (!run?.isFinishing) return;
-    if (run.bets.hasLostBet || driver.state === 'idle') run.end();
+    if (run.bets.hasLostBet || driver.state === 'idle') run.giveUp();
     // A refusal has left a hand open.
     else if (driver.state === 'paused') driver.stop();
   }
@@ -234,6 +238,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       },
       onStart: play,
       onStop: stop,
+      onResume: () => run && setHold(run, 'pause', false),
     });
     followGame();
   }

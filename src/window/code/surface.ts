@@ -32,6 +32,8 @@ export interface CodeEditorOptions {
   readonly links: Readonly<Record<string, () => void>>;
   readonly onStart: (source: string) => Promise<void>;
   readonly onStop: () => void;
+  /** The player lets a script go on that has paused itself. */
+  readonly onResume: () => void;
 }
 
 /** By this handle the host drives the editor. */
@@ -41,6 +43,7 @@ export interface CodeEditor {
   /** An error may name its line, which is then marked. */
   setStatus(message: unknown, kind?: StatusKind): void;
   setRunning(isRunning: boolean): void;
+  setPaused(isPaused: boolean): void;
   appendLogs(entries: readonly (ScriptLog | Json)[]): void;
   clearConsole(): void;
   selectPane(name: 'script' | 'console'): void;

@@ -263,8 +263,9 @@ export class SportsController {
     const isSame = isSameUnit(now, before);
     this.#purse = isTold || !isSame ? now : { ...now, amount: lesser(now.amount, before.amount) };
     this.#drawSoon();
-    // The typed amount would mean another sum.
+    // The typed amount would mean another sum, from this moment on.
     if (!isSame) {
+      this.#view.setWallet(now);
       void this.#copier.stop();
       this.#say('Wallet changed. Review the Bet Amount, then press Start.', 'warning');
     }

@@ -60,8 +60,10 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
     const finished = element('button', { class: 'button', type: 'button', hidden: true }, HAND_FINISHED);
     screen.stage.classList.add('vp-stage');
     screen.stage.append(stage.element);
-    screen.addControl(held, finished);
+    screen.addControl(held);
     screen.addStopRule(stopTarget.row);
+    // Above Start it would leave it its place, and a second click would bet.
+    stopTarget.row.before(finished);
     stage.picked.listen(controls.choose);
     const showTarget = () => {
       stage.mark(controls.category);
@@ -148,7 +150,11 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         shelf.write({ phase: 'planning', id, stake, target: choices.target, initial, heldIndices: null });
         return hand;
       },
-      decide: async (hand) => draw(hand, heldIndices ?? noted(hand.state) ?? (await plan(hand))),
+      async decide(hand) {
+        const chosen = heldIndices ?? noted(hand.state);
+        // A script that chooses nothing loses nothing of what was dealt.
+        return draw(hand, chosen ?? (desk.code.isActive() ? EVERY_PLACE : await plan(hand)));
+      },
       // The same cards are kept at every attempt: the casino may have drawn already.
       refused: ({ why }) => `${FAILURES.drawRejected} ${why}`,
       settle(basics, { state, choices }) {
