@@ -68,8 +68,11 @@ test('slide: after a script the player finds what he has typed, worth the same i
 });
 
 const LATE = { errorType: 'bettingSuspended', message: 'Betting is suspended.', status: 400 };
+const SLOW_DOWN = { errorType: 'busy', message: 'Please slow down!' };
 const ROUND_FAULTS: readonly [what: string, fault: Misbehaviour, status: string, button: string][] = [
   ['a bet that comes too late is taken by the next round', { answer: LATE }, 'Stopped.', 'Start'],
+  ['asked to slow down, the script bets in the next round', { answer: 429 }, 'Stopped.', 'Start'],
+  ['the same in a sentence', { answer: SLOW_DOWN }, 'Stopped.', 'Start'],
   ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
   [
     'an answer that is lost after the result',
