@@ -77,6 +77,9 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
       case 'slide-settled':
         session.settlePendingSlide(command.bet, window);
         return;
+      case 'bets-lost':
+        session.abandon(window);
+        return;
       case 'bet-ended':
         session.hearEnd(fieldsOf(command.bet));
         return;

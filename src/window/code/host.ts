@@ -81,8 +81,9 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   let isStopped = false;
   /** The script has asked to run again. */
   let mustRestart = false;
-  /** What the player had set himself, and how his scripts have left it. */
-  let ownSettings: Settings | null = null;
+  /** Sets again what the player had set himself. */
+  let giveBack = () => {};
+  /** How his scripts have left it. */
   let leftSettings: Settings | null = null;
 
   function createRun(): ScriptRun {
@@ -138,7 +139,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     }
     isPlaying = true;
     isStopped = false;
-    if (!isAsLeft()) ownSettings = driver.read();
+    if (!isAsLeft()) giveBack = driver.keep();
     hasRestingRules = driver.hasRules();
     const takeUpRules = driver.restRules();
     const isOwnTurbo = turbo.isEnabled();
@@ -218,7 +219,9 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       left() {
         run?.end();
         run = null;
-        giveBack();
+        // Unless he has set something else since.
+        if (isAsLeft()) giveBack();
+        leftSettings = null;
       },
       say: (message) => editor.setStatus(message, 'warning'),
       ended: ended.signal,
@@ -241,14 +244,6 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   }
 
   const isAsLeft = () => leftSettings !== null && isSame(driver.read(), leftSettings);
-
-  /** Sets again what the player had set and a script has changed, unless he has set something else since. */
-  function giveBack(): void {
-    const now = driver.read();
-    const changed = Object.entries(ownSettings ?? {}).filter(([name, value]) => !isSame(value, now[name]));
-    if (isAsLeft()) driver.apply(Object.fromEntries(changed));
-    ownSettings = leftSettings = null;
-  }
 
   const showPage = (page: 'docs' | 'community') =>
     vornMessages.notify('open-scripts-page', { page, gameId: game.game.id });

@@ -33,6 +33,8 @@ declare global {
     'vorn-slide-settled': CustomEvent<{ readonly bet: object }>;
     /** One that this page has not placed. */
     'vorn-round-bet-ended': CustomEvent<{ readonly bet: object }>;
+    /** Of the bets that this page has placed in a live round, it learns no more results. */
+    'vorn-round-bets-lost': CustomEvent;
   }
 }
 
@@ -44,5 +46,6 @@ export function publishLiveStats(): void {
   globalThis.VornLiveStatsView = Object.freeze({ create: createLiveStatsView });
   addEventListener('vorn-crash-settled', ({ detail }) => tell({ action: 'crash-settled', bet: detail.bet }));
   addEventListener('vorn-slide-settled', ({ detail }) => tell({ action: 'slide-settled', bet: detail.bet }));
+  addEventListener('vorn-round-bets-lost', () => tell({ action: 'bets-lost' }));
   addEventListener('vorn-round-bet-ended', ({ detail }) => tell({ action: 'bet-ended', bet: detail.bet }));
 }

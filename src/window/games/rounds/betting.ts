@@ -16,7 +16,7 @@ import { NoResult } from '../kit/loops/reply.ts';
 import type { RoundFeed } from './feed.ts';
 import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
 import { type LiveGame, PAGE } from './live-game.ts';
-import { isUnclear, type LiveBet, readLiveBet } from './records.ts';
+import { isPending, isUnclear, type LiveBet, readLiveBet } from './records.ts';
 
 /** The bets that leave in one request. */
 export interface Batch {
@@ -40,7 +40,8 @@ export interface Betting {
   readonly endedElsewhere: Signal<LiveBet>;
   /**
    * Places a batch and follows it until each of its bets is settled. `doubt` hears what nobody knows yet, and ''
-   * once all is known. A bet that the casino has no record of after the round that came next stays without one.
+   * once all is known. A bet that the casino has no record of after the round that came next stays without one, and
+   * one that ended in unknown words stays active.
    */
   place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
   /** Asks after nothing any more. */
@@ -71,8 +72,7 @@ export function createBetting(
   let question: { readonly at: number; readonly cancel: () => void } | null = null;
   let isClosed = false;
 
-  // One that ended in unknown words is over all the same.
-  const openBets = () => [...bets.values()].filter((bet) => bet.active && !isUnclear(bet));
+  const openBets = () => [...bets.values()].filter(isPending);
 
   feed.ownBets.listen((bet) => {
     // What has ended stays so, in whatever order the news come.
@@ -226,7 +226,7 @@ export function createBetting(
         const isLast = !Array.isArray(listed) || listed.length < PAGE;
         if (isLast || !isAskingNeeded()) break;
       }
-      if (isLate) mine.land();
+      if (isLate && !slots.some(({ bet }) => bet && isPending(bet))) mine.land();
       // A bet of another window that the casino no longer speaks of blocks this one no more.
       for (const bet of before) if (!isOurs(bet) && bets.get(bet.id) === bet) bets.delete(bet.id);
     } catch (error) {

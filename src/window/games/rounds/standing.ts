@@ -39,6 +39,8 @@ export function createStandingNote({ id, feed, betting, desk, advice }: Standing
       case 'sending':
         return ['wait', `${bets} on the way`];
       case 'in doubt':
+        if (slots.every(({ bet }) => bet))
+          return ['doubt', `Nobody knows yet how ${isOne ? 'your bet has' : 'all your bets have'} ended`];
         return ['doubt', `Nobody knows yet whether ${isOne ? 'your bet is' : 'all your bets are'} in`];
       case 'in the round':
         return ['in', `${bets} in this round${targets}`];
