@@ -28,6 +28,14 @@ export interface GameParams extends PlayerLogin {
   readonly challengeRunId?: string;
 }
 
+/** What a player clicks to open a game, or a challenge in his place. */
+export interface GameCard {
+  readonly id: string;
+  readonly name: string;
+  readonly challengePlan?: Json;
+  readonly challengeRunId?: string;
+}
+
 /** What is kept of a player lies under this: his id, else his name. Empty: the casino tells neither. */
 export function accountOf({ userId, userName = '' }: Partial<PlayerLogin>): string {
   const name = userName.trim().toLowerCase();

@@ -1,9 +1,8 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { findClaim, LEDGER_KEY, readPostLedger } from '../../common/challenges/post-ledger.ts';
-import { accountOf, type GameParams, type PlayerLogin } from '../../common/session.ts';
+import { accountOf, type GameCard, type GameParams, type PlayerLogin } from '../../common/session.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
-import type { GameCard } from '../home/game-params.ts';
 import { createAutomation } from './automation.ts';
 import { cardFor, launchChallenge } from './launch.ts';
 import { watchChannel } from './monitor.ts';

@@ -15,6 +15,7 @@ import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { CodePlan } from '../../common/scripts/records.ts';
 import type { ScriptSession } from '../../common/scripts/session-types.ts';
+import { type Failure, findBet, NoResult, readFailure } from '../casino/answer.ts';
 import { readBetReply } from '../casino/check-page.ts';
 import type {
   CodeRequestTicket,
@@ -22,7 +23,6 @@ import type {
   RequestFailureInfo,
   StakeRequestInit,
 } from '../casino/request-hooks.ts';
-import { type Failure, findBet, NoResult, readFailure } from '../games/kit/loops/reply.ts';
 import { createLiveRounds, type LiveRounds } from './live-rounds.ts';
 import type { PublicIds } from './public-ids.ts';
 import { toResult, toRound } from './settled-bet.ts';

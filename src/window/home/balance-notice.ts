@@ -1,7 +1,7 @@
+import { isSignedOut } from '../casino/answer.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
 import { element } from '../dom.ts';
-import { isSignedOut } from '../games/kit/loops/reply.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 
 const KEY_EXPIRED =

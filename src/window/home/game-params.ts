@@ -1,15 +1,8 @@
 import type { Json } from '../../common/json.ts';
-import type { GameParams } from '../../common/session.ts';
+import type { GameCard, GameParams } from '../../common/session.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { CasinoSession } from './login.ts';
 import type { HomeSettings } from './settings.ts';
-
-export interface GameCard {
-  readonly id: string;
-  readonly name: string;
-  readonly challengePlan?: Json;
-  readonly challengeRunId?: string;
-}
 
 /** Everything that a game window is opened with, as things stand at the click. */
 export function getGameParams(

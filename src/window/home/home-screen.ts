@@ -1,5 +1,5 @@
 import { every } from '../../common/clock.ts';
-import { accountOf, playerOf } from '../../common/session.ts';
+import { accountOf, type GameCard, playerOf } from '../../common/session.ts';
 import { queryWith } from '../casino/http-service.ts';
 import type { AvailableBalanceUpdate } from '../casino/live-feeds.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
@@ -13,7 +13,7 @@ import { HOME_VOICE } from '../wallet/voice.ts';
 import { createBalanceNotice } from './balance-notice.ts';
 import { createChallengesSection } from './challenges.ts';
 import { createGamesSection } from './game-grid.ts';
-import { type GameCard, getGameParams } from './game-params.ts';
+import { getGameParams } from './game-params.ts';
 import type { CasinoSession } from './login.ts';
 import { createNavigation } from './navigation.ts';
 import { loadSettings } from './settings.ts';

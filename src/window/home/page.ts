@@ -26,7 +26,7 @@ let home: HomeScreen | null = null;
 
 windowSettings()
   .then(async ({ mirrors, homeScreen }) => {
-    const slots = homeScreen === 'slots' ? await import('../slots/start-up.ts') : null;
+    const slots = homeScreen === 'slots' ? await import('./slots/start-up.ts') : null;
     const open = slots?.openSlots ?? openHomeScreen;
     const kept = slots?.keepCasinoSession(mirrors);
     const enter = (session: CasinoSession) => {

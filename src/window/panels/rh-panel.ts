@@ -1,9 +1,9 @@
 import { asSentence } from '../../common/errors.ts';
 import type { GameParams } from '../../common/session.ts';
 import { postToChat } from '../casino/chat.ts';
+import { CHAT_ROOMS, DEFAULT_ROOM } from '../casino/chat-rooms.ts';
 import { element } from '../dom.ts';
 import { followTyping, refuse, typedText } from '../typing.ts';
-import { CHAT_ROOMS, DEFAULT_ROOM } from './chat-rooms.ts';
 import { type BetIdEvaluation, evaluateBetId, isPublicLabel, isUsable, type RhSettings } from './rh-rules.ts';
 
 /** Hears what has become of a post. */

@@ -4,7 +4,7 @@ import type { SocketLike } from '../../common/graphql-ws.ts';
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
-import { explain } from '../games/kit/loops/reply.ts';
+import { explain } from '../casino/answer.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { SportBetRecord } from './bets.ts';
 import { CopyBooks, type KeptBooks } from './books.ts';

@@ -2,7 +2,7 @@ import type { Clock } from '../../common/clock.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
 import { RecentMap } from '../../common/recent.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
-import { explain } from '../games/kit/loops/reply.ts';
+import { explain } from '../casino/answer.ts';
 import { reservationKeys, type SportBetRecord } from './bets.ts';
 import type { CopyBooks } from './books.ts';
 import type { SportsCasino } from './casino.ts';

@@ -3,8 +3,8 @@ import { type Fate, fateOf } from '../../common/fate.ts';
 import { fieldsOf } from '../../common/json.ts';
 import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
+import { explain, LOGIN_ADVICE } from '../casino/answer.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
-import { explain, LOGIN_ADVICE } from '../games/kit/loops/reply.ts';
 
 /** The casino's texts and codes after which certainly nothing was placed. */
 const REFUSALS = new RegExp(

@@ -3,7 +3,7 @@ import { fieldsOf } from '../../common/json.ts';
 import { type CurrencyConfig, readCurrencyConfig } from '../../common/money/currencies.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import { dataOf } from '../../common/replies.ts';
-import { NoResult } from '../games/kit/loops/reply.ts';
+import { NoResult } from '../casino/answer.ts';
 import { type BalanceEntry, readBalances } from './balances.ts';
 
 export const USER_BALANCES: GraphqlBody = {

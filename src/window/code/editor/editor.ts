@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
 import { actionButton, element } from '../../dom.ts';
-import { restStart } from '../../frame/start-guard.ts';
+import { restStart } from '../../start-button.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
 import { createConsole } from './console.ts';
 import { createPanes } from './panes.ts';

@@ -1,15 +1,15 @@
 import type { GraphqlBody } from '../../../common/bridge.ts';
 import type { Clock } from '../../../common/clock.ts';
 import type { MoneyQuote } from '../../../common/money/stake.ts';
+import type { CodePlan, RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
 import type { GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
+import type { CasinoAnswer } from '../../casino/answer.ts';
 import type { HouseBetDetail } from '../../casino/live-feeds.ts';
 import type { Obstacle } from '../../casino/traffic.ts';
-import type { GameCode } from '../../code/surface.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import type { StopManager } from '../../panels/stop-manager.ts';
-import type { CasinoAnswer } from './loops/reply.ts';
 
 /** What the game window gives to the game in it. The loops see no page and no clock of their own. */
 export interface Frame {
@@ -109,17 +109,19 @@ export interface BetFlow {
 }
 
 /** A user script that may drive the page; without one, the neutral answers. */
-export type CodeHost = Pick<
-  GameCode,
-  | 'prepareNativeSnapshot'
-  | 'isActive'
-  | 'isRunning'
-  | 'getPlan'
-  | 'waitForNextRound'
-  | 'decideAction'
-  | 'settleCrashBet'
-  | 'settleSlideBet'
->;
+export interface CodeHost {
+  /** A script holds the game, perhaps one that has just ended. */
+  isActive(): boolean;
+  isRunning(): boolean;
+  getPlan(): CodePlan | null;
+  /** Asked before each bet: puts its plan on the page. False: no bet may start now. */
+  prepareNativeSnapshot(): boolean;
+  waitForNextRound(): Promise<boolean>;
+  decideAction(round: ScriptRound, fallback: RoundAction): Promise<RoundAction>;
+  /** The live feed has settled a bet of a round. True: it was a script's. */
+  settleCrashBet(bet: object): Promise<boolean>;
+  settleSlideBet(bet: object): Promise<boolean>;
+}
 
 /** What the loops read of a bet in the casino's live feed. */
 export type HouseBet = Pick<HouseBetDetail, 'betId' | 'internalId' | 'betIdNumber'>;

@@ -11,8 +11,8 @@ import {
 } from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { NoResult } from '../../casino/answer.ts';
 import type { Desk } from '../kit/desk.ts';
-import { NoResult } from '../kit/loops/reply.ts';
 import type { RoundFeed } from './feed.ts';
 import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
 import { type LiveGame, PAGE } from './live-game.ts';

@@ -3,10 +3,10 @@ import { type Fields, fieldsOf, isRecord, recordsOf } from '../../../common/json
 import { RecentMap } from '../../../common/recent.ts';
 import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { explain, NoResult } from '../../casino/answer.ts';
 import { readReply } from '../../casino/check-page.ts';
 import { tellStranger } from '../../casino/stranger.ts';
 import type { Desk } from '../kit/desk.ts';
-import { explain, NoResult } from '../kit/loops/reply.ts';
 import type { LiveGame } from './live-game.ts';
 import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
 

@@ -1,4 +1,5 @@
 import { accountOf } from '../../../common/session.ts';
+import { readFailure } from '../../casino/answer.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
@@ -6,7 +7,6 @@ import { checkBox, heldControls } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { type Hand, type Step, Unconfirmed } from '../kit/loops/hand-game.ts';
 import { handGame } from '../kit/loops/mount.ts';
-import { readFailure } from '../kit/loops/reply.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
 import { createHandShelf } from './hand-record.ts';

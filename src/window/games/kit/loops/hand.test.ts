@@ -3,10 +3,10 @@ import { test } from 'node:test';
 import { CASINO_AWAY } from '../../../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import { isRecord } from '../../../../common/json.ts';
+import { type CasinoAnswer, NoResult } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame, HandPlay } from './hand-game.ts';
-import { type CasinoAnswer, NoResult } from './reply.ts';
 import { sit } from './test-table.ts';
 
 /** Counts to three: each step adds one, the third hand is cashed out. */

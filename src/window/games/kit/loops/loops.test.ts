@@ -4,14 +4,14 @@ import { CASINO_AWAY } from '../../../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import type { Fields } from '../../../../common/json.ts';
 import type { Emitter } from '../../../../common/signal.ts';
+import type { CasinoAnswer } from '../../../casino/answer.ts';
 import { CasinoCheckError } from '../../../casino/check-page.ts';
-import { NO_SCRIPT } from '../../../code/neutral.ts';
 import type { Outcome } from '../bet.ts';
 import type { HouseBet } from '../desk.ts';
 import type { Play } from '../game.ts';
+import { NO_SCRIPT } from '../no-script.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { type IntervalGame, runIntervalGame } from './interval.ts';
-import type { CasinoAnswer } from './reply.ts';
 import { sit } from './test-table.ts';
 
 interface Result extends Outcome {

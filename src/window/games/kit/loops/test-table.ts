@@ -2,10 +2,10 @@ import { ManualClock } from '../../../../common/clock.ts';
 import type { Fields } from '../../../../common/json.ts';
 import type { GameParams } from '../../../../common/session.ts';
 import { Emitter } from '../../../../common/signal.ts';
-import { NO_SCRIPT } from '../../../code/neutral.ts';
+import type { CasinoAnswer } from '../../../casino/answer.ts';
 import type { BetIdEvaluation } from '../../../panels/rh-rules.ts';
 import type { Desk, HouseBet } from '../desk.ts';
-import type { CasinoAnswer } from './reply.ts';
+import { NO_SCRIPT } from '../no-script.ts';
 import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
 
 /** A table without a page: the test is the timer, the casino and the player. */

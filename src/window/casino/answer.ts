@@ -1,7 +1,7 @@
-import { wasHeldBack } from '../../../../common/bridge.ts';
-import { asSentence } from '../../../../common/errors.ts';
-import { type Fate, fateOf, HttpError } from '../../../../common/fate.ts';
-import { type Fields, textOf } from '../../../../common/json.ts';
+import { wasHeldBack } from '../../common/bridge.ts';
+import { asSentence } from '../../common/errors.ts';
+import { type Fate, fateOf, HttpError } from '../../common/fate.ts';
+import type { Fields } from '../../common/json.ts';
 import {
   asksToSlowDown,
   isRefused,
@@ -9,10 +9,9 @@ import {
   REFUSED,
   type RefusalRule,
   replyErrors,
-} from '../../../../common/refusals.ts';
-import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../../common/replies.ts';
-import { CHECK_ADVICE, wantsPerson, wordsOf } from '../../../casino/check-page.ts';
-import type { Basics, Stake } from '../bet.ts';
+} from '../../common/refusals.ts';
+import { findResponse, isBetId } from '../../common/replies.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from './check-page.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
 export interface CasinoAnswer {
@@ -113,31 +112,4 @@ export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, 
     isTooFast: mustRest,
     ...(error instanceof NoResult ? { body: error.body } : {}),
   };
-}
-
-/** Reads what it finds and fills in the rest from what was sent. */
-export function lenientBasics(bet: Fields, stake: Stake, missingPayout: 'zero' | 'multiplied'): Basics {
-  const number = (value: unknown, otherwise: number) => {
-    const read = parseAmount(value);
-    return Number.isFinite(read) ? read : otherwise;
-  };
-  const amount = number(bet.amount, stake.amount);
-  const multiplier = number(bet.payoutMultiplier, 0);
-  return {
-    id: textOf(bet.id),
-    amount,
-    multiplier,
-    payout: number(bet.payout, missingPayout === 'zero' ? 0 : amount * multiplier),
-    currency: normalizeCurrency(bet.currency) || stake.currency,
-  };
-}
-
-/** Null unless the bet is over, has an id, and tells each number itself. */
-export function strictBasics(bet: Fields, stake: Stake): Basics | null {
-  const amount = parseAmount(bet.amount);
-  const payout = parseAmount(bet.payout);
-  const multiplier = parseAmount(bet.payoutMultiplier);
-  if (typeof bet.id !== 'string' || !bet.id || bet.active !== false) return null;
-  if (![amount, payout, multiplier].every(Number.isFinite)) return null;
-  return { id: bet.id, amount, payout, multiplier, currency: stake.currency };
 }
