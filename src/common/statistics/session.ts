@@ -2,7 +2,7 @@ import { goesOn, readBetRequest, readBody } from '../bet-request.ts';
 import { getGame } from '../games.ts';
 import type { Fields } from '../json.ts';
 import { RecentMap } from '../recent.ts';
-import { isRefused, REFUSED } from '../refusals.ts';
+import { isRefused } from '../refusals.ts';
 import {
   findResponse,
   hasSpinsLeft,
@@ -127,7 +127,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     const bet = findResponse(answer, { game, ok, status })?.bet;
     const isStep = goesOn(token);
     if (!bet || !isBetId(bet.id)) {
-      if (isRefused(answer, status, REFUSED.seeds)) return false;
+      if (isRefused(answer, status)) return false;
       const round = isStep ? loseRound(game) : token;
       if (round) countUnknown(round);
       return false;

@@ -2,14 +2,7 @@ import { wasHeldBack } from '../../common/bridge.ts';
 import { asSentence } from '../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../common/fate.ts';
 import type { Fields } from '../../common/json.ts';
-import {
-  asksToSlowDown,
-  isRefused,
-  lacksLogin,
-  REFUSED,
-  type RefusalRule,
-  replyErrors,
-} from '../../common/refusals.ts';
+import { asksToSlowDown, isRefused, lacksLogin, replyErrors } from '../../common/refusals.ts';
 import { findResponse, isBetId } from '../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson, wordsOf } from './check-page.ts';
 
@@ -28,7 +21,7 @@ export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields 
   // The whole body may be the bet, but only with an id: an empty answer must not pass for a lost bet.
   if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
   const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
-  const fate = isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain';
+  const fate = isRefused(body, status) ? 'refused' : 'uncertain';
   throw new NoResult(fate, message, body, status);
 }
 
@@ -89,8 +82,8 @@ export function explain(error: unknown): string {
 }
 
 /** `step`: what was asked for is no bet but goes on with an open one, as "cash-out". */
-export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, step?: string): Failure {
-  const fate = error instanceof NoResult ? error.fate : fateOf(error, rule);
+export function readFailure(error: unknown, step?: string): Failure {
+  const fate = error instanceof NoResult ? error.fate : fateOf(error);
   const why = explain(error);
   const needsPlayer = wantsPerson(error);
   const mustRest = !needsPlayer && isTooFast(error);

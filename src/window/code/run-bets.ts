@@ -2,13 +2,7 @@ import { readBody } from '../../common/bet-request.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { Fields } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
-import {
-  isLateBetRefusal,
-  isParallelBetRefusal,
-  isRefused,
-  REFUSED,
-  replyErrors,
-} from '../../common/refusals.ts';
+import { isLateBetRefusal, isParallelBetRefusal, isRefused, replyErrors } from '../../common/refusals.ts';
 import { parseSettled, type SettledBet } from '../../common/replies.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
@@ -184,7 +178,7 @@ export class RunBets {
       const complaint = replyErrors(reply)[0]?.message;
       if (observation.ok && !complaint && taken === token.submissions.length) return;
       const { status } = observation;
-      const fate = isRefused(reply, status, REFUSED[live.game]) ? 'refused' : 'uncertain';
+      const fate = isRefused(reply, status) ? 'refused' : 'uncertain';
       throw new NoResult(fate, complaint || (taken > 0 ? PARTIAL : UNCONFIRMED), reply, status);
     } catch (error) {
       await this.#end(token, error);
@@ -195,8 +189,7 @@ export class RunBets {
   async #end(token: BetToken, error: unknown): Promise<void> {
     const { session, planNext, onStuck } = this.#options;
     const { isOpening, submissions } = token;
-    const rule = REFUSED[this.#live?.game ?? 'script'];
-    const failure = readFailure(error, rule, isOpening ? undefined : 'last step');
+    const failure = readFailure(error, isOpening ? undefined : 'last step');
     const { fate, text } = failure;
     if (fate !== 'uncertain') this.#release(token);
     if (this.#isForLater(token, failure)) {

@@ -1,5 +1,5 @@
 import { GAMES, getGame, RESULT_KEYS } from '../../common/games.ts';
-import { isRefused, REFUSED } from '../../common/refusals.ts';
+import { isRefused } from '../../common/refusals.ts';
 import {
   findResponse,
   findResponses,
@@ -17,8 +17,7 @@ const model = Object.freeze({
   findResponse,
   findResponses,
   parseSettled,
-  isDefiniteSlideRejection: (reply: unknown, { status }: ReplyInfo = {}) =>
-    isRefused(reply, status, REFUSED.slide),
+  isDefiniteSlideRejection: (reply: unknown, { status }: ReplyInfo = {}) => isRefused(reply, status),
   GAME_NAMES: Object.freeze(Object.fromEntries(GAMES.map(({ id, title }) => [id, title]))),
   RESPONSE_GAMES: Object.freeze(Object.fromEntries([...RESULT_KEYS].map(([key, { id }]) => [key, id]))),
 });

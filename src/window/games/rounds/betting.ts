@@ -2,13 +2,7 @@ import { fateOf, stakeRequestNotSent } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
-import {
-  isParallelBetRefusal,
-  isRefused,
-  lacksBalance,
-  REFUSED,
-  replyErrors,
-} from '../../../common/refusals.ts';
+import { isParallelBetRefusal, isRefused, lacksBalance, replyErrors } from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { NoResult } from '../../casino/answer.ts';
@@ -138,7 +132,7 @@ export function createBetting(
       if (!(error instanceof NoResult && isParallelBetRefusal(error.body))) {
         claimBets(mine, bets.values(), isNear);
       }
-      const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED[id]);
+      const fate = error instanceof NoResult ? error.fate : fateOf(error);
       if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
       if (mine.slots.length === 0) throw error;
     }
@@ -165,7 +159,7 @@ export function createBetting(
     const rounded = placed.filter((bet) => !mine.slots.some(({ betId }) => betId === bet.id));
     for (const slot of mine.slots) slot.betId ||= rounded.shift()?.id ?? '';
     if (placed.length > 0) return;
-    const fate = isRefused(body, status, REFUSED[id]) ? 'refused' : 'uncertain';
+    const fate = isRefused(body, status) ? 'refused' : 'uncertain';
     const said = lacksBalance(body) ? NO_BALANCE : replyErrors(body)[0]?.message;
     throw new NoResult(fate, said || `The casino answered with status ${status}.`, body, status);
   }

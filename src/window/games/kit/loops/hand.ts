@@ -305,7 +305,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
-    const failure = readFailure(error, undefined, step.name);
+    const failure = readFailure(error, step.name);
     const { fate, text, body } = failure;
     seat.interrupt();
     if (run.putOff(failure)) return;
