@@ -70,7 +70,6 @@ async function openGame(params: GameParams): Promise<void> {
   const { fields, chance, books, lookAtSite } = vornSeat;
   const { table, desk: panels, screen: plain } = sit();
   const wallet = openWallet(params);
-  const feed = hearHouseBets();
   let isTurbo = true;
   let isLeaving = false;
 
@@ -81,7 +80,7 @@ async function openGame(params: GameParams): Promise<void> {
   });
   const { casinoUrl } = await vornMessages.request('get-window-settings');
   const frame = gameFrame({
-    ...feed,
+    houseBets: hearHouseBets(),
     params,
     wallet,
     casinoUrl,

@@ -9,8 +9,8 @@ import { type Fields, fieldsOf } from '../../common/json.ts';
 import { getScriptGame, type ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { getNativeTemplate, getTemplate } from '../../common/scripts/example-script.ts';
 import type { RoundAction, ScriptRound } from '../../common/scripts/records.ts';
-import { Emitter } from '../../common/signal.ts';
 import { findBet } from '../casino/answer.ts';
+import { HouseBets } from '../casino/house-bets.ts';
 import { readRound } from '../games/blackjack/round.ts';
 import { blackjackScript, stepOf } from '../games/blackjack/script.ts';
 import { readHand } from '../games/hilo/follow.ts';
@@ -105,7 +105,7 @@ function sit(game: ScriptGame, casino: Casino) {
   const run: ScriptRun = new ScriptRun({
     game,
     clock,
-    ids: new PublicIds(game.game, new Emitter(), clock),
+    ids: new PublicIds(game.game, new HouseBets(clock)),
     driver: {
       apply: () => null,
       start() {

@@ -10,8 +10,8 @@ import { Emitter, type Signal } from '../../common/signal.ts';
 import type { ScriptSettings } from '../../common/window-settings.ts';
 import { postToChat } from '../casino/chat.ts';
 import { CHAT_ROOMS } from '../casino/chat-rooms.ts';
+import type { HouseBets } from '../casino/house-bets.ts';
 import { element, isStopKey } from '../dom.ts';
-import type { HouseBet } from '../games/kit/desk.ts';
 import type { GameDriver, Settings } from '../games/kit/driver.ts';
 import type { RunState } from '../games/kit/loops/run-screen.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
@@ -35,7 +35,7 @@ export interface ScriptWindow {
   readonly settings: ScriptSettings;
   readonly casinoUrl: string;
   readonly wallet: PlayerWallet;
-  readonly houseBets: Signal<HouseBet>;
+  readonly houseBets: HouseBets;
   readonly turbo: Turbo;
   readonly clock: Clock;
   readonly content: HTMLElement;
@@ -65,7 +65,7 @@ const OBSTACLES: { readonly [state in RunState]?: string } = {
 /** Lets scripts of the player's play the game of a window. */
 export function createScriptHost(window: ScriptWindow): ScriptHost {
   const { game, params, settings, wallet, turbo, clock, content, unloading } = window;
-  const ids = new PublicIds(game.game, window.houseBets, clock);
+  const ids = new PublicIds(game.game, window.houseBets);
   const ended = new AbortController();
   // Before the game's own Escape: the player has stopped the script, not the game.
   document.addEventListener('keydown', stopByKey, { signal: ended.signal });

@@ -38,7 +38,7 @@ const flow = createBetFlow({
 });
 let driver: GameDriver | null = null;
 let scripts: ScriptHost | null = null;
-const feed = hearHouseBets();
+const houseBets = hearHouseBets();
 const unloading = new Emitter();
 
 guardStart(document);
@@ -103,10 +103,9 @@ function loadGame(params: GameParams): () => void {
 
 async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void> {
   const { casinoUrl } = await windowSettings();
-  const { houseBets } = feed;
   scripts = await openScripts({ params, wallet, content, turbo, houseBets, unloading });
   const frame = gameFrame({
-    ...feed,
+    houseBets,
     params,
     wallet,
     casinoUrl,

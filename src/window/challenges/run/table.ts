@@ -5,10 +5,9 @@ import { accountOf, type GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { WindowSettings } from '../../../common/window-settings.ts';
 import { postToChat } from '../../casino/chat.ts';
-import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import type { HouseBets } from '../../casino/house-bets.ts';
 import { element } from '../../dom.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
-import { publicBetLabel } from '../../games/kit/loops/house-bets.ts';
 import type { BetCountStore } from '../../panels/bet-limit.ts';
 import { catchStart } from '../../start-button.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
@@ -25,7 +24,7 @@ export interface ChallengeWindow {
   readonly driver: GameDriver;
   readonly content: HTMLElement;
   readonly wallet: Pick<PlayerWallet, 'view'>;
-  readonly houseBets: Signal<HouseBetDetail>;
+  readonly houseBets: HouseBets;
   /** The window is about to show something else. */
   readonly unloading: Signal<void>;
   readonly clock: Clock;
@@ -84,6 +83,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
       run = createRun({
         plan,
         driver,
+        houseBets,
         ...prepared,
         ...options,
         post: (internalBetId, label, objection) =>
@@ -119,10 +119,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
     return true;
   };
   catchStart(content, takeStart, ended.signal);
-  houseBets.listen((detail) => {
-    const label = publicBetLabel(detail);
-    if (label) run?.hearPublicId(detail.betId, label);
-  });
+  houseBets.listen(() => run?.hearNumbers());
   // The last bet may end in the moment in which the player has typed how many there are to be.
   followPlayer((reason) => run?.stop(isCountUsedUp() ? NATIVE_STOP : reason), content, ended.signal);
   const hearGame = () => queueMicrotask(() => run?.hearGame(driver.state));

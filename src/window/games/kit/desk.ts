@@ -5,7 +5,7 @@ import type { CodePlan, RoundAction, ScriptRound } from '../../../common/scripts
 import type { GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { CasinoAnswer } from '../../casino/answer.ts';
-import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import type { HouseBets } from '../../casino/house-bets.ts';
 import type { Obstacle } from '../../casino/traffic.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
@@ -18,11 +18,8 @@ export interface Frame {
   readonly unit: DisplayUnit;
   readonly flow: BetFlow;
   readonly code: CodeHost;
-  /** Each entry of the casino's live feed once, however often it comes. */
-  readonly houseBets: Signal<HouseBet>;
-  /** This bet is settled, so its entry must come. The feed has gaps: `missingHouseBets` tells when it doesn't. */
-  readonly expectHouseBet: (betId: string) => void;
-  readonly missingHouseBets: Signal<string>;
+  /** The public numbers of bets, as the casino's live feed tells them. */
+  readonly houseBets: Pick<HouseBets, 'find' | 'listen' | 'wait'>;
   /** The page goes away, or the game does. */
   readonly unloading: Signal<void>;
   /** Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. */
@@ -122,6 +119,3 @@ export interface CodeHost {
   settleCrashBet(bet: object): Promise<boolean>;
   settleSlideBet(bet: object): Promise<boolean>;
 }
-
-/** What the loops read of a bet in the casino's live feed. */
-export type HouseBet = Pick<HouseBetDetail, 'betId' | 'internalId' | 'betIdNumber'>;

@@ -290,7 +290,7 @@ test('a public number that comes late lets the next hand be played to its end', 
   await answer('hiloNext', 1, 3);
   await tick();
   await answer('hiloBet', 0);
-  table.houseBets.emit({ betId: 'a', betIdNumber: '17', internalId: 'house:17' });
+  table.houseBets.hear({ betId: 'a', betIdNumber: '17', internalId: 'house:17' });
   assert.deepEqual([table.rows[0]?.stopped, table.state], [true, 'finishing']);
   assert.equal(await tick(), 'cashout');
   await answer('hiloCashout', 0, 1);
