@@ -28,8 +28,6 @@ export interface CodeEditorOptions {
 
 /** By this handle the host drives the editor. */
 export interface CodeEditor {
-  getSource(): string;
-  setSource(text: string): boolean;
   /** An error may name its line, which is then marked. */
   setStatus(message: unknown, kind?: StatusKind): void;
   setRunning(isRunning: boolean): void;
@@ -37,7 +35,6 @@ export interface CodeEditor {
   appendLogs(entries: readonly (ScriptLog | Json)[]): void;
   clearConsole(): void;
   selectPane(name: 'script' | 'console'): void;
-  getActivePane(): 'script' | 'console';
   notify(text: string, kind?: StatusKind): void;
   dispose(): void;
 }

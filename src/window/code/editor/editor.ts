@@ -167,21 +167,6 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     appendLogs: output.append,
     clearConsole: output.clear,
     selectPane: panes.select,
-    getActivePane: panes.active,
-    getSource: () => source.input.value,
-    setSource(text) {
-      if (isRunning || isStarting) {
-        setStatus('Stop the current run before changing the script.', 'error');
-        return false;
-      }
-      if (countBytes(text) > MAX_SCRIPT_BYTES) {
-        setStatus(TOO_LONG, 'error');
-        return false;
-      }
-      source.input.value = text;
-      edited();
-      return true;
-    },
     setPaused(isOn) {
       isPaused = isOn;
       sync();
