@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import type { HouseBetWatch } from '../src/window/casino/house-bet-watch.ts';
+import type { HouseBets } from '../src/window/casino/house-bets.ts';
 
 let play: Playing;
 let page: PageHandle;
@@ -17,7 +17,7 @@ before(async () => {
 after(() => play.stop());
 
 declare global {
-  var Watch: typeof HouseBetWatch;
+  var Feed: typeof HouseBets;
   var heard: string[];
   var missing: string[];
   var settled: string[];
@@ -28,9 +28,9 @@ declare global {
 async function bundleClients(): Promise<string> {
   const contents = `
     import { publishCasinoClients } from './src/window/casino/publish.ts';
-    import { HouseBetWatch } from './src/window/casino/house-bet-watch.ts';
+    import { HouseBets } from './src/window/casino/house-bets.ts';
     publishCasinoClients();
-    globalThis.Watch = HouseBetWatch;`;
+    globalThis.Feed = HouseBets;`;
   const resolveDir = fileURLToPath(new URL('..', import.meta.url));
   const { outputFiles } = await build({
     stdin: { contents, resolveDir, loader: 'ts' },
@@ -54,11 +54,11 @@ test('a socket dropped twenty times under load loses no house bet unnoticed and 
         },
       };
       Object.assign(globalThis, { heard: [], missing: [], settled: [], isBetting: true });
-      const watch = new Watch(clock, 20_000, (betId) => missing.push(betId));
+      const feed = new Feed(clock);
       const service = new WebSocketService(accessToken, '', '', `${origin}/_api/graphql`, clock);
-      service.on('houseBet', ({ betId }) => {
-        heard.push(betId);
-        watch.hear(betId);
+      service.on('houseBet', (entry) => {
+        heard.push(entry.betId);
+        feed.hear(entry);
       });
       service.connectAsync('main', '', true);
       service.subscribeToHouseBets();
@@ -78,7 +78,7 @@ test('a socket dropped twenty times under load loses no house bet unnoticed and 
         });
         const { diceRoll } = (await response.json()) as { diceRoll: { id: string } };
         settled.push(diceRoll.id);
-        watch.expect(diceRoll.id);
+        void feed.wait(diceRoll.id).then((entry) => entry ?? missing.push(diceRoll.id));
       };
       const loop = async () => {
         while (isBetting) await bet();

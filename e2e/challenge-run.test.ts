@@ -115,6 +115,35 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   assert.equal(simulator.ledger.bets.length, count);
 });
 
+test("the player's own stop in the middle of a hand counts, though the hand wins", async () => {
+  const { simulator } = play;
+  const said = simulator.casino.chat.length;
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('KS 6H QS 10H KD KC') });
+  let deal = () => {};
+  const stopped = new Promise<void>((resolve) => {
+    deal = resolve;
+  });
+  const arrived = new Promise<void>((resolve) => {
+    const wait = () => {
+      resolve();
+      return stopped;
+    };
+    simulator.misbehave({ on: '/_api/casino/blackjack/next', wait });
+  });
+  announce('Blackjack', 'Win the bet');
+  const game = await letPlay();
+  await arrived;
+  await game.click('.dice-start-button');
+  await doing('You have stopped this game.');
+  deal();
+  await game.waitFor(() =>
+    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not sent in\.$/.test(
+      document.querySelector('#challengeRunNotice')?.textContent ?? '',
+    ),
+  );
+  assert.equal(simulator.casino.chat.length, said);
+});
+
 test('who closes the window of a run is told how to go on', async () => {
   announce('Limbo', 'Hit at least 1,000,000x');
   const game = await letPlay();
@@ -208,7 +237,7 @@ test('nothing is bet for a number that could not be sent in', async () => {
 test('a hand that the casino refused to go on with is finished by the player, and no other opens', async () => {
   const { simulator } = play;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
-  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: Infinity });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });
   const before = simulator.ledger.bets.length;
   announce('Blackjack', 'Win the bet');
   const game = await letPlay();
@@ -219,4 +248,17 @@ test('a hand that the casino refused to go on with is finished by the player, an
   await pause(500);
   assert.equal(simulator.ledger.bets.length, before + 1);
   assert.equal(simulator.account.openBets.length, 0);
+});
+
+test('a hand that the casino refused to go on with may be finished on its site, and the run is over', async () => {
+  const { simulator } = play;
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });
+  announce('Blackjack', 'Win the bet');
+  const game = await letPlay();
+  await doing('Your last bet is still open. Press Resume in its window, or finish it on Stake.');
+  const { account } = simulator;
+  for (const { entry } of account.openBets) account.keepOpen(entry.id, null);
+  await game.click('.dice-start-button');
+  await doing('The casino has refused a bet. Check your balance. Turn the switch off and on to try again.');
 });

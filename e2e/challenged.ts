@@ -1,4 +1,4 @@
-import { type Playing, startPlaying } from '../practice/application.ts';
+import { type Playing, type PlayOptions, startPlaying } from '../practice/application.ts';
 import { drive, type PageHandle } from '../practice/page-handle.ts';
 import { until } from '../practice/until.ts';
 import { next } from '../src/common/signal.ts';
@@ -19,8 +19,8 @@ export interface Challenged extends Playing {
   tidyUp(): Promise<void>;
 }
 
-export async function startChallenged(): Promise<Challenged> {
-  const play = await startPlaying({ challenges: 'stream' });
+export async function startChallenged(options: PlayOptions = {}): Promise<Challenged> {
+  const play = await startPlaying({ challenges: 'stream', ...options });
   const { home, shell, simulator } = play;
   await play.signIn();
   await home.click('[aria-controls="challengesSection"]');

@@ -31,7 +31,10 @@ test('the channel is asked when the player goes there, and tells him how the cha
   await sees('.challenges-empty', 'Waiting for the next challenge.');
   assert.equal(asked(), 1);
 
-  simulator.channel.publish('Stake Vizirivar Challenge begins in 30 minutes! Min bet $0.10', 29);
+  simulator.channel.publish(
+    'Stake Vizirivar Challenge begins in 30 minutes! Min bet $0.10\nOnly VIP users (Bronze VIP and above)',
+    29,
+  );
   await sees('.challenges-countdown', 'Challenge starts in');
   const start = 'Let the Vizirivar Challenge begin!\nGame 1: Plinko\nHit at least 2x <b>now</b>';
   const id = simulator.channel.publish(start);
@@ -39,6 +42,7 @@ test('the channel is asked when the player goes there, and tells him how the cha
   await sees('.challenge-card.review', 'These rules need confirmation before preparing.');
   simulator.channel.edit(id, start.replace(' <b>now</b>', ''));
   await sees('.challenge-card.active', 'Minimum bet $0.1');
+  await sees('.challenge-card.active', 'Only VIP users can win: Bronze VIP and above.');
   assert.deepEqual(home.problems, []);
 });
 

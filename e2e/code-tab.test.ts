@@ -3,6 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Playing } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
+import { watchEnd } from '../practice/sample.ts';
 import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import { startScripting, writeScript } from './scripted.ts';
 
@@ -85,6 +86,40 @@ test('the Code tab has one Stop, for whatever is running', async () => {
   assert.equal((await stops()).length, 1);
   await page.click(START);
   await says(page, 'Stopped.');
+  page.window.close();
+});
+
+test('Start never comes to stand where another button of the editor was, nor takes a click that was meant for Stop', async () => {
+  const page = await play.openGame('dice', { betIntervalMs: 20 });
+  const expand = '.vorn-code-actions button:last-child';
+  const places = () =>
+    page.run(() =>
+      [...document.querySelectorAll('.vorn-code-actions button')].map((button) => {
+        const { top, bottom } = button.getBoundingClientRect();
+        return { top, bottom };
+      }),
+    );
+  await page.type('.dice-basic-controls input.number', '1');
+  for (const [width, height] of [
+    [1300, 900],
+    [900, 450],
+    [640, 800],
+  ] as const) {
+    await page.resize({ width, height });
+    await page.click('.originals-tab');
+    await page.click('.dice-start-button');
+    await page.click('.originals-tab:nth-child(3)');
+    let [, ...others] = await places();
+    const restsAtEnd = await watchEnd(page);
+    for (const change of [() => page.press('Escape'), () => page.click(expand), () => page.click(expand)]) {
+      await change();
+      const [start, ...now] = await places();
+      const covered = others.filter(({ top, bottom }) => start!.top < bottom && start!.bottom > top);
+      assert.deepEqual(covered, [], `${width} x ${height}`);
+      others = now;
+    }
+    assert.ok(await restsAtEnd());
+  }
   page.window.close();
 });
 
@@ -179,6 +214,9 @@ test('who leaves the tab finds what he has set last', async () => {
 
 test('what a script gets wrong is told with its line, and the next one starts', async () => {
   const page = await openCode();
+  await run(page, 'amout = 1; bot.onBet(() => {});');
+  await says(page, "Write: gameName = 'dice';");
+  assert.equal(await page.text('.vorn-code-tab[aria-selected="true"]'), 'Console');
   await run(page, dice('async () => {\n  await null;\n  nothing();\n}', '\n'.repeat(50)));
   await says(page, 'Line 56: ');
   assert.equal(await page.text('.vorn-code-error-line'), '56');
@@ -249,7 +287,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   const page = await openCode();
   const before = simulator.ledger.bets.length;
   simulator.misbehave({ on: 'dice', answer: 500, booked: true });
-  await run(page, dice('() => {}'));
+  await run(page, dice('() => {}', 'bot.onStop((isManual, error) => log("the end", isManual, error));'));
   await says(page, 'Nobody knows whether the last bet was placed');
   assert.equal(await page.text(START), 'Stop');
   // The player's own switch shows how the script bets, and then what he has chosen.
@@ -260,6 +298,9 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   assert.equal(await turbo(), 'Turbo on');
   assert.match(await page.text('.vorn-code-status'), /Nobody knows/);
   assert.equal(simulator.ledger.bets.length, before + 1);
+  assert.equal(await page.text('.vorn-code-tab[aria-selected="true"]'), 'Console');
+  await reads(page, '.vorn-code-console', 'the end');
+  assert.equal((await page.text('.vorn-code-console')).match(/the end false Nobody knows/g)?.length, 1);
 
   // Whoever has pressed Stop before hears of it too.
   const release = holdDice({ answer: 500, booked: true });
@@ -273,18 +314,12 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   await reads(page, START, 'Start');
   assert.equal(simulator.ledger.bets.length, before + 2);
 
-  // These two prove that nothing was placed: the first ends the run, the other is just a wish.
-  simulator.misbehave({ on: 'dice', answer: 429 });
+  // This one proves that nothing was placed.
+  simulator.misbehave({ on: 'dice', answer: 400 });
   await run(page, dice('() => {}'));
-  await says(page, 'The casino refused the last bet: Please slow down!');
+  await says(page, 'The casino refused the last bet');
   await reads(page, START, 'Start');
-  simulator.misbehave({
-    on: 'dice',
-    answer: { errorType: 'busy', message: 'Please slow down!', status: 429 },
-  });
-  await run(page, dice('() => bot.stop()'));
-  await says(page, 'Stopped.');
-  assert.equal(simulator.ledger.bets.length, before + 3);
+  assert.equal(simulator.ledger.bets.length, before + 2);
   page.window.close();
 });
 
@@ -323,6 +358,23 @@ test('a script asks its window for more than bets', async () => {
   );
   await reads(page, '.vorn-code-console', 'Seed changed');
   assert.equal(await page.text('.vorn-code-notice'), 'Hello');
+  page.window.close();
+});
+
+test('a script that has paused itself goes on when the player wants it to', async () => {
+  const page = await openCode();
+  const before = play.simulator.ledger.bets.length;
+  await run(page, dice('() => { bot.pause(); log("bet", betNumber); }'));
+  const resume = '.vorn-code-status + .vorn-code-button';
+  for (const bets of [1, 2, 3]) {
+    await reads(page, '.vorn-code-console', `bet ${bets}`);
+    await says(page, 'Paused.');
+    assert.equal(play.simulator.ledger.bets.length, before + bets);
+    if (bets < 3) await page.click(resume);
+  }
+  await page.click(START);
+  await says(page, 'Stopped.');
+  assert.equal(await page.run((button) => document.querySelector(button)!.checkVisibility(), resume), false);
   page.window.close();
 });
 

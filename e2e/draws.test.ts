@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { Json } from '../src/common/json.ts';
-import type { GameDriver } from '../src/window/games/kit/driver.ts';
+import type { GameDriver, Settings } from '../src/window/games/kit/driver.ts';
 import type { sit } from '../src/window/games/kit/loops/test-table.ts';
 
 after(closeBrowser);
@@ -14,10 +14,10 @@ declare global {
   var playBet: (answerKey: string, bet: object) => Promise<Json>;
 }
 
-const openGame = (name: string) =>
+const openGame = (name: string, folder = name) =>
   openPage({
     script: `
-      import { game } from './src/window/games/${name}/${name}.game.ts';
+      import { game } from './src/window/games/${folder}/${name}.game.ts';
       import { sit } from './src/window/games/kit/loops/test-table.ts';
       const { table, desk } = sit();
       globalThis.table = table;
@@ -78,6 +78,45 @@ test('tarot: a card that its level does not have is refused at Start', async () 
   assert.equal(await page.run(() => driver.apply({ difficulty: 'hard', cardTarget: 24 })), null);
   assert.equal(await page.run(() => driver.start(() => 1)), true);
 });
+
+const TIES = [
+  {
+    game: 'rockpaperscissors',
+    folder: 'patterns',
+    answer: 'rockPaperScissorsBet',
+    bet: { payout: 0.98, payoutMultiplier: 0.98, state: { rounds: ['paper'], playerRounds: ['paper'] } },
+  },
+  {
+    game: 'drill',
+    settings: { pick: 1, multiplier: 1 },
+    answer: 'drillBet',
+    bet: { state: { drillResults: [{ drillNumber: 1, multiplier: 3 }] } },
+  },
+] as const;
+
+for (const { game, answer, bet, ...more } of TIES) {
+  test(`${game}: a bet that wins nothing and loses nothing ends no run, and leaves the stake where it is`, async () => {
+    const { folder, settings }: { folder?: string; settings?: Settings } = more;
+    const page = await openGame(game, folder);
+    await page.run((wanted) => driver.apply(wanted), settings ?? {});
+    await page.type('.dice-basic-controls input.number', '1');
+    await page.click('.originals-tab:nth-child(2)');
+    await page.run(() => {
+      table.isAdvanced = true;
+      for (const id of ['winAction', 'lossAction']) {
+        document.querySelector<HTMLSelectElement>(`#${id}`)!.value = 'increase';
+      }
+    });
+    for (const field of ['#winIncrease', '#lossIncrease']) await page.type(field, '100');
+    await page.click('.dice-start-button');
+    const stakes: unknown[] = [];
+    for (let i = 0; i < 3; i++) {
+      const body = await page.run((key, settled) => playBet(key, settled), answer, bet);
+      stakes.push((body as Settings).amount);
+    }
+    assert.deepEqual([stakes, await page.run(() => driver.state)], [[1, 1, 1], 'running']);
+  });
+}
 
 test('bars: an answer without the thirty tiles stops the run, and says that the bet was placed', async () => {
   const page = await openGame('bars');

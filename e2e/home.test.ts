@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
+import { HOST } from '../simulator/trust.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
 
@@ -11,7 +12,7 @@ before(async () => {
     { name: 'ada', balances: { usdt: 700 } },
     { name: 'bob', balances: { usdt: 31 } },
   ];
-  play = await startPlaying({ simulator: { accounts } });
+  play = await startPlaying({ simulator: { accounts }, settings: { mirrors: [HOST, 'nobody.invalid'] } });
 });
 after(() => play.stop());
 beforeEach(() => play.simulator.behave());
@@ -124,7 +125,7 @@ test('after two quick logins only the second account is heard', async () => {
   assert.equal(simulator.liveConnections, 1);
 });
 
-test("an open game keeps its own player's balance when another one signs in", async () => {
+test("an open game keeps its own player's balance and unit when another one signs in", async () => {
   const { home } = play;
   await signIn(0);
   const game = await play.openGame('dice');
@@ -140,6 +141,10 @@ test("an open game keeps its own player's balance when another one signs in", as
     (text) => document.querySelector('.balance-amount')?.textContent === `${text} USDT`,
     left,
   );
+  await home.click('.balance-button');
+  await home.click('[data-currency="btc"]');
+  await home.waitFor(() => document.querySelector('.balance-amount')?.textContent?.endsWith(' BTC'));
+  await new Promise((resolve) => setTimeout(resolve, 500));
   assert.equal(await game.text('.balance-amount'), shown);
   game.window.close();
 });
@@ -163,6 +168,38 @@ test('a saved profile signs in with one click', async () => {
   assert.match(await home.text('#loginAlert p'), /^The API key of ada could not be kept here\./);
 });
 
+test('of a removed player nothing is left in the form, nor for the next start', async () => {
+  const { home } = play;
+  await signIn(0);
+  await home.run(() => globalThis.__VORN_SWITCH_ACCOUNT__?.());
+  while (
+    await home.run(() => document.querySelector('#profilePicker:not([hidden]) .profile-remove') !== null)
+  ) {
+    const count = await home.run(() => document.querySelectorAll('.profile').length);
+    await home.click('.profile-remove');
+    await home.waitFor((before) => document.querySelectorAll('.profile').length < before, count);
+  }
+  await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
+  const left = () =>
+    home.run(async () => [
+      document.querySelector<HTMLInputElement>('#apiKey')?.value,
+      await vornMessages.request('login-secret:read', 'ApiKey'),
+    ]);
+  assert.deepEqual(await left(), ['', null]);
+});
+
+test('a home window whose key has run out says so, and asks for another one', async () => {
+  const { home, simulator } = play;
+  const answer = { errorType: 'notAuthenticated', message: 'Who are you?' };
+  // The login goes without balances.
+  simulator.misbehave({ on: 'UserBalances', answer, times: 2 });
+  await signIn(0);
+  await home.waitFor(() => document.querySelector('.notice:not([hidden])')?.textContent?.includes('API key'));
+  await home.click('.originals-home-content .notice .button');
+  await home.waitFor(() => document.querySelector('#loginForm:not([hidden]) #apiKey:focus'));
+  assert.equal(await home.run(() => document.querySelector<HTMLInputElement>('#apiKey')?.value), '');
+});
+
 test('a refused login says why, offers the casino to a player who has to show himself, and can be repeated', async () => {
   const { home, simulator } = play;
   await showForm();
@@ -178,6 +215,24 @@ test('a refused login says why, offers the casino to a player who has to show hi
 
   await home.click('#loginButton');
   await home.waitFor(() => document.querySelector('.originals-home'));
+});
+
+test('a login that can’t reach the casino says so in words, and leaves the form where it is', async () => {
+  const { home } = play;
+  await showForm();
+  const choose = (server: string) =>
+    home.run((host) => {
+      document.querySelector<HTMLSelectElement>('#server')!.value = host;
+    }, server);
+  const place = () => home.run(() => document.querySelector('#loginButton')!.getBoundingClientRect().top);
+  await home.type('#apiKey', 'key');
+  await choose('nobody.invalid');
+  const before = await place();
+  await home.click('#loginButton');
+  await home.waitFor(() => document.querySelector('#loginAlert:not([hidden])'));
+  assert.equal(await home.text('#loginAlert p'), 'The login failed: The casino can’t be reached.');
+  assert.equal(await place(), before);
+  await choose(HOST);
 });
 
 test("the casino's site opens in a window of its own, on the player's mirrors alone", async () => {

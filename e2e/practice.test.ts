@@ -1,8 +1,12 @@
 import assert from 'node:assert/strict';
-import { spawnSync } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, utimesSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import { isRight, playRun } from '../practice/play-run.ts';
+import { takeProfile } from '../src/shell/chromium/one-start.ts';
 
 let play: Playing;
 before(async () => {
@@ -18,6 +22,28 @@ test('practice plays a game from the login to the last row, and its books agree'
   // Answers that are slower than the pause between two bets let a run place a few more than its count.
   assert.ok(rows >= 5, stdout);
   assert.match(stdout, new RegExp(`^Bets +${rows} +${rows}$`, 'm'));
+});
+
+test('a start wakes the application that runs, and puts no new build below it', async (t) => {
+  const profile = mkdtempSync(join(tmpdir(), 'vorn-running-'));
+  let woken = 0;
+  const leave = await takeProfile(profile, () => {
+    woken += 1;
+  });
+  t.after(() => {
+    leave();
+    rmSync(profile, { recursive: true });
+  });
+  // What is newer than the build is built.
+  utimesSync('package.json', new Date(), new Date());
+  const env = { ...process.env, VORN_PROFILE: profile };
+  const said = await new Promise((resolve) => {
+    execFile(process.execPath, ['scripts/start.mjs'], { env }, (_, output, errors) =>
+      resolve(output + errors),
+    );
+  });
+  assert.equal(said, 'Vorn Vizirivar is already running: its window has come to the front.\n');
+  assert.equal(woken, 1);
 });
 
 test('a bet whose answer is lost shows in the comparison', async () => {

@@ -125,6 +125,27 @@ test('slide moves its bets together by what the whole round has come to, and cou
   assert.match(await page.text('.originals-run-sums'), /^9 bets/);
 });
 
+test('slide bets nothing where no rate tells what the amounts are worth in another currency', async () => {
+  const { simulator, home } = play;
+  const choose = (currency: string) =>
+    home.run((code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)!.click(), currency);
+  simulator.misbehave({ on: 'CurrencyConfiguration', answer: 'failure', times: Number.POSITIVE_INFINITY });
+  const page = await play.openGame('slide', { betIntervalMs: 10 });
+  await page.type('#slideBet1Amount', '3');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  await choose('btc');
+  await isIdle(page);
+  assert.equal(await page.text('.originals-status'), 'Currency conversion unavailable. Stopped.');
+  await page.click('#slideAddBet');
+  await page.type('#slideBet1Amount', '0.1');
+  await page.click('.dice-start-button');
+  assert.equal(await page.text('.originals-status'), 'Enter an amount.');
+  await choose('usdt');
+  assert.ok(simulator.ledger.bets.every(({ currency }) => currency === 'usdt'));
+  page.window.close();
+});
+
 test('a bet of a round that the casino has no record of is told, also when the run ends there', async () => {
   const page = await play.openGame('slide', { betIntervalMs: 10 });
   await page.type('#slideBet1Amount', '1');
@@ -135,6 +156,30 @@ test('a bet of a round that the casino has no record of is told, also when the r
   await page.click('.dice-start-button');
   await isIdle(page);
   assert.match(await page.text('.originals-status'), /used up\. The casino has no record of 1 of 2 bets\./);
+  page.window.close();
+});
+
+test('a bet that ends in a word of the casino’s own is told with that word, and counts as one of unknown outcome', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('crash', { betIntervalMs: 10 });
+  const countUnknown = async () => {
+    const { totals } = await page.run(() =>
+      vornMessages.request('vorn-stats-command', { action: 'snapshot' }),
+    );
+    return totals.unknown;
+  };
+  const before = await countUnknown();
+  await typeAmount(page, '1');
+  await page.waitFor(() => document.querySelector('[data-connected="true"]'));
+  simulator.misbehave({ on: 'crash', ending: 'refunded' });
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.round-standing[data-tone="doubt"]'));
+  assert.match(await page.text('#crashBetNote'), /^Nobody knows yet how your bet has ended/);
+  await page.waitFor(() => document.querySelector('[data-run="locked"]'));
+  assert.match(await page.text('.originals-status'), /^The casino says "refunded" of the last bet/);
+  assert.equal(await countUnknown(), before + 1);
+  await isIdle(page);
+  assert.match(await page.text('.originals-run-sums'), /^1 bet \(1 unknown\)/);
   page.window.close();
 });
 
@@ -164,10 +209,19 @@ const openAlone = (game: string) =>
   });
 
 for (const [game, wanted, refused] of SETTINGS) {
-  test(`${game}: a driver sets the game and reads it back`, async () => {
+  test(`${game}: a driver sets the game, reads it back, and leaves it as it was, even half set`, async () => {
     const page = await openAlone(game);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
+    const [before, after] = await page.run((settings) => {
+      const shown = () => [...document.querySelectorAll('input')].map(({ value }) => value);
+      const left = shown();
+      const giveBack = driver.keep();
+      driver.apply(settings);
+      giveBack();
+      return [left, shown()];
+    }, wanted);
+    assert.deepEqual(after, before);
     assert.deepEqual(page.problems, []);
   });
 }

@@ -11,6 +11,9 @@ before(async () => {
 });
 after(() => play.stop());
 
+/** A game asks a few times again, and leaves the hand open then. */
+const PARALLEL = { errorType: 'parallelCasinoBet', message: 'Another bet is on its way.' };
+
 const HILO: ScriptedGame = {
   plan: (bet) => ({ startCard: { rank: ['2', 'J', 'A', 'K'][bet % 4], suit: 'H' } }),
   body: (plan) => plan,
@@ -74,6 +77,59 @@ test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
   page.window.close();
 });
 
+test('a script that ends inside a hand has it played to its end, for no more than it has bet', async (t) => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  const isIdle = () =>
+    page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
+  // Basic strategy splits the eights and doubles the eleven.
+  const dealt = ['8S 6H 8D 10H 3C 10C 9D KS 10D', '5S 6H 6D 10H 3C 10C 9D KS 10D'].map(cards);
+  const ends: Readonly<Record<string, string>> = {
+    'a typing mistake': 'BLACKJACK_STAN',
+    'an endless loop': '{ for (;;); }',
+    'no such action': "'surrender'",
+    Escape: 'BLACKJACK_HIT',
+  };
+  for (const [end, answer] of Object.entries(ends)) {
+    await t.test(end, async () => {
+      await writeScript(
+        page,
+        `gameName = 'blackjack'; amount = 100; bot.onRound(() => ${answer}); bot.onBet(() => {});`,
+      );
+      for (const drawn of dealt) {
+        const before = simulator.ledger.bets.length;
+        let press = Promise.resolve();
+        const wait = async () => {
+          if (end === 'Escape') press = page.press('Escape');
+          await press;
+        };
+        simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn, wait });
+        await page.click('.vorn-code-primary');
+        await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Stop');
+        await isIdle();
+        const booked = simulator.ledger.bets.slice(before).map(({ amount }) => Number(amount));
+        assert.deepEqual(booked, [100]);
+      }
+    });
+  }
+  page.window.close();
+});
+
+test('a script that chooses no cards of video poker keeps what was dealt', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('videopoker', { betIntervalMs: 20 });
+  await writeScript(
+    page,
+    "gameName = 'videopoker'; amount = 1; bot.onRound(() => hold); bot.onBet(() => {});",
+  );
+  // On the way to a full house the flush would be given up.
+  simulator.misbehave({ on: 'videopoker', drawn: cards('KS QS 9S 5S 2S 3H 4D 5C 6H 7D') });
+  await page.click('.vorn-code-primary');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  assert.equal(Number(simulator.ledger.bets.at(-1)!.payout), 6);
+  page.window.close();
+});
+
 test('a script whose hand the casino refuses to go on with ends, and leaves no hand open', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
@@ -86,7 +142,7 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
     page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Stop');
   for (const refusals of [1, 12]) {
     simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn });
-    simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: refusals });
+    simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: PARALLEL, times: refusals });
     const before = simulator.ledger.bets.length;
     await page.click('.vorn-code-primary');
     await isStoppable();
@@ -102,11 +158,31 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
   page.window.close();
 });
 
+test('a casino that asks to slow down gets the same action of a script again', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 10 });
+  await writeScript(
+    page,
+    `gameName = 'blackjack'; amount = 0.01; let asked = 0;
+    bot.onRound(() => (asked++ ? BLACKJACK_STAND : BLACKJACK_HIT)); bot.onBet(() => bot.stop());`,
+  );
+  simulator.misbehave({ on: 'blackjack', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: 2 });
+  await page.click('.vorn-code-primary');
+  await page.waitFor(() => document.querySelector('.vorn-code-status')?.textContent === 'Stopped.');
+  const steps = simulator.requests.filter(({ path }) => path.endsWith('/blackjack/next')).slice(-4);
+  assert.deepEqual(
+    steps.map(({ body }) => JSON.parse(body).action),
+    ['hit', 'hit', 'hit', 'stand'],
+  );
+  page.window.close();
+});
+
 test('a new seed that waits for a hand in another window holds nobody who has pressed Stop', async () => {
   const { simulator } = play;
   const [hand, dice] = [await play.openGame('blackjack'), await play.openGame('dice', { betIntervalMs: 20 })];
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H KD') });
-  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 429, times: 12 });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: PARALLEL, times: 12 });
   await hand.click('.dice-start-button');
   await hand.waitFor(() => document.querySelector('[data-run="paused"]'));
   await writeScript(dice, "gameName = 'dice'; amount = 0.01; bot.onBet(() => resetSeed());");
@@ -137,7 +213,7 @@ test('who cannot start a script because of a hand is told what to do, and can do
     );
     return '.dice-start-button';
   };
-  simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: 429, times: 12 });
+  simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: PARALLEL, times: 12 });
   await page.click(await button('Start'));
   await button('Resume');
   simulator.behave();
@@ -161,10 +237,14 @@ test('who cannot start a script because of a hand is told what to do, and can do
   await page.click(startScript);
   await says('Look at it on the casino’s site.');
   await page.click('.originals-tab');
+  const topOfStart = () =>
+    page.run(() => document.querySelector('.dice-start-button')!.getBoundingClientRect().top);
+  const top = await topOfStart();
   await page.run(() => {
     const buttons = [...document.querySelectorAll<HTMLElement>('.dice-basic-controls button')];
     buttons.find((one) => one.textContent === 'Hand finished on Stake' && one.checkVisibility())!.click();
   });
   await button('Start');
+  assert.equal(await topOfStart(), top, 'it does not come to stand where the player has just clicked');
   page.window.close();
 });

@@ -31,9 +31,48 @@ test('slide: ten rounds of five bets each, as the script has planned them', asyn
   page.window.close();
 });
 
+test('slide: after a script the player finds what he has typed, worth the same in another currency', async () => {
+  const { home } = play;
+  const choose = (currency: string) =>
+    home.run((code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)!.click(), currency);
+  await choose('doge');
+  const page = await play.openGame('slide', { betIntervalMs: 20 });
+  await page.type('#slideBet1Amount', '100');
+  await page.click('#slideAddBet');
+  // No bet can be made of this one yet.
+  await page.type('#slideBet2Target', '1');
+  const bets = () =>
+    page.run(() =>
+      [...document.querySelectorAll<HTMLInputElement>('#slideSlots input')].map(({ value }) => value),
+    );
+  for (const [during, then, amount] of [
+    ['usdt', 'usdt', '12.5'],
+    ['usdt', 'doge', '100'],
+  ] as const) {
+    await writeScript(
+      page,
+      "gameName = 'slide'; bets = [{ amount: 1, multiplier: 3 }]; bot.onBet(() => {});",
+    );
+    await page.click('.vorn-code-primary');
+    await page.waitFor(() => document.querySelector('.round-standing[data-tone="in"]'));
+    await choose(during);
+    if (during === then) await page.waitFor(() => /currency has changed/.test(document.body.textContent!));
+    else await page.click('.vorn-code-primary');
+    await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
+    await choose(then);
+    await page.click('.originals-tab');
+    assert.deepEqual(await bets(), [amount, '2', amount, '1']);
+  }
+  await choose('usdt');
+  page.window.close();
+});
+
 const LATE = { errorType: 'bettingSuspended', message: 'Betting is suspended.', status: 400 };
+const SLOW_DOWN = { errorType: 'busy', message: 'Please slow down!' };
 const ROUND_FAULTS: readonly [what: string, fault: Misbehaviour, status: string, button: string][] = [
   ['a bet that comes too late is taken by the next round', { answer: LATE }, 'Stopped.', 'Start'],
+  ['asked to slow down, the script bets in the next round', { answer: 429 }, 'Stopped.', 'Start'],
+  ['the same in a sentence', { answer: SLOW_DOWN }, 'Stopped.', 'Start'],
   ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
   [
     'an answer that is lost after the result',

@@ -1,7 +1,14 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import type { Playing } from '../practice/application.ts';
-import { playPlan, playScript, type ScriptedGame, startScripting, type Values } from './scripted.ts';
+import {
+  playPlan,
+  playScript,
+  type ScriptedGame,
+  startScripting,
+  type Values,
+  writeScript,
+} from './scripted.ts';
 
 const roll = (value: number) => Math.round(value * 100) / 100;
 
@@ -118,4 +125,49 @@ test('in fast mode bets overlap, and each is still booked and heard of once', as
     `${books.casino.bets} of ${books.casino.bets}`,
   );
   page.window.close();
+});
+
+const SLOW_DOWN = { errorType: 'rateLimit', message: 'Please slow down!', status: 429 };
+/** Each spin opens two free ones. */
+const SPINS = Array(3).fill({ regular: 0, free: 0.5, opens: { type: 'special', spins: 2 } });
+/** A game of each kind, with the settings of its bets; Samurai's free spins are refused, in place of its bets. */
+const HURRIED: Readonly<Record<string, string>> = {
+  dice: '{}',
+  wheel: '{}',
+  crash: '{ cashoutAt: 1.01 }',
+  slide: '{ bets: [{ amount: 0.01 * count, multiplier: 2 }] }',
+  blackjack: '{}',
+  samurai: '{}',
+};
+
+test('a casino that asks to slow down gets the same bet again, and no script ends', async (t) => {
+  const { simulator } = play;
+  for (const [game, settings] of Object.entries(HURRIED)) {
+    await t.test(game, async () => {
+      const page = await play.openGame(game, { betIntervalMs: 20 });
+      const before = simulator.ledger.bets.length;
+      let refusals = 0;
+      const wait = async () => {
+        refusals += 1;
+      };
+      const isSamurai = game === 'samurai';
+      const on = isSamurai ? '/_api/casino/slots-samurai/next' : game;
+      // In words, and as a bare status.
+      simulator.misbehave({ on, answer: 429, times: 2, wait });
+      simulator.misbehave({ on, answer: SLOW_DOWN });
+      if (isSamurai) simulator.misbehave({ on: '/_api/casino/slots-samurai/bet', drawn: SPINS, times: 3 });
+      // Whoever asks it twice for a bet misses one.
+      await writeScript(
+        page,
+        `let count = 0;
+        const beforeBet = () => { count += 1; return { amount: 0.01 * count, settings: ${settings} }; };
+        const afterBet = (context) => ({ stop: context.run.bets === 3 });`,
+      );
+      await page.click('.vorn-code-primary');
+      await page.waitFor(() => document.querySelector('.vorn-code-status')?.textContent === 'Stopped.');
+      const booked = simulator.ledger.bets.slice(before).map(({ amount }) => Number(amount));
+      assert.deepEqual([refusals, ...booked], [2, 0.01, 0.02, 0.03]);
+      page.window.close();
+    });
+  }
 });

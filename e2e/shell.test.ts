@@ -1,14 +1,18 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
 import { after, test } from 'node:test';
-import { removeFolder } from '../practice/until.ts';
+import { childrenWith, killNetworkProcess } from '../practice/processes.ts';
+import { removeFolder, until } from '../practice/until.ts';
 import type { Json } from '../src/common/json.ts';
 import { Emitter, next } from '../src/common/signal.ts';
+import { findBrowser, startBrowser } from '../src/shell/chromium/browser.ts';
 import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromium.ts';
+import { connect } from '../src/shell/chromium/connection.ts';
 import type { ChromiumHiddenPage } from '../src/shell/chromium/hidden-page.ts';
 import type { ChromiumWindow } from '../src/shell/chromium/window.ts';
 import { type LoadFailure, pageAddress, type Sender } from '../src/shell/shell.ts';
@@ -278,6 +282,50 @@ test('a cookie takes the place of the one that the site has set, for the whole d
   page.close();
 });
 
+const skip = process.platform !== 'linux' && 'Only there can the process be found.';
+
+test('what is asked about cookies is answered though the network process dies meanwhile', {
+  skip,
+  timeout: 20_000,
+}, async () => {
+  await shell.cookies.write(site, { name: 'session', value: '0' });
+  for (const value of ['1', '2', '3']) {
+    const before = shell.cookies.read(site);
+    killNetworkProcess();
+    await Promise.all([
+      before,
+      shell.cookies.restore(),
+      shell.cookies.write(site, { name: 'session', value }),
+    ]);
+    const found = (await shell.cookies.read(site)).filter(({ name }) => name === 'session');
+    assert.deepEqual(found, [{ name: 'session', value }]);
+  }
+});
+
+test('a window comes though the network process dies while it loads', { skip }, async () => {
+  const window = shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 });
+  const { session } = await window.page.attached;
+  let isAsked = false;
+  session.on('Fetch.requestPaused', () => {
+    if (!isAsked) killNetworkProcess();
+    isAsked = true;
+  });
+  await next(window.loaded);
+  assert.equal(await window.run('() => location.pathname'), '/two.html');
+  assert.ok(isAsked);
+  window.close();
+});
+
+test('a window whose process dies as it starts does not stay without a page', { skip }, async () => {
+  const pages = () => childrenWith('--type=renderer');
+  const before = pages();
+  const window = shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 });
+  const fresh = await until(() => pages().find((id) => !before.includes(id)), 'No process has started.');
+  process.kill(fresh, 'SIGKILL');
+  await Promise.race([next(window.closed), next(window.loaded)]);
+  window.close();
+});
+
 test('a request that fits a rule names the rule’s origin, and its page reads the answer', async () => {
   const other = await startChromium({ ...start, profileFolder: join(folder, 'rules') });
   const provider = `http://provider.test:${port}/`;
@@ -365,6 +413,24 @@ test('a window opens though the first one has crashed', { timeout: 10_000 }, asy
   for (const window of [first, second]) window.close();
 });
 
+test('a start waits for the browser of an application that was killed, or that is closing', async () => {
+  const profileFolder = join(folder, 'again');
+  const program = start.browser || findBrowser()!;
+  const old = startBrowser({ ...start, program, profile: join(profileFolder, 'browser') });
+  const [commands, events] = old.stdio.slice(3) as [Writable, Readable];
+  const { browser } = connect(commands, events);
+  // The more there is to close, the longer it takes.
+  const blank = { url: 'about:blank', newWindow: true };
+  await Promise.all(Array.from({ length: 12 }, () => browser.send('Target.createTarget', blank)));
+  for (const pipe of [commands, events]) pipe.destroy();
+
+  const second = await startChromium({ ...start, profileFolder });
+  await open(pageAddress('one'), {}, second);
+  const closing = second.quit();
+  const third = await startChromium({ ...start, profileFolder });
+  await Promise.all([closing, third.quit()]);
+});
+
 test('one profile has one application, and its browser is missed when it goes', async () => {
   const profileFolder = join(folder, 'second');
   const first = await startChromium({ ...start, profileFolder });
@@ -373,13 +439,10 @@ test('one profile has one application, and its browser is missed when it goes', 
   const call = assert.rejects(window.run('() => new Promise(() => {})'));
   const lost = next(first.lost);
   const closed = next(first.allWindowsClosed);
-  // The browser's own lock names its computer and its process.
-  const lock = join(profileFolder, 'browser/SingletonLock');
-  process.kill(Number(readlinkSync(lock).split('-').at(-1)), 'SIGKILL');
+  const { session } = await window.page.attached;
+  session.send('Browser.crash').catch(() => {});
   await Promise.all([call, lost, closed]);
   await first.quit();
-  rmSync(lock);
-  symlinkSync('name-in-another-network-1', lock);
 
   const second = await startChromium({ ...start, profileFolder });
   const last = await open(pageAddress('one'), {}, second);
@@ -389,4 +452,16 @@ test('one profile has one application, and its browser is missed when it goes', 
   await next(second.allWindowsClosed);
   await second.quit();
   assert.equal(unseen.isClosed, true);
+});
+
+const hasNoName = process.platform === 'win32' && 'There the lock has no name.';
+
+test('the lock of a browser that was killed in another network keeps nobody out', {
+  skip: hasNoName,
+}, async () => {
+  const profileFolder = join(folder, 'moved');
+  mkdirSync(join(profileFolder, 'browser'), { recursive: true });
+  symlinkSync('name-in-another-network-1', join(profileFolder, 'browser/SingletonLock'));
+  const moved = await startChromium({ ...start, profileFolder });
+  await moved.quit();
 });

@@ -10,6 +10,7 @@ import { fileURLToPath } from 'node:url';
 import { openApplication, paramsFor, startPlaying, takeWheel } from '../practice/application.ts';
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
+import { watchEnd } from '../practice/sample.ts';
 import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../practice/sports-page.ts';
 import { removeFolder, until } from '../practice/until.ts';
 import { type Simulator, startSimulator } from '../simulator/simulator.ts';
@@ -98,8 +99,8 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     );
     const ended = once(doomed, 'exit');
     await once(doomed.stdout, 'data');
-    // The terminal closes, and the application lives on.
-    process.kill(-doomed.pid!, 'SIGHUP');
+    // The terminal closes, and the application lives on. Windows ends it, and has no such groups.
+    if (process.platform !== 'win32') process.kill(-doomed.pid!, 'SIGHUP');
     await Promise.race([once(doomed.stdout, 'data'), ended]);
     assert.equal(doomed.signalCode ?? doomed.exitCode, null);
     simulator.misbehave({ on: 'VornSportsBet', answer: 'nothing', booked: true });
@@ -188,14 +189,34 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     assert.match(await page.text('.sports-uncertain'), /^1 /);
   });
 
+  await t.test('a click that comes when the last copy has just ended starts no new copying', async () => {
+    await startCopying(page);
+    let answer: (() => void) | undefined;
+    const held = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    simulator.misbehave({ on: 'VornSportsBet', wait: () => held });
+    await bustle(requests);
+    await page.click('.sports-start');
+    await page.waitFor(() =>
+      document.querySelector('[data-run="finishing"] .sports-start:not([aria-disabled])'),
+    );
+    const restsAtEnd = await watchEnd(page);
+    answer?.();
+    assert.ok(await restsAtEnd());
+  });
+
   await t.test('another currency ends the copying, and offers a dollar of the new one', async () => {
     const amount = () =>
       page.run(() => Number(document.querySelector<HTMLInputElement>('.sports-rules input')?.value));
     const choose = (currency: string) =>
       home.run((code) => localStorage.setItem('vornBalanceCurrency', code), currency);
     await startCopying(page);
+    // Half of what was to be typed, in the old currency.
+    await page.type('.sports-rules input', '25');
     await choose('btc');
     await status('Wallet changed. Review the Bet Amount, then press Start.');
+    await page.press('Enter');
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));
     assert.equal(await amount(), 0.00001563);
     await choose('usdt');

@@ -3,7 +3,8 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { selectOption } from '../practice/sample.ts';
+import { selectOption, typeAmount, watchEnd } from '../practice/sample.ts';
+import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
 const AMOUNT = '.dice-basic-controls input[step="0.00000001"]';
@@ -125,6 +126,34 @@ test('neither a double click on Stop, nor a held key, nor a click that comes too
     assert.equal(await run(), 'running');
     await stop();
     assert.notEqual(await run(), 'running');
+  }
+});
+
+test('nor does a click that comes when the last hand or round has just ended', async (t) => {
+  const { simulator } = play;
+  simulator.rounds.crash.pace = simulator.rounds.slide.pace = 40;
+  for (const game of ['blackjack', 'hilo', 'videopoker', 'crash', 'slide']) {
+    await t.test(game, async () => {
+      const page = await play.openGame(game);
+      await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '1');
+      let answer: (() => void) | undefined;
+      simulator.misbehave({
+        on: game,
+        wait: () =>
+          new Promise((resolve) => {
+            answer = resolve;
+          }),
+      });
+      await page.click('.dice-start-button');
+      const answerNow = await until(() => answer, 'Nothing is bet.');
+      await page.click('.dice-start-button');
+      // The button has rested already, after Stop itself.
+      await page.waitFor(() => document.querySelector('.dice-start-button:not([aria-disabled])'));
+      const restsAtEnd = await watchEnd(page);
+      answerNow();
+      assert.ok(await restsAtEnd());
+      page.window.close();
+    });
   }
 });
 

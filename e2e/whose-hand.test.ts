@@ -119,6 +119,29 @@ for (const sample of HANDS.slice(1)) {
   });
 }
 
+test('a hand that its player finishes on the casino’s site is in the sums as it has ended', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 0 });
+  const count = async () => {
+    const { totals } = await page.run(() =>
+      vornMessages.request('vorn-stats-command', { action: 'snapshot' }),
+    );
+    return [totals.bets, totals.unknown];
+  };
+  const [bets, unknown] = (await count()) as [number, number];
+  await typeAmount(page, '1');
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('5S 6H 2D 10H') });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 'cut' });
+  await start(page);
+  await isInState(page, 'locked');
+  assert.deepEqual(await count(), [bets, unknown + 1]);
+
+  await site.post('/_api/casino/blackjack/next', { action: 'stand', identifier: 'site' });
+  await isInState(page, 'idle');
+  assert.deepEqual(await count(), [bets + 1, unknown]);
+  page.window.close();
+});
+
 test('a video poker hand whose window has gone is finished by another one, with the same hold', async () => {
   const { simulator } = play;
   const draws = () =>

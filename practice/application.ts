@@ -35,7 +35,7 @@ export interface Playing {
   readonly home: PageHandle;
   /** The hidden pages that the application has opened; the last one carries its casino requests. */
   readonly casinoPages: readonly ChromiumHiddenPage[];
-  /** Parameters as the home window sends them for the simulator's first account. */
+  /** Parameters as the home window sends them for the simulator's first account, or for the one whose token is given. */
   params(gameId: string, more?: Partial<GameParams>): GameParams;
   openGame(gameId: string, more?: Partial<GameParams>): Promise<PageHandle>;
   /** Fills in the login form as the player does, and waits until the home window hears the casino's live feed. */
@@ -99,7 +99,7 @@ export async function openApplication(
 /** Parameters as the home window sends them for an account of the simulator. */
 export function paramsFor(
   { url }: Whereabouts,
-  { token, session, name }: Pick<Account, 'token' | 'session' | 'name'>,
+  { id, token, session, name }: Pick<Account, 'id' | 'token' | 'session' | 'name'>,
   userAgent: string,
   gameId: string,
 ): GameParams {
@@ -109,6 +109,7 @@ export function paramsFor(
     cookieHeader: `session=${session}`,
     userAgent,
     userName: name,
+    userId: id,
     gameId,
     gameName: gameId,
     selectedCurrency: 'usdt',
@@ -136,10 +137,10 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
     },
   });
 
-  const params: Playing['params'] = (gameId, more) => ({
-    ...paramsFor(simulator, simulator.account, shell.userAgent, gameId),
-    ...more,
-  });
+  const params: Playing['params'] = (gameId, more) => {
+    const player = simulator.accounts.find(({ token }) => token === more?.accessToken) ?? simulator.account;
+    return { ...paramsFor(simulator, player, shell.userAgent, gameId), ...more };
+  };
 
   return {
     application,

@@ -46,6 +46,9 @@ const play = await startPlaying({
   settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
   // Nobody looks on, so nobody needs the rounds of crash and slide at their true length.
   simulator: { pace: values.headless ? 40 : 1 },
+}).catch(({ message }: Error) => {
+  console.error(message);
+  process.exit(1);
 });
 const ended = new AbortController();
 announceChallenges(play.simulator, ended.signal).catch(() => {});

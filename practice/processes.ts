@@ -41,11 +41,16 @@ export function loadOfChildren(): Load {
   };
 }
 
+/** Those that were started with this word. */
+export function childrenWith(word: string): number[] {
+  return children().flatMap(({ id }) => (read(`/proc/${id}/cmdline`).includes(word) ? [id] : []));
+}
+
 /** The browser starts another one at once. */
 export function killNetworkProcess(): void {
-  const ours = children().filter(({ id }) => read(`/proc/${id}/cmdline`).includes('network.mojom'));
+  const ours = childrenWith('network.mojom');
   if (!ours.length) throw new Error('The browser has no network process.');
-  for (const { id } of ours) process.kill(id, 'SIGKILL');
+  for (const id of ours) process.kill(id, 'SIGKILL');
 }
 
 /** A process may end while it is looked at. */

@@ -2,6 +2,10 @@ import type { LedgerBet } from '../simulator/ledger.ts';
 import type { Simulator } from '../simulator/simulator.ts';
 import type { PageHandle } from './page-handle.ts';
 
+declare global {
+  var restsAtEnd: Promise<boolean>;
+}
+
 /** How a test, or the practice run, plays a game. A game that only wants an amount needs no sample to be practised. */
 export interface Sample {
   /** Does what the game wants before Start: types the amount, unless the game says otherwise. */
@@ -44,6 +48,25 @@ export const sumsUp = (page: PageHandle, text: string) =>
 /** Waits until the status line says so, among other things. */
 export const says = (page: PageHandle, text: string) =>
   page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
+
+/**
+ * Watches the buttons that begin a run. Gives the function that waits until nothing is played any more, and tells whether
+ * they all rested at that very moment.
+ */
+export async function watchEnd(page: PageHandle): Promise<() => Promise<boolean>> {
+  await page.run(() => {
+    const run = document.querySelector('[data-run]')!;
+    globalThis.restsAtEnd = new Promise((resolve) => {
+      const look = () => {
+        const begins = 'button[data-begins]';
+        const isWake = run.querySelector(`${begins}:not([aria-disabled="true"])`) !== null;
+        if (run.matches('[data-run="idle"]')) resolve(run.querySelector(begins) !== null && !isWake);
+      };
+      new MutationObserver(look).observe(run, { attributes: true });
+    });
+  });
+  return () => page.run(() => restsAtEnd);
+}
 
 /** Two ways in which rows write numbers. */
 export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;

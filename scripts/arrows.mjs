@@ -1,4 +1,4 @@
-// Imports run down only, never in a circle, and no game imports another.
+// Imports run down only, never in a circle, from file to file and from folder to folder, and no game imports another.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -46,14 +46,29 @@ for (const folder of ['src', 'simulator', 'practice', 'e2e', 'bench']) {
   }
 }
 
-/** Files from which no circle starts. */
-const cleared = new Set();
-function follow(file, path) {
-  if (path.includes(file)) faults.push(`A circle: ${[...path.slice(path.indexOf(file)), file].join(' > ')}`);
-  else if (!cleared.has(file)) for (const target of imports.get(file) ?? []) follow(target, [...path, file]);
-  cleared.add(file);
+/** Names each way that leads back to where it began. `arrows`: what each place leads to. */
+function findCircles(arrows) {
+  /** Places from which no circle starts. */
+  const cleared = new Set();
+  const follow = (place, path) => {
+    if (path.includes(place))
+      faults.push(`A circle: ${[...path.slice(path.indexOf(place)), place].join(' > ')}`);
+    else if (!cleared.has(place))
+      for (const target of arrows.get(place) ?? []) follow(target, [...path, place]);
+    cleared.add(place);
+  };
+  for (const place of arrows.keys()) follow(place, []);
 }
-for (const file of imports.keys()) follow(file, []);
+findCircles(imports);
+
+/** The kit is a floor of its own below the games. */
+const folder = (path) => path.match(/^src\/window\/games\/kit|^src\/[^/]+\/[^/]+|^[^/]+/)[0];
+const floors = new Map();
+for (const [file, targets] of imports) {
+  const others = targets.map(folder).filter((target) => target !== folder(file));
+  floors.set(folder(file), new Set([...(floors.get(folder(file)) ?? []), ...others]));
+}
+findCircles(floors);
 
 if (faults.length) {
   console.error(faults.join('\n'));

@@ -1,11 +1,12 @@
 // npm start. Does what is still to be done, the first time everything, and opens the application.
 // --practice: at a casino on this machine (practice/practice.ts). --bench: measures; a name picks one file of bench/.
-import { prepareBrowser, prepareBuild, preparePackages, stop } from './prepare.mjs';
+import { leaveToRunning, prepareBrowser, prepareBuild, preparePackages, stop } from './prepare.mjs';
 
 const isPractice = take('--practice');
 const isBench = take('--bench');
 if (isBench || process.argv.includes('--headless')) process.env.VORN_HEADLESS = '1';
 
+if (!isPractice && !isBench) await leaveToRunning();
 preparePackages();
 await prepareBuild();
 try {

@@ -20,8 +20,6 @@ const REMEMBERED_IDENTIFIERS = 10_000;
 export class Account {
   readonly id = randomUUID();
   readonly name: string;
-  /** What the player's client shows with each request. */
-  readonly token: string;
   /** What the site's cookie holds after signing in. */
   readonly session: string;
   readonly #balances = new Map<string, Units>();
@@ -31,12 +29,13 @@ export class Account {
   readonly liveBets = new Map<string, LedgerBet>();
   readonly #openBets = new Map<string, OpenBet>();
   readonly #secret: () => string;
+  #token: string;
   #seeds: SeedPair;
   #nonce = 0;
 
   constructor(options: AccountOptions, place: number, secret: () => string) {
     this.name = options.name ?? (place === 0 ? 'player' : `player${place + 1}`);
-    this.token = options.token ?? secret() + secret().slice(0, 32);
+    this.#token = options.token ?? secret() + secret().slice(0, 32);
     this.session = secret();
     this.#secret = secret;
     this.#seeds = this.#pair(secret().slice(0, 10));
@@ -44,6 +43,16 @@ export class Account {
     for (const [currency, amount] of Object.entries(options.balances ?? START_BALANCES)) {
       this.setBalance(currency, amount);
     }
+  }
+
+  /** What the player's client shows with each request. */
+  get token(): string {
+    return this.#token;
+  }
+
+  /** The player has asked for another one, and the one before is worth nothing. */
+  renewToken(): void {
+    this.#token = this.#secret() + this.#secret().slice(0, 32);
   }
 
   get seeds(): SeedPair {

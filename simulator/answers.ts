@@ -10,7 +10,7 @@ import type { Misbehaviour, Moods } from './misbehaviour.ts';
 import { Refusal } from './refusal.ts';
 import type { Rounds } from './rounds/rounds.ts';
 import { describeBet, mutations, queries } from './schema.ts';
-import { answerPage, statusPage, wallPage } from './site.ts';
+import { accountByCookie, answerPage, statusPage, wallPage } from './site.ts';
 import { answerThumbnail, slotQueries } from './slots.ts';
 import type { Bookmaker } from './sports/bookmaker.ts';
 import { APART_MS, publishBalance, publishBet } from './telling.ts';
@@ -171,8 +171,10 @@ function readBody({ headers, body }: SeenRequest): Fields {
   throw new Refusal('parse', 'The body must be a JSON object.');
 }
 
-function signedIn({ accounts }: Casino, { headers }: SeenRequest): Account {
-  const account = accounts.find((one) => one.token === headers['x-access-token']);
+function signedIn(casino: Casino, request: SeenRequest): Account {
+  const byCookie = casino.goesByCookie ? accountByCookie(casino, request) : undefined;
+  const token = request.headers['x-access-token'];
+  const account = byCookie ?? casino.accounts.find((one) => one.token === token);
   if (!account) throw new Refusal('notAuthenticated', 'You must be signed in to do that.');
   return account;
 }

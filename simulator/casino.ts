@@ -11,6 +11,8 @@ import { Refusal } from './refusal.ts';
 /** The casino's books and rules; it knows nothing of connections. */
 export interface Casino {
   readonly accounts: readonly Account[];
+  /** Whoever has signed in at the site is the player, whatever key his client shows. */
+  readonly goesByCookie: boolean;
   readonly ledger: Ledger;
   /** Everything that was said in the chats, oldest first. */
   readonly chat: { readonly chatId: string; readonly user: string; readonly message: string }[];
@@ -27,10 +29,15 @@ export interface PlacedBet {
   readonly change: Units;
 }
 
-export function openCasino(accounts: readonly AccountOptions[], seed: string = randomUUID()): Casino {
+export function openCasino(
+  accounts: readonly AccountOptions[],
+  seed: string = randomUUID(),
+  goesByCookie = false,
+): Casino {
   const secret = secretChain(seed);
   return {
     accounts: accounts.map((options, place) => new Account(options, place, secret)),
+    goesByCookie,
     ledger: new Ledger(),
     chat: [],
     nextBetNumber: 100_000_000 + (Number.parseInt(secret().slice(0, 8), 16) % 800_000_000),

@@ -35,6 +35,8 @@ export interface Misbehaviour {
   readonly silent?: boolean;
   /** Crash and slide: the bet is taken, but into the next round. */
   readonly nextRound?: boolean;
+  /** Crash and slide: the bet ends with this word, and its stake is given back. */
+  readonly ending?: string;
   /** Slide: only so many bets of the batch are taken. */
   readonly accepted?: number;
 }

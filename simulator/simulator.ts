@@ -3,6 +3,7 @@
  *
  *   const simulator = await startSimulator({ seed: 'same results each time' });
  *   simulator.account.token, .session, .balanceText('btc'), .setBalance('btc', 0.5)
+ *   simulator.account.renewToken()                                     the old one is worth nothing from now on
  *   simulator.ledger.bets, .find(id), .totals({ currency: 'btc' })     exact decimal texts
  *   simulator.requests.at(-1)?.headers                                 what really arrived
  *
@@ -46,6 +47,8 @@ export interface SimulatorOptions {
   readonly seed?: string;
   /** How many times as fast as at the true casino the rounds of crash and slide are; 1 unless given. */
   readonly pace?: number;
+  /** The cookie of the casino's site decides whose a request is; else the key in it does. */
+  readonly goesByCookie?: boolean;
   /** Keeps the certificate from one start to the next. */
   readonly folder?: string;
 }
@@ -98,7 +101,7 @@ const SEEN_REQUESTS = 500;
 
 export async function startSimulator(options: SimulatorOptions = {}): Promise<Simulator> {
   const certificate = readCertificate(CERTIFIED_HOSTS, options.folder ?? trustedFolder());
-  const casino = openCasino(options.accounts ?? [{}], options.seed);
+  const casino = openCasino(options.accounts ?? [{}], options.seed, options.goesByCookie);
   const moods = createMoods();
   const account = casino.accounts[0] as Account;
   const live = createLiveSocket((token) => casino.accounts.find((one) => one.token === token), {

@@ -60,10 +60,17 @@ export function statusPage(status: number): Answer {
   return status === 403 ? wallPage : html(status, page(`<h1>Error ${status}</h1>`));
 }
 
-/** The casino's own pages: signing in and out, and the player's key. */
-export function answerPage({ accounts }: Casino, { method, path, headers, body }: SeenRequest): Answer {
+/** Who has signed in at the site. */
+export function accountByCookie({ accounts }: Casino, { headers }: SeenRequest): Account | undefined {
   const session = /(?:^|;\s*)session=([^;]+)/.exec(headers.cookie ?? '')?.[1];
-  const account = accounts.find((one) => one.session === session);
+  return accounts.find((one) => one.session === session);
+}
+
+/** The casino's own pages: signing in and out, and the player's key. */
+export function answerPage(casino: Casino, request: SeenRequest): Answer {
+  const { accounts } = casino;
+  const { method, path, body } = request;
+  const account = accountByCookie(casino, request);
   const goHome = (...cookies: string[]) => html(303, '', { location: '/', 'set-cookie': cookies });
 
   switch (`${method} ${path}`) {

@@ -4,19 +4,19 @@ import { getGame } from '../../src/common/games.ts';
 import { type Fields, isRecord, type Json } from '../../src/common/json.ts';
 import type { GameParams, WssRelayMessage } from '../../src/common/session.ts';
 import { Emitter } from '../../src/common/signal.ts';
+import { findBet, readFailure } from '../../src/window/casino/answer.ts';
 import { CHECK_ADVICE } from '../../src/window/casino/check-page.ts';
 import { SocketSupervisor } from '../../src/window/casino/socket-supervisor.ts';
 import { WebSocketService } from '../../src/window/casino/web-socket-service.ts';
-import { NO_SCRIPT } from '../../src/window/code/neutral.ts';
 import { createBetFlow } from '../../src/window/frame/bet-flow.ts';
 import { gameFrame, hearHouseBets } from '../../src/window/frame/game-frame.ts';
 import { followCasinoFeeds } from '../../src/window/frame/relay.ts';
 import { followRuns } from '../../src/window/frame/running.ts';
 import { openWallet } from '../../src/window/frame/wallet.ts';
 import type { Desk, Frame } from '../../src/window/games/kit/desk.ts';
-import { findBet, readFailure } from '../../src/window/games/kit/loops/reply.ts';
 import type { RunScreen, RunState } from '../../src/window/games/kit/loops/run-screen.ts';
 import { sit } from '../../src/window/games/kit/loops/test-table.ts';
+import { NO_SCRIPT } from '../../src/window/games/kit/no-script.ts';
 import { publishSeedActivity, publishSeedState } from '../../src/window/seeds/publish.ts';
 import { publishLiveStats } from '../../src/window/statistics/publish.ts';
 import type { Books } from './books.ts';
@@ -70,7 +70,6 @@ async function openGame(params: GameParams): Promise<void> {
   const { fields, chance, books, lookAtSite } = vornSeat;
   const { table, desk: panels, screen: plain } = sit();
   const wallet = openWallet(params);
-  const feed = hearHouseBets();
   let isTurbo = true;
   let isLeaving = false;
 
@@ -81,7 +80,7 @@ async function openGame(params: GameParams): Promise<void> {
   });
   const { casinoUrl } = await vornMessages.request('get-window-settings');
   const frame = gameFrame({
-    ...feed,
+    houseBets: hearHouseBets(),
     params,
     wallet,
     casinoUrl,

@@ -142,14 +142,14 @@ export class RoundTable {
     const open = this.round.bets.filter(({ entry }) => entry.state.result === 'pending');
     for (const bet of open.filter(isOver)) {
       const { account, entry, stake, cashoutAt, mood } = bet;
-      const payoutMultiplier = result === 'busted' ? 0 : cashoutAt;
+      const payoutMultiplier = mood.ending ? 1 : result === 'busted' ? 0 : cashoutAt;
       const payout = multiply(stake, payoutMultiplier);
       const at = new Date().toUTCString();
       bet.entry = {
         ...entry,
         payout: toText(payout),
         payoutMultiplier,
-        state: { ...entry.state, result },
+        state: { ...entry.state, result: mood.ending ?? result },
         at,
       };
       account.liveBets.delete(entry.id);

@@ -195,6 +195,7 @@ export class Bookmaker {
     return {
       __typename: 'SportBet',
       id: bet.id,
+      user: { __typename: 'User', id: account.id, name: account.name },
       amount: bet.amount,
       currency,
       payoutMultiplier: 0,

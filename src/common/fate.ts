@@ -1,5 +1,5 @@
 import { asError } from './errors.ts';
-import { isRefused, type RefusalRule } from './refusals.ts';
+import { isRefused } from './refusals.ts';
 
 /**
  * What became of a casino request. `not sent`: nothing left the application. `refused`: the casino said no, and
@@ -29,8 +29,8 @@ export function wasNotSent(error: unknown): boolean {
   return error instanceof Error && 'vornRequestNotSent' in error && error.vornRequestNotSent === true;
 }
 
-/** What has become of a failed request; `rule` says which statuses prove that nothing was placed. */
-export function fateOf(error: unknown, rule: RefusalRule): Exclude<Fate, 'answered'> {
+/** What has become of a failed request. */
+export function fateOf(error: unknown): Exclude<Fate, 'answered'> {
   if (wasNotSent(error)) return 'not sent';
-  return error instanceof HttpError && isRefused(undefined, error.status, rule) ? 'refused' : 'uncertain';
+  return error instanceof HttpError && isRefused(undefined, error.status) ? 'refused' : 'uncertain';
 }

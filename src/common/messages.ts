@@ -11,7 +11,7 @@ import type {
   ChallengeStopReply,
 } from './challenges/run.ts';
 import type { SeedCommand, SeedReply, SeedStateUpdate } from './seeds.ts';
-import type { CasinoAuth, GameParams, WssRelayMessage } from './session.ts';
+import type { GameParams, PlayerLogin, WssRelayMessage } from './session.ts';
 import type { CopyRecord, SavedSettings, SportsCopyStore } from './sports/copies.ts';
 import type { LiveStatsCommand } from './statistics/command.ts';
 import type { LiveStatsSnapshot } from './statistics/snapshot.ts';
@@ -33,7 +33,7 @@ export interface Requests {
   }) => boolean;
   'stake-ws-send': (request: { clientId: string; data: string }) => boolean;
   'stake-ws-close': (request: { clientId: string; code?: number; reason?: string }) => boolean;
-  'set-casino-auth-context': (auth: Partial<CasinoAuth>) => true;
+  'set-casino-auth-context': (login: Partial<PlayerLogin>) => true;
   'get-webview-cookies': (url: string) => string | null;
   'get-app-version': () => string;
   'get-window-settings': () => WindowSettings;
@@ -82,6 +82,8 @@ export interface Notices {
 
 export interface Pushes {
   'originals-game-params': GameParams;
+  /** The window's player has signed in again, and goes on with this token. */
+  'originals-new-token': string;
   'originals-wss-event': WssRelayMessage;
   'stake-ws-event': BridgeSocketEvent;
   'vorn-stats-update': LiveStatsSnapshot;

@@ -29,20 +29,7 @@ export function replyErrors(reply: unknown): readonly CasinoError[] {
 }
 
 /** The statuses that prove that the casino placed nothing. */
-export type RefusalRule = readonly number[];
-
-const BET_ERRORS = [400, 401, 403, 404, 422, 429];
-const CLIENT_ERRORS = [...BET_ERRORS, 411, 413, 415];
-
-/** The rules by who asks. */
-export const REFUSED = {
-  seeds: BET_ERRORS,
-  script: BET_ERRORS,
-  crash: CLIENT_ERRORS,
-  slide: CLIENT_ERRORS,
-  challenge: CLIENT_ERRORS,
-  sports: CLIENT_ERRORS,
-} as const satisfies Record<string, RefusalRule>;
+const REFUSED = [400, 401, 403, 404, 411, 413, 415, 422, 429];
 
 /** The kinds of errors by which the casino says no before it places anything. */
 const KINDS = new RegExp(
@@ -57,6 +44,7 @@ const SENTENCES = new RegExp(
   [
     'not (have )?enough|insufficient|too low|minimum|maximum|(?<!time )limit|invalid|amount must',
     'not (authenticated|authorized|active)|forbidden|suspended|slow down|you (already|can only) have',
+    'outcome cannot be found|market (is )?closed|odds (have )?changed',
     'unknown argument|cannot query field|syntax error|\\bvariable .* required\\b',
   ].join('|'),
   'i',
@@ -73,15 +61,21 @@ function knowsIdentifier({ type, message }: CasinoError): boolean {
   return /identifier/i.test(text) && /duplicate|already|used|exists|unique/i.test(text);
 }
 
+const provesNothing = (error: CasinoError) => error.isAfterwards || knowsIdentifier(error);
+
+/** Whether errors alone, without a bet beside them, prove that nothing was placed. */
+export function areRefusals(errors: readonly CasinoError[]): boolean {
+  return errors.length > 0 && errors.every((error) => comesFirst(error) && !provesNothing(error));
+}
+
 /**
  * Whether the casino definitely refused a bet, so that it can't exist. A server error, a lost reply, a reply that says
  * nothing or one with an error of the casino's own prove nothing: such a bet may have been placed.
  */
-export function isRefused(reply: unknown, status: number | null | undefined, rule: RefusalRule): boolean {
+export function isRefused(reply: unknown, status?: number | null): boolean {
   const errors = replyErrors(reply);
-  if (holdsBet(reply) || errors.some((error) => error.isAfterwards || knowsIdentifier(error))) return false;
-  if (typeof status === 'number' && rule.includes(status)) return true;
-  return errors.length > 0 && errors.every(comesFirst);
+  if (holdsBet(reply) || errors.some(provesNothing)) return false;
+  return REFUSED.includes(status ?? 0) || areRefusals(errors);
 }
 
 /** The casino only asks to wait for the bet before this one. Nothing was placed, and the run may go on. */

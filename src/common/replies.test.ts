@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isParallelBetRefusal, isRefused, lacksBalance, REFUSED } from './refusals.ts';
+import { isParallelBetRefusal, isRefused, lacksBalance } from './refusals.ts';
 import { findResponse, findResponses, parseAmount, parseSettled, type ReplyInfo } from './replies.ts';
 
 const bet = { id: 'a-1', currency: 'BTC', amount: 2, payout: 3 };
@@ -102,24 +102,23 @@ test('an amount is a plain number or its text', () => {
 test('only what proves that nothing was placed is a refusal', () => {
   const balance = { errorType: 'insufficientBalance', message: 'No.' };
   const unknown = { message: 'Something went wrong.' };
-  const cases: [reply: unknown, status: number | undefined, rule: keyof typeof REFUSED, expected: boolean][] =
-    [
-      [undefined, 429, 'slide', true],
-      [undefined, 411, 'seeds', false],
-      [{ errors: [unknown] }, 502, 'crash', false],
-      [{ slideBets: [bet] }, 400, 'slide', false],
-      [undefined, 500, 'seeds', false],
-      [{}, 200, 'seeds', false],
-      [{ errors: [unknown], data: { diceRoll: bet } }, 200, 'seeds', false],
-      [{ errors: [{ errorType: 'duplicateIdentifier', message: 'Already placed.' }] }, 400, 'script', false],
-      [{ errors: [{ errorType: 'invalidIdentifier', message: 'No.' }] }, 400, 'script', true],
-      [{ errors: [balance] }, 200, 'slide', true],
-      [{ errors: [balance, unknown] }, 200, 'slide', false],
-      [{ errors: [balance], data: { slideBets: [bet] } }, 200, 'slide', false],
-      [{ error: 'Variable "$bets" of type is required' }, 200, 'slide', true],
-    ];
-  for (const [reply, status, rule, expected] of cases) {
-    assert.equal(isRefused(reply, status, REFUSED[rule]), expected, JSON.stringify([reply, status, rule]));
+  const cases: [reply: unknown, status: number | undefined, expected: boolean][] = [
+    [undefined, 429, true],
+    [undefined, 411, true],
+    [{ errors: [unknown] }, 502, false],
+    [{ slideBets: [bet] }, 400, false],
+    [undefined, 500, false],
+    [{}, 200, false],
+    [{ errors: [unknown], data: { diceRoll: bet } }, 200, false],
+    [{ errors: [{ errorType: 'duplicateIdentifier', message: 'Already placed.' }] }, 400, false],
+    [{ errors: [{ errorType: 'invalidIdentifier', message: 'No.' }] }, 400, true],
+    [{ errors: [balance] }, 200, true],
+    [{ errors: [balance, unknown] }, 200, false],
+    [{ errors: [balance], data: { slideBets: [bet] } }, 200, false],
+    [{ error: 'Variable "$bets" of type is required' }, 200, true],
+  ];
+  for (const [reply, status, expected] of cases) {
+    assert.equal(isRefused(reply, status), expected, JSON.stringify([reply, status]));
   }
 });
 
@@ -149,7 +148,7 @@ test('an answer with a good status is a refusal only where its error comes befor
   ];
   for (const error of [...refusals, ...failures]) {
     const reply = { errors: [error], data: null };
-    assert.equal(isRefused(reply, 200, REFUSED.script), refusals.includes(error), JSON.stringify(error));
+    assert.equal(isRefused(reply, 200), refusals.includes(error), JSON.stringify(error));
   }
 });
 

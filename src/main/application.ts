@@ -30,8 +30,8 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
   const hub = new Hub(shell, () => windows.open);
   const stats = installLiveStatsHost(hub);
 
-  const authorization = new CasinoAuthorization(shell.cookies, () =>
-    stats.reset(authorization.context?.accessToken),
+  const authorization = new CasinoAuthorization(shell.cookies, (isSamePlayer) =>
+    stats[isSamePlayer ? 'renewToken' : 'reset'](authorization.context?.accessToken),
   );
   shell.replaceOrigins(settings.gameProviders);
   const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization });

@@ -1,4 +1,4 @@
-import type { CasinoAuth } from '../common/session.ts';
+import { type CasinoAuth, type PlayerLogin, playerOf } from '../common/session.ts';
 import type { Cookies } from '../shell/shell.ts';
 import { splitCookieHeader } from './cookie-header.ts';
 
@@ -13,14 +13,15 @@ export interface CasinoAuthContext extends CasinoAuth {
  */
 export class CasinoAuthorization {
   #latest: CasinoAuthContext | undefined;
+  #player = '';
   readonly #logins = new Map<string, CasinoAuthContext>();
   readonly #writing = new Map<string, Promise<unknown>>();
   readonly #cookies: Cookies;
-  readonly #accountChanged: () => void;
+  readonly #tokenChanged: (isSamePlayer: boolean) => void;
 
-  constructor(cookies: Cookies, accountChanged: () => void) {
+  constructor(cookies: Cookies, tokenChanged: (isSamePlayer: boolean) => void) {
     this.#cookies = cookies;
-    this.#accountChanged = accountChanged;
+    this.#tokenChanged = tokenChanged;
   }
 
   /** The latest login of all. */
@@ -37,7 +38,7 @@ export class CasinoAuthorization {
   }
 
   /** Replaces the whole login at its address. Without a valid address everything stays as it was. */
-  updateCasinoAuthFromParams(params: Partial<CasinoAuth>): void {
+  updateCasinoAuthFromParams(params: Partial<PlayerLogin>): void {
     if (!params.apiUrl || !URL.canParse(params.apiUrl)) return;
     const { apiUrl, accessToken = '', cookieHeader = '', userAgent = '' } = params;
     const { origin } = new URL(apiUrl);
@@ -47,11 +48,14 @@ export class CasinoAuthorization {
     const before = this.#latest;
     this.#latest = context;
     this.#logins.set(origin, context);
-    if (before?.accessToken && accessToken && before.accessToken !== accessToken) this.#accountChanged();
+    const isSamePlayer = playerOf(params) === this.#player;
+    this.#player = playerOf(params);
+    if (before?.accessToken && accessToken && before.accessToken !== accessToken)
+      this.#tokenChanged(isSamePlayer);
   }
 
   /** Without an address, the fields that are given replace those of the latest login. */
-  amend(auth: Partial<CasinoAuth>): void {
+  amend(auth: Partial<PlayerLogin>): void {
     const given = Object.entries(auth).filter(([, value]) => value);
     this.updateCasinoAuthFromParams(auth.apiUrl ? auth : { ...this.#latest, ...Object.fromEntries(given) });
   }

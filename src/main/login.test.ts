@@ -63,6 +63,18 @@ test('a new login replaces the old one; another account is told apart by its tok
   });
 });
 
+test('a new key of the same player is told apart from another player', () => {
+  const heard: boolean[] = [];
+  const authorization = new CasinoAuthorization(new ShellDouble().cookies, (isSame) => heard.push(isSame));
+  for (const [userId, accessToken] of [
+    ['ada', 'first'],
+    ['ada', 'second'],
+    ['bob', 'third'],
+  ] as const)
+    authorization.updateCasinoAuthFromParams({ ...LOGIN, userId, accessToken });
+  assert.deepEqual(heard, [true, false]);
+});
+
 test('each address of the casino keeps a login and cookies of its own', async () => {
   const { authorization, cookiesAt } = signIn();
   authorization.updateCasinoAuthFromParams({ ...MIRROR, cookieHeader: 'b=5' });

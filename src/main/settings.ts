@@ -92,6 +92,10 @@ export interface Start {
   readonly profileFolder: string;
 }
 
+export function findProfile(env: NodeJS.ProcessEnv = process.env): string {
+  return env.VORN_PROFILE || join(homedir(), '.vorn-vizirivar');
+}
+
 /** The settings file lies in the profile folder; the environment has the last word. */
 export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
   const own = Object.fromEntries(Object.entries(env).filter(([name]) => name.startsWith('VORN_')));
@@ -99,7 +103,7 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
   const { VORN_HEADLESS = '' } = own;
   demand(['', '0', '1'].includes(VORN_HEADLESS), 'VORN_HEADLESS', '1 or 0', VORN_HEADLESS);
 
-  const profileFolder = env.VORN_PROFILE || join(homedir(), '.vorn-vizirivar');
+  const profileFolder = findProfile(env);
   const path = env.VORN_SETTINGS || join(profileFolder, 'settings.json');
   const file = readSettingsFile(path, { mustExist: Boolean(env.VORN_SETTINGS), defaults: DEFAULTS });
   const settings: Settings = {

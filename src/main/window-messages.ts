@@ -75,10 +75,11 @@ export function answerWindows(options: WindowMessagesOptions): void {
       return null;
     }
   });
-  hub.answer('set-casino-auth-context', async (auth, from) => {
-    authorization.amend(auth);
+  hub.answer('set-casino-auth-context', async (login, from) => {
+    authorization.amend(login);
     await authorization.cookiesStored();
-    bindSeeds(from, auth);
+    bindSeeds(from, login);
+    windows.renewToken(login);
     return true as const;
   });
 }

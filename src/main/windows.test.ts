@@ -63,6 +63,10 @@ test('an account has one sports window', () => {
   const nameless = { ...SPORTS, userName: 'unknown' };
   assert.equal(open(nameless), open(nameless));
   assert.notEqual(open(nameless), open({ ...nameless, accessToken: 'other' }));
+  // The casino's id outlives them all.
+  const known = { ...nameless, userId: 'a' };
+  assert.equal(open(known), open({ ...known, accessToken: 'other', userName: 'Ana' }));
+  assert.notEqual(open(known), open({ ...known, userId: 'b' }));
 });
 
 test('the sports window closes only once its page is ready', async () => {

@@ -1,11 +1,12 @@
-import { type GameParams, playerOf } from '../common/session.ts';
+import { type GameParams, type PlayerLogin, playerOf } from '../common/session.ts';
 import { Emitter } from '../common/signal.ts';
 import { pageAddress, type Shell, type ShellWindow } from '../shell/shell.ts';
 import { push } from './hub.ts';
 
 interface OwnWindow {
   readonly window: ShellWindow;
-  readonly isGame: boolean;
+  /** What a game window plays with: the login is its player's latest. */
+  params?: GameParams;
   readonly sports?: SportsWindowKey;
 }
 
@@ -13,6 +14,8 @@ interface OwnWindow {
 export interface SportsWindowKey {
   readonly origin: string;
   readonly account: string;
+  /** What earlier versions, which knew no id of the casino's, have called it. */
+  readonly formerAccount: string;
 }
 
 /** Our own windows: home windows and game windows. A window of the casino's site is none of them. */
@@ -33,7 +36,7 @@ export class Windows {
   }
 
   get games(): readonly ShellWindow[] {
-    return this.#entries.filter(({ isGame }) => isGame).map(({ window }) => window);
+    return this.#entries.filter(({ params }) => params).map(({ window }) => window);
   }
 
   /** None for a window of another game. */
@@ -57,7 +60,7 @@ export class Windows {
     window.closed.listen(() => {
       if (this.#mainWindow === window) this.#mainWindow = undefined;
     });
-    this.#keep({ window, isGame: false });
+    this.#keep({ window });
     return window;
   }
 
@@ -82,9 +85,22 @@ export class Windows {
       height: 900,
       ...(sports && { mayClose: () => prepareClose(window) }),
     });
-    window.loaded.listen(() => push(window, 'originals-game-params', params));
-    this.#keep({ window, isGame: true, ...(sports && { sports }) });
+    const entry: OwnWindow = { window, params, ...(sports && { sports }) };
+    window.loaded.listen(() => push(window, 'originals-game-params', entry.params!));
+    this.#keep(entry);
     return { window, isNew: true };
+  }
+
+  /** Whoever signs in with a new key goes on with it in the games that he has open. */
+  renewToken(login: Partial<PlayerLogin>): void {
+    const { accessToken } = login;
+    if (!accessToken) return;
+    for (const entry of this.#entries) {
+      const { window, params } = entry;
+      if (!params || playerOf(params) !== playerOf(login) || params.accessToken === accessToken) continue;
+      entry.params = { ...params, accessToken };
+      push(window, 'originals-new-token', accessToken);
+    }
   }
 
   closeAllGameWindows(): void {
@@ -104,7 +120,12 @@ export class Windows {
 function getSportsWindowAccount(params: GameParams): SportsWindowKey | undefined {
   const { gameId, apiUrl, accessToken } = params;
   if (gameId !== 'sports' || !accessToken || !URL.canParse(apiUrl)) return undefined;
-  return { origin: new URL(apiUrl).origin, account: playerOf(params) };
+  const { userName } = params;
+  return {
+    origin: new URL(apiUrl).origin,
+    account: playerOf(params),
+    formerAccount: playerOf({ userName, accessToken }),
+  };
 }
 
 function isSameAccount(one: SportsWindowKey | undefined, other: SportsWindowKey | undefined): boolean {

@@ -33,7 +33,7 @@ export interface Shell {
   replaceOrigins(rules: readonly OriginRule[]): void;
   /** Keeps the computer from sleeping until the returned function is called. */
   keepAwake(): () => void;
-  /** Opens a file with the system's program for it. Gives the system's error text, or "". */
+  /** Opens a file or an https address with the system's program for it. Gives the system's error text, or "". */
   openFile(path: string): Promise<string>;
   /** Closes every window without asking its page, and the browser. */
   quit(): Promise<void>;

@@ -16,12 +16,6 @@ import type { PageBridge } from './page-bridge.ts';
 import type { SeedActivity } from './seeds/activity.ts';
 import type { SeedState } from './seeds/state.ts';
 
-interface GoalHitEvent {
-  readonly betIdLabel: string;
-  readonly row: HTMLElement | null;
-  readonly source: string;
-}
-
 /**
  * What stands on our pages under fixed names. Our modules look up the few that another page may lack, and import the
  * rest: that is there for whoever tries something in a page's console. A player's script reaches no page. Where
@@ -40,9 +34,7 @@ declare global {
   var VornStakeWebSocket: typeof StakeBrowserWebSocket;
 
   var VornGameCode: RequestHooks['VornGameCode'];
-  var VornChallengesGame:
-    | (NonNullable<RequestHooks['VornChallengesGame']> & { goalHit?(event: GoalHitEvent): unknown })
-    | undefined;
+  var VornChallengesGame: RequestHooks['VornChallengesGame'];
   var VornBaccaratModel: typeof baccaratModel | undefined;
   var VornBlackjackStrategyVendor: typeof blackjackStrategyVendor | undefined;
   var __VORN_BLACKJACK_LAST_FAILURE__: BlackjackFailureRecord | undefined;

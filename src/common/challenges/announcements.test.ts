@@ -22,6 +22,17 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
   ],
   ['Plinko', 'Hit 10.000x', 'unsupported-rules'],
   [
+    'Plinko',
+    'Min bet $1, 100x or more',
+    { stop: { multiplier: { mode: 'atLeast', value: 100, scope: 'total' } } },
+  ],
+  [
+    'Plinko',
+    'Hit a 100x multiplier\n16 rows',
+    { rows: 16, stop: { multiplier: { mode: 'exact', value: 100, scope: 'total' } } },
+  ],
+  ['Plinko', 'x100 or more', { stop: { multiplier: { mode: 'atLeast', value: 100, scope: 'total' } } }],
+  [
     'Plinko 🔴',
     'Land on 10x or more. Your Bet ID must end with 05, 15, 25, etc.',
     {
@@ -188,6 +199,7 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
   ],
   ['Video Poker', 'Full house with Ks and 7s', { stop: { hand: 'fullHouse', fullHouseRanks: ['K', '7'] } }],
   ['Video Poker', 'Full house: Ks over 7s', { stop: { hand: 'fullHouse', tripleRank: 'K', pairRank: '7' } }],
+  ['Video Poker', 'Four of a kind with A', { stop: { hand: 'fourOfAKind', rank: 'A' } }],
   ['Video Poker', 'Four of a kind with A.', { stop: { hand: 'fourOfAKind', rank: 'A' } }],
   [
     'Hilo',
@@ -253,6 +265,30 @@ for (const [title, rules, expected] of ANNOUNCEMENTS) {
   });
 }
 
+test('a rule says the same whatever stands in the lines around it', () => {
+  for (const [title, rules, expected] of ANNOUNCEMENTS) {
+    if (typeof expected === 'string' || rules === '') continue;
+    const others: readonly (readonly [line: string, meaning: object])[] = [
+      ['Min bet $1', {}],
+      ['Earn $50', {}],
+      ...('betId' in expected
+        ? []
+        : [['Your Bet ID must end with 8', { betId: { endsWith: '8' } }] as const]),
+    ];
+    for (const [line, meaning] of others) {
+      for (const whole of [`${line}\n${rules}`, `${rules}\n${line}`]) {
+        const { game, config, reviewReasons } = parseGameSections(`Game 1: ${title}\n${whole}`, 0.1)
+          .games[0]!;
+        assert.deepEqual(
+          [config, reviewReasons],
+          [{ ...expected, ...meaning, game, minUSD: 0.1 }, []],
+          whole,
+        );
+      }
+    }
+  }
+});
+
 test('one message tells of several games, their winners and their end', () => {
   const text = `Let the Stake Originals Challenge begin!
 
@@ -307,6 +343,8 @@ test('the minimum bet is read whole, or not at all', () => {
     ['Min bet $1,000.50 USD', 1000.5],
     ['Min bet $1 000 each', 1000],
     ["Min bet $1'000'000.50", 1_000_000.5],
+    ['Min bet $1 100x or more', 1],
+    ['Min bet $1\n100x or more', 1],
     ['Min bet $0', null],
     ['No limits', null],
     ['Min bet $1 and later Min bet $2', null, true],

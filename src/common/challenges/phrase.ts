@@ -5,7 +5,7 @@
  *
  * Words stand for themselves in any case, with any white space between them. [..] may be missing, (a | b) is a
  * choice, {a | b} a choice that is handed on, and {N} a slot by its name. A sign is itself; after a backslash,
- * one of []{}()| too.
+ * one of []{}()| too. A number ends with its line at the latest.
  */
 
 const NO_LETTER = '[\\p{L}\\p{N}]';
@@ -20,9 +20,11 @@ const ANY_OF = '(?: ?, ?(?:or )?| or )';
 const RANK = `(?:10|[2-9]|[ajqk]|ace|king|queen|jack)`;
 const RANGE = '\\d{1,18} ?[-–—] ?\\d{1,18}';
 const MONEY = '\\p{Sc}?\\d[\\d.,\\p{L}\\p{Sc}]*';
+/** 'Min bet $1, 100x or more' asks for one dollar, and not for 1,100. */
+const NO_MULTIPLIER = '(?!(?:0\\.|[1-9])[\\d.,]* ?(?:[kmbt] ?)?[x×](?!\\p{L}))';
 /** Digits that a public number may end in, and not how many of something there are. */
 const ENDING =
-  '\\d+(?![\\d.,]*\\d ?[x×%]|\\d| ?[x×%]' +
+  '\\d+(?![\\d.,]*\\d ?[x×%]|\\d| ?[x×%](?!\\d)' +
   '| (?:rows?|segments?|moles?|mines?|diamonds?|rounds?|eggs?|times|hits|wins|cards?|flips?|bars)(?!\\p{L}))';
 
 const SLOTS = {
@@ -32,9 +34,9 @@ const SLOTS = {
   /** As '2.5', '1,000' or '10k'. */
   MULT: `${NOT_WITHIN_NUMBER}${MULTIPLIER}${NUMBER_ENDS}`,
   /** Money, as '0.10', '1,000' or '1 000'. */
-  AMOUNT: '\\d[\\d,]*(?: \\d{3})*(?:\\.\\d+)?(?!\\d)',
+  AMOUNT: `\\d[\\d,]*(?: ${NO_MULTIPLIER}\\d{3})*(?:\\.\\d+)?(?!\\d)`,
   /** The same with its currency and whatever else clings to it, as "$1'000", '0,10$' or '1 k'. */
-  PRICE: `(?:usd ?)?(?:\\p{Sc} )?${MONEY}(?:[^\\p{L}\\p{N}\\n]${MONEY})*(?: (?:k|thousand|million)(?!\\p{L}))?`,
+  PRICE: `(?:usd ?)?(?:\\p{Sc} )?${MONEY}(?:[^\\p{L}\\p{N}\\n]${NO_MULTIPLIER}${MONEY})*(?: (?:k|thousand|million)(?!\\p{L}))?`,
   X: '[x×](?!\\p{L})',
   /** Whole numbers of which all are meant. */
   LIST: `${NOT_WITHIN_NUMBER}\\d+(?:${ALL_OF}\\d+)*${NUMBER_ENDS}`,
@@ -55,8 +57,8 @@ const SLOTS = {
   LOOSE: `${ENDING}(?:(?: ?, ?| )(?:(?:or|and) )?${ENDING})+`,
   /** What stands for something without a word. */
   SIGNS: '[^\\p{L}\\p{N}.;!?]+',
-  /** Up to the end of the sentence. */
-  REST: '[^.!?]+',
+  /** Up to the end of the sentence or of its line. */
+  REST: '[^.!?\\n]+',
   LEVEL: `(?<!${NO_LETTER})(?:low|easy|medium|high|hard|expert|master|beginner|intermediate|advanced)(?!${NO_LETTER})`,
 } as const;
 

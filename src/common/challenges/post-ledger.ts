@@ -5,6 +5,7 @@ export const LEDGER_KEY = 'vornChallengePostLedger';
 
 /** A bet whose number goes to the casino's chat. */
 export interface PostedBet {
+  /** `accountOf` its player. */
   readonly accountKey: string;
   readonly sessionId: string;
   /** Which game of the challenge, from 1. */
@@ -27,10 +28,6 @@ export interface ChallengeLedgerEntry {
 export interface ChallengePostLedger {
   readonly version: 1;
   readonly entries: readonly ChallengeLedgerEntry[];
-}
-
-export function accountKeyOf(userName: string): string {
-  return userName.trim().toLowerCase();
 }
 
 function ledgerKey({ accountKey, sessionId, ordinal, gameId, internalBetId }: PostedBet): string {

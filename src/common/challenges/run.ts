@@ -6,7 +6,7 @@ export interface ChallengePlan {
   readonly channel: string;
   readonly sessionId: string;
   readonly startMessageAt: string;
-  /** A plan holds for a minute. */
+  /** When the home window has made it. */
   readonly preparedAt: string;
   readonly gameId: ChallengeGameId;
   readonly game: ChallengeGame;

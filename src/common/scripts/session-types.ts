@@ -62,13 +62,15 @@ export interface ScriptSession {
   submit(submissionId: string): CodePlan;
   /** Slide: hands it to all bets of one round, one id for each placement. */
   submitBatch(submissionIds: readonly string[]): CodePlan;
-  /** The bet of this id was never placed: its plan waits for the next one. */
+  /** The bet of this id was never placed: its plan goes again, before the script is asked for another one. */
   releaseSubmission(submissionId: string): void;
   /** False: the result was already counted, or is none. */
   record(result: ScriptBetResult, meta?: { readonly submissionId?: string }): Promise<boolean>;
   action(round: ScriptRound, fallback: RoundAction): Promise<RoundAction>;
   setRound(round: ScriptRound | null): void;
   requestStop(reason?: Partial<StopReason>): void;
+  /** Ends a run that stops without what is still open. */
+  giveUp(): void;
   /** Ends the run because of an error and tells it. */
   fail(error: unknown): void;
   dispose(): void;

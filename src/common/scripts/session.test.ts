@@ -85,6 +85,29 @@ test('each plan goes to one bet, and the script is asked for the next', async ()
   assert.deepEqual([session.getStatus().run.submitted, session.getStatus().run.inFlight], [2, 2]);
 });
 
+test('the plan of a bet that was never placed goes again, and changes nothing of what the script decides next', async () => {
+  const answers = [
+    { amount: 1, settings: { multiplier: 2 } },
+    { amount: 2, settings: { multiplier: 5 } },
+  ];
+  const { session } = setUp({ hooks: { beforeBet: () => answers.shift() ?? { amount: 3 } } });
+  await session.start('script');
+  const sent = [];
+  for (const id of ['a', 'b', 'c', 'd']) {
+    await session.prepareCandidate();
+    const { quote, settings } = session.submit(id);
+    sent.push([quote.amount, settings.multiplier]);
+    // The casino has turned back the first one, while the second was on its way.
+    if (id === 'b') session.releaseSubmission('a');
+  }
+  assert.deepEqual(sent, [
+    ['1', 2],
+    ['2', 5],
+    ['1', 2],
+    ['3', 5],
+  ]);
+});
+
 test('what a script answers after a bet decides the next one', async () => {
   const { session, bet } = setUp({
     hooks: {

@@ -42,6 +42,10 @@ class Run {
   plan: CodePlan | null = null;
   /** The plan waits for the bet that takes it. */
   hasCandidate = false;
+  /** Plans whose bets were never placed. */
+  readonly returned: CodePlan[] = [];
+  /** The latest one that the script has decided. */
+  decided: CodePlan | null = null;
   /** What the script answered after a bet, kept for the next plan. */
   pending: ScriptDecision = {};
   baseBet: MoneyValue | null = null;
@@ -53,7 +57,8 @@ class Run {
   stopReason: StopReason = { manual: false, error: null };
   heardOfStop = false;
   readonly tally = new RunTally();
-  readonly submissions = new Set<string>();
+  /** The bets on their way, each with its plan. */
+  readonly submissions = new Map<string, CodePlan>();
   readonly seen = new RecentMap<string, true>(MAX_SEEN);
 }
 
@@ -142,6 +147,7 @@ export function createSession(options: SessionOptions): ScriptSession {
       return STOP_PLAN;
     }
     const plan = planFor(asked, decision);
+    asked.decided = plan;
     asked.hasCandidate = true;
     asked.baseBet ??= plan.amount;
     await onPlan(plan);
@@ -149,8 +155,9 @@ export function createSession(options: SessionOptions): ScriptSession {
     return plan;
   }
 
-  function planFor(asked: Run, decision: ScriptDecision): CodePlan {
-    const { plan: previous, currency } = asked;
+  /** A plan at the rates of this moment. What the decision leaves out stays as in the previous one. */
+  function planFor(asked: Run, decision: ScriptDecision, previous = asked.decided): CodePlan {
+    const { currency } = asked;
     asked.plan = buildPlan(decision, { game, previous, money: getMoneyContext(), currency });
     asked.currency = asked.plan.quote.currency;
     return asked.plan;
@@ -262,8 +269,10 @@ export function createSession(options: SessionOptions): ScriptSession {
     if (phaseBefore !== 'running' || asked.phase !== 'running') return;
     const decision = readDecision(answer, 'afterBet');
     if (decision.stop) return requestStop({ manual: asked.client!.compatibility });
-    if (asked.hasCandidate && Object.keys(decision).length > 0) {
-      await onPlan(planFor(asked, decision));
+    const isLatestWaiting = asked.hasCandidate && asked.plan === asked.decided;
+    if (isLatestWaiting && Object.keys(decision).length > 0) {
+      asked.decided = planFor(asked, decision);
+      await onPlan(asked.decided);
       assertCurrent(asked);
     } else {
       asked.pending = mergeDecisions(game, asked.pending, decision);
@@ -304,7 +313,7 @@ export function createSession(options: SessionOptions): ScriptSession {
       const what = game === 'slide' ? 'Slide batch' : 'bet';
       throw new ScriptError('no-candidate', `No prepared ${what} is available.`);
     }
-    for (const id of ids) run.submissions.add(id);
+    for (const id of ids) run.submissions.set(id, plan);
     run.hasCandidate = false;
     run.tally.submitted += ids.length;
     return plan;
@@ -316,6 +325,12 @@ export function createSession(options: SessionOptions): ScriptSession {
       inTurn(async (asked) => {
         if (asked.phase !== 'running') return STOP_PLAN;
         if (asked.hasCandidate) return asked.plan;
+        const returned = asked.returned.shift();
+        if (returned) {
+          const plan = planFor(asked, {}, returned);
+          asked.hasCandidate = true;
+          return plan;
+        }
         const { pending } = asked;
         asked.pending = {};
         return prepare(asked, pending);
@@ -324,7 +339,9 @@ export function createSession(options: SessionOptions): ScriptSession {
     submit: (id) => take([id]),
     submitBatch: take,
     releaseSubmission(id) {
-      if (run.phase === 'running' && run.submissions.has(id)) run.hasCandidate = true;
+      const plan = run.submissions.get(id);
+      // All bets of a batch have one.
+      if (plan && !run.returned.includes(plan)) run.returned.push(plan);
       release(run, id);
     },
     record: (result, meta) => inTurn((asked) => recordStep(asked, result, meta)),
@@ -333,6 +350,9 @@ export function createSession(options: SessionOptions): ScriptSession {
       run.round = round;
     },
     requestStop,
+    giveUp: () => {
+      if (run.phase === 'stopping') end(run);
+    },
     fail,
     dispose,
     getPlan: () => run.plan,

@@ -12,5 +12,7 @@ export type LiveStatsCommand =
   | { readonly action: 'range'; readonly range: StatsRange }
   /** A bet that the page has placed in a live round has its result. */
   | { readonly action: 'crash-settled' | 'slide-settled'; readonly bet: object }
-  /** The same of a bet that somebody else has placed: another window, perhaps, that is closed by now. */
+  /** The results that the page has not told by now, it never will. */
+  | { readonly action: 'bets-lost' }
+  /** The end of a bet that somebody else has placed: another window, perhaps, that is closed by now. */
   | { readonly action: 'bet-ended'; readonly bet: object };

@@ -2,7 +2,7 @@ import type { BetRequest } from '../bet-request.ts';
 import { LOWEST_CASHOUT } from '../choices.ts';
 import { type Fields, fieldsOf } from '../json.ts';
 import { RecentMap } from '../recent.ts';
-import { isRefused, REFUSED } from '../refusals.ts';
+import { isRefused } from '../refusals.ts';
 import {
   dataOf,
   findResponse,
@@ -88,7 +88,7 @@ export function createLiveBets(
     const placements = flights.get(request);
     if (!placements) return false;
     answered.add(request);
-    if (reply.requestNotSent || isRefused(body, reply.status, REFUSED[game])) {
+    if (reply.requestNotSent || isRefused(body, reply.status)) {
       flights.delete(request);
       placements.forEach(clearUp);
       return settleEarlyFinals();

@@ -173,6 +173,39 @@ test('a round whose step was lost counts once, as one of unknown outcome', () =>
   assert.deepEqual([bets(session), unknown()], [0, 1]);
 });
 
+test('a round that its player finishes elsewhere counts when the casino tells its end, and once', () => {
+  const cases: [what: string, opening: object, steps: [body: object | string, reply: object][]][] = [
+    ['left open', { active: true }, []],
+    ['a step was refused', { active: true }, [['', { ok: false, status: 429 }]]],
+    ['an answer was lost', { active: true }, [['', { ok: false, status: 0 }]]],
+  ];
+  for (const [what, opening, steps] of cases) {
+    const session = newSession();
+    const totals = () => {
+      const { bets, unknown, payout } = session.snapshot().totals;
+      return [bets, unknown, payout];
+    };
+    session.observe(capture(session, rest('hilo/bet')), { hiloBet: settled('a', opening) }, OK);
+    for (const [body, reply] of steps) session.observe(capture(session, rest('hilo/next')), body, reply);
+    assert.equal(session.hearEnd(settled('a', { active: true })), false, 'it only goes on');
+    assert.equal(session.hearEnd(settled('a stranger’s')), false);
+    assert.equal(session.hearEnd(settled('a', { payout: 3, payoutMultiplier: 3 })), true, what);
+    session.hearEnd(settled('a'));
+    session.observe(capture(session, rest('hilo/cashout')), { hiloCashout: settled('a') }, OK);
+    assert.deepEqual(totals(), [1, 0, 3], what);
+  }
+});
+
+test('spins that are left of a samurai bet are known to its replies alone', () => {
+  const session = newSession();
+  const bonus = settled('s', { state: { nextSpinType: 'bonus' } });
+  session.observe(capture(session, rest('slots-samurai/bet')), { slotsSamuraiBet: bonus }, OK);
+  assert.equal(session.hearEnd(settled('s')), false);
+  const last = { slotsSamuraiNext: settled('s', { payout: 9, payoutMultiplier: 9 }) };
+  session.observe(capture(session, rest('slots-samurai/next')), last, OK);
+  assert.equal(session.snapshot().totals.payout, 9);
+});
+
 /** What happens to crash and slide bets, told in steps; the last member is how many bets were counted. */
 test('a bet of a live round counts once, whether its result or its reply comes first', () => {
   const one = { amount: 1, cashoutAt: 2 };

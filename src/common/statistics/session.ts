@@ -2,7 +2,7 @@ import { goesOn, readBetRequest, readBody } from '../bet-request.ts';
 import { getGame } from '../games.ts';
 import type { Fields } from '../json.ts';
 import { RecentMap } from '../recent.ts';
-import { isRefused, REFUSED } from '../refusals.ts';
+import { isRefused } from '../refusals.ts';
 import {
   findResponse,
   hasSpinsLeft,
@@ -33,6 +33,14 @@ export interface SessionOptions extends StoreOptions {
   readonly onChange?: (change: LiveStatsChange) => void;
 }
 
+/** A bet of several requests whose end is still to come, and where and in what currency it began. */
+interface OpenRound extends Pick<LiveStatsCaptureToken, 'game' | 'epoch' | 'currency'> {
+  /** The casino calls it open. One of samurai's may be called over though spins of it are left. */
+  readonly isActive: boolean;
+  /** The answer to a step was lost: it counts as one of unknown outcome until somebody tells its end. */
+  readonly isLost: boolean;
+}
+
 const MAX_OPEN_ROUNDS = 128;
 
 /** Sees every casino request and its reply, and counts each bet once, when it is settled. */
@@ -40,10 +48,8 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
   const store = createStore(options);
   /** Requests whose reply is still to come. */
   const awaited = new WeakSet<object>();
-  /** Where and in what currency the open rounds of step games began. */
-  const openRounds = new RecentMap<string, Pick<LiveStatsCaptureToken, 'epoch' | 'currency'>>(
-    MAX_OPEN_ROUNDS,
-  );
+  /** By the ids of their bets. */
+  const openRounds = new RecentMap<string, OpenRound>(MAX_OPEN_ROUNDS);
   const liveBets = (game: 'crash' | 'slide') =>
     createLiveBets(game, record, (placement, change) => countUnknown({ ...placement, game }, change));
   const crash = liveBets('crash');
@@ -109,10 +115,11 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     if (store.recordUnknown({ id, label }, currency, epoch, change)) announce('record');
   }
 
-  /** A step does not say to which round it belongs: the latest of its game. What else is heard of that one counts no more. */
-  function loseRound(game: string) {
-    const key = [...openRounds.keys()].findLast((one) => one.startsWith(`${game}:`));
-    return key && openRounds.take(key);
+  /** A step does not say to which round it belongs: the latest of its game. Only the live feed tells how that one ends. */
+  function loseRound(game: string): OpenRound | undefined {
+    const [id, round] = [...openRounds].findLast(([, one]) => one.game === game && !one.isLost) ?? [];
+    if (id && round) openRounds.set(id, { ...round, isLost: true });
+    return round;
   }
 
   function observeRound(token: LiveStatsCaptureToken, answer: Fields, { ok, status }: ReplyFate): boolean {
@@ -120,22 +127,33 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     const bet = findResponse(answer, { game, ok, status })?.bet;
     const isStep = goesOn(token);
     if (!bet || !isBetId(bet.id)) {
-      if (isRefused(answer, status, REFUSED.seeds)) return false;
+      if (isRefused(answer, status)) return false;
       const round = isStep ? loseRound(game) : token;
-      if (round) countUnknown({ ...token, ...round });
+      if (round) countUnknown(round);
       return false;
     }
-    const key = `${game}:${bet.id}`;
-    const opening = openRounds.get(key);
-    if (isStep && !opening) return false;
+    const { id } = bet;
+    const opening = openRounds.get(id);
+    if (isStep && (!opening || opening.isLost)) return false;
     const { epoch, currency } = opening ?? token;
-    if (bet.active === true || (game === 'samurai' && hasSpinsLeft(bet))) {
-      openRounds.set(key, { epoch, currency });
+    const isActive = bet.active === true;
+    if (isActive || (game === 'samurai' && hasSpinsLeft(bet))) {
+      openRounds.set(id, { game, epoch, currency, isActive, isLost: false });
       return false;
     }
-    if (bet.active === false) openRounds.delete(key);
+    if (bet.active === false) openRounds.delete(id);
     const settled = parseSettled(answer, { game, currency, ok, status });
     return settled !== null && record(settled, epoch);
+  }
+
+  /** The end of a round as the live feed tells it: its player may have finished it on the casino's site. */
+  function settleRound(bet: Fields): boolean {
+    const round = openRounds.get(String(bet.id));
+    const settled = round?.isActive && parseSettled(bet, { game: round.game, currency: round.currency });
+    if (!settled) return false;
+    openRounds.delete(settled.id);
+    if (round.isLost) countUnknown(round, -1);
+    return record(settled, round.epoch);
   }
 
   return {
@@ -145,7 +163,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     settlePendingCrash: (bet: unknown, follower?: object) => crash.settle(readBody(bet) ?? {}, follower),
     settlePendingSlide: (bet: unknown, follower?: object) => slide.settle(readBody(bet) ?? {}, follower),
     /** The end of any bet, as the casino tells it to everybody. True when it was one to be counted. */
-    hearEnd: (bet: Fields) => crash.settleById(bet) || slide.settleById(bet),
+    hearEnd: (bet: Fields) => crash.settleById(bet) || slide.settleById(bet) || settleRound(bet),
     /** Nobody follows the bets of this one any more. */
     abandon(follower: object): void {
       crash.abandon(follower);

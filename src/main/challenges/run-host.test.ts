@@ -161,6 +161,79 @@ test("after a lost window or a doubt the casino's record lets the next run start
   assert.equal((await launch('challenge-run-2')).ok, true);
 });
 
+test('a run ends with its page, whatever has taken that, and says what it knew of its end', async () => {
+  const reload = (window: WindowDouble): void => {
+    window.request('originals-challenge-state', { runId: RUN });
+  };
+  const crash = (window: WindowDouble) => window.crashed.emit();
+  const close = (window: WindowDouble) => window.close();
+  const cases: readonly [leave: typeof reload, stopped: string, reason: string, isClosed: boolean][] = [
+    [reload, '', 'window-reloaded', false],
+    [crash, '', 'window-crashed', true],
+    [close, '', 'game-disposed', true],
+    [reload, 'manual-stop', 'manual-stop', false],
+    [reload, 'goal-reached', 'post-unconfirmed', false],
+  ];
+  for (const [leave, stopped, reason, isClosed] of cases) {
+    const { clock, casino, launch, gameWindow, report, heard, shell } = setUp();
+    await launch();
+    const window = gameWindow();
+    window.notify('originals-game-running', { running: true });
+    report('running');
+    if (stopped) report('stopping', { reason: stopped });
+    casino.hasOpenBet = true;
+    leave(window);
+    await clock.pass(2000);
+    assert.deepEqual(heard().at(-1), { runId: RUN, status: 'review', reason: 'bet-open' });
+    assert.match((await launch('challenge-run-2')).error ?? '', /^Wait for the previous/);
+    casino.hasOpenBet = false;
+    await clock.pass(15_000);
+    assert.deepEqual(heard().at(-1), { runId: RUN, status: 'drained', reason });
+    // The next one goes on in the same window, where there still is one.
+    assert.equal((await launch('challenge-run-2')).ok, true);
+    assert.deepEqual([window.isClosed, shell.windows.length], [isClosed, 2]);
+  }
+});
+
+test('a page that is loaded anew gets back the run that it had not begun, and none that it has missed', async () => {
+  const { launch, gameWindow, report, heard } = setUp();
+  await launch();
+  const window = gameWindow();
+  const ask = async () => {
+    const reply = await window.request('originals-challenge-state', { runId: RUN });
+    return (reply as { ok: boolean }).ok;
+  };
+  assert.deepEqual([await ask(), await ask()], [true, true]);
+  report('running');
+  report('drained', { reason: 'paused' });
+  assert.equal(await ask(), false);
+  // The home window has sent the next one while nobody listened.
+  await launch('challenge-run-2');
+  assert.equal(await ask(), false);
+  assert.deepEqual(heard().at(-1), {
+    runId: 'challenge-run-2',
+    status: 'drained',
+    reason: 'window-reloaded',
+  });
+});
+
+test('a run stops when the home page that leads it has gone', async () => {
+  const leaves: readonly ((home: WindowDouble) => void)[] = [
+    (home) => home.close(),
+    (home) => home.crashed.emit(),
+    (home) => home.navigated.emit(home.url),
+  ];
+  for (const leave of leaves) {
+    const { home, launch, gameWindow, report } = setUp();
+    await launch();
+    report('running');
+    leave(home);
+    const { channel, payload } = gameWindow().received.at(-1)!;
+    assert.equal(channel, 'originals-challenge-stop');
+    assert.match(JSON.stringify(payload), /The home window (was closed|has crashed|was loaded anew)/);
+  }
+});
+
 test('nothing keeps the application from ending, not even an open bet', async () => {
   const { clock, casino, home, launch, gameWindow, report } = setUp();
   casino.hasOpenBet = true;

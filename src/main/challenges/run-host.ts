@@ -4,7 +4,7 @@ import type { ChallengeLaunchReply, ChallengePlan, ChallengeRunStatus } from '..
 import { FRESH_MS, isWithin } from '../../common/challenges/target.ts';
 import { type Clock, systemClock } from '../../common/clock.ts';
 import { isRecord, readJson } from '../../common/json.ts';
-import type { GameParams } from '../../common/session.ts';
+import { type GameParams, playerOf } from '../../common/session.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 import type { Windows } from '../windows.ts';
@@ -23,15 +23,21 @@ export interface ChallengesHostOptions {
 interface Run {
   readonly id: string;
   readonly plan: ChallengePlan;
-  readonly params: GameParams;
+  /** With the player's latest key. */
+  params: GameParams;
   /** The home window that started it. Nobody else controls it. */
   readonly owner: ShellWindow;
   readonly window: ShellWindow;
   state: VerifiedChallengeState | null;
+  /** Why the home window wants its end. */
   stopReason: string;
+  /** Why its page has ended it, or has gone. */
+  endReason: string;
   postEnabled: boolean;
   /** Its window has played this game, and can go on with it. */
   hasBegun: boolean;
+  /** Its page has begun with it, and nobody else knows its bets. */
+  isTakenUp: boolean;
   /** No bet is open, and none will be placed. */
   isDrained: boolean;
   stopSettling: (() => void) | null;
@@ -61,6 +67,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const id = params.challengeRunId ?? '';
     if (!/^[\w-]{12,100}$/.test(id)) return refuse('The challenge run has no valid name.');
     if (runs.has(id)) return { ok: false, error: 'This challenge run was started before.' };
+    if (active && playerOf(active.params) === playerOf(params)) active.params = params;
     if (active) return refuse('Wait for the previous challenge round to finish.');
     const isBusy = (window: ShellWindow) => running.has(window) || !runOf(window)?.isDrained;
     if (windows.games.some(isBusy)) return refuse('Close other game windows before starting Challenges.');
@@ -83,32 +90,55 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
       window,
       state: plan.monitorState ?? null,
       stopReason: '',
+      endReason: '',
       postEnabled: plan.postBetIdChat,
       hasBegun: former !== undefined,
+      isTakenUp: false,
       isDrained: false,
       stopSettling: null,
     };
     runs.set(id, run);
     active = run;
     if (former) push(window, 'originals-challenge-continue', plan);
+    else follow(window);
+    // Nobody leads it any more, and the next home page knows nothing of it.
     owner.closed.listen(() => stop(run, 'The home window was closed.'));
-    window.closed.listen(() => {
-      running.delete(window);
-      if (run.isDrained) return;
-      tell(run, { runId: id, status: 'closed', reason: CLOSED_REASON });
-      settle(run);
-    });
+    owner.crashed.listen(() => stop(run, 'The home window has crashed.'));
+    owner.navigated.listen(() => stop(run, 'The home window was loaded anew.'));
     return { ok: true, runId: id };
   }
 
+  function follow(window: ShellWindow): void {
+    window.crashed.listen(() => {
+      lose(window, 'window-crashed');
+      window.close();
+    });
+    window.closed.listen(() => lose(window, 'game-disposed'));
+  }
+
+  /** A run ends with the page that plays it. */
+  function lose(window: ShellWindow, reason: string): void {
+    running.delete(window);
+    const run = runOf(window);
+    if (!run || run.isDrained) return;
+    run.endReason ||= reason;
+    // The number was on its way to the chat.
+    if (run.endReason === 'goal-reached') run.endReason = 'post-unconfirmed';
+    if (!run.isTakenUp) return drain(run, { runId: run.id, status: 'drained', reason: run.endReason });
+    if (window.isClosed) tell(run, { runId: run.id, status: 'closed', reason: CLOSED_REASON });
+    else tell(run, { runId: run.id, status: 'stopping', reason: run.endReason });
+    settle(run);
+  }
+
   /** The last run of this game, if its window still stands: the next one goes on there. */
-  function findFormer(plan: ChallengePlan, { accessToken }: GameParams): Run | undefined {
+  function findFormer(plan: ChallengePlan, params: GameParams): Run | undefined {
     const nameOf = ({ sessionId, game, gameId }: ChallengePlan) =>
       JSON.stringify([sessionId, game.index, gameId]);
     return windows.games
       .map(runOf)
       .find(
-        (run) => run?.hasBegun && run.params.accessToken === accessToken && nameOf(run.plan) === nameOf(plan),
+        (run) =>
+          run?.hasBegun && playerOf(run.params) === playerOf(params) && nameOf(run.plan) === nameOf(plan),
       );
   }
 
@@ -143,11 +173,12 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   function settle(run: Run): void {
     if (run.stopSettling) return;
     const look = async () => {
-      const isOver = await isSettled(run.params).catch(() => false);
+      const isOver = await isSettled(run.params).catch(() => null);
       if (run.isDrained) return;
       if (isOver)
-        drain(run, { runId: run.id, status: 'drained', reason: run.stopReason || 'outcome-unconfirmed' });
-      else run.stopSettling = clock.after(NEXT_LOOK_MS, look);
+        return drain(run, { runId: run.id, status: 'drained', reason: run.stopReason || run.endReason });
+      if (isOver === false) tell(run, { runId: run.id, status: 'review', reason: 'bet-open' });
+      run.stopSettling = clock.after(NEXT_LOOK_MS, look);
     };
     run.stopSettling = clock.after(FIRST_LOOK_MS, look);
   }
@@ -180,11 +211,10 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const run = ownRun(owner, runId);
     if (!run) return { ok: false, error: 'Challenge run was not found.' };
     if (run.isDrained) return { ok: true, drained: true };
-    if (run.window.isClosed) {
-      return { ok: false, error: 'Settlement is not confirmed. Check the active round on Stake.' };
-    }
     stop(run, String(reason ?? ''));
-    return { ok: true, drained: false };
+    return run.window.isClosed
+      ? { ok: false, error: 'Settlement is not confirmed. Check the active round on Stake.' }
+      : { ok: true, drained: false };
   });
 
   hub.answer('originals-challenge-post-enabled', ({ runId, enabled }, owner) => {
@@ -207,15 +237,21 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
 
   hub.answer('originals-challenge-state', ({ runId }, window) => {
     const run = runOf(window);
-    if (!run || run.id !== runId || run.isDrained) return { ok: false, error: 'This challenge run is over.' };
-    const { state, stopReason, postEnabled } = run;
-    return { ok: true, state, stopReason, postEnabled };
+    // A page that was loaded anew asks for the run of its beginning, whatever the page before has played since.
+    if (run?.id !== runId || run.isTakenUp) lose(window, 'window-reloaded');
+    else if (!run.isDrained) {
+      const { state, stopReason, postEnabled } = run;
+      return { ok: true, state, stopReason, postEnabled };
+    }
+    return { ok: false, error: 'This challenge run is over.' };
   });
 
   hub.hear('originals-challenge-status', (status, window) => {
     const run = runOf(window);
     if (!run || run.id !== status.runId || run.isDrained) return;
+    run.isTakenUp = true;
     run.hasBegun ||= status.status === 'running';
+    if (status.status === 'stopping' || status.status === 'review') run.endReason ||= status.reason ?? '';
     if (status.status === 'drained') return drain(run, status);
     tell(run, status);
     if (status.status === 'review') settle(run);

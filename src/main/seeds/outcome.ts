@@ -1,7 +1,7 @@
 import { readBody } from '../../common/bet-request.ts';
 import type { BridgeReply } from '../../common/bridge.ts';
 import type { Fate } from '../../common/fate.ts';
-import { isRefused, REFUSED } from '../../common/refusals.ts';
+import { isRefused } from '../../common/refusals.ts';
 import { findResponse, hasSpinsLeft, isBetId, parseSettled, wasAnswered } from '../../common/replies.ts';
 import type { SeedBetInfo } from '../../common/seeds.ts';
 
@@ -11,10 +11,10 @@ export type SeedOutcome = SeedBetInfo | Exclude<Fate, 'answered'>;
 export function readOutcome(reply: BridgeReply, game: string): SeedOutcome {
   const { ok, status } = reply;
   if (!wasAnswered({ ok, status })) {
-    return isRefused(undefined, status, REFUSED.seeds) ? 'refused' : 'uncertain';
+    return isRefused(undefined, status) ? 'refused' : 'uncertain';
   }
   const body = readBody(reply.body);
-  return readBet(body, game) ?? (isRefused(body, null, REFUSED.seeds) ? 'refused' : 'uncertain');
+  return readBet(body, game) ?? (isRefused(body, null) ? 'refused' : 'uncertain');
 }
 
 function readBet(reply: unknown, expectedGame: string): SeedBetInfo | null {

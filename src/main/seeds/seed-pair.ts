@@ -1,5 +1,5 @@
 import { isRecord, textOf } from '../../common/json.ts';
-import { isRefused, lacksLogin, REFUSED } from '../../common/refusals.ts';
+import { isRefused, lacksLogin } from '../../common/refusals.ts';
 import { SeedError } from './error.ts';
 
 export type SeedOperation = 'UserSeedPair' | 'RotateSeedPair';
@@ -78,7 +78,7 @@ export function userData(answer: unknown, operation: SeedOperation): SeedPair {
 /** The code of a refusal; undefined when the answer may hide that something was done. */
 export function refusalOf(reply: unknown, status?: number): string | undefined {
   if (lacksLogin(reply, status)) return LOGIN_REJECTED;
-  return isRefused(reply, status, REFUSED.seeds) ? REFUSED_BY_CASINO : undefined;
+  return isRefused(reply, status) ? REFUSED_BY_CASINO : undefined;
 }
 
 function parse(text: string): unknown {

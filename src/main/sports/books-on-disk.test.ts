@@ -1,9 +1,14 @@
 import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import type { GameParams } from '../../common/session.ts';
 import type { CopyRecord, OwnSportBet, SportsCopyStore } from '../../common/sports/copies.ts';
+import { ShellDouble, type WindowDouble } from '../../shell/double.ts';
+import { startApplication } from '../application.ts';
+import { readStart } from '../settings.ts';
 import { BooksOnDisk } from './books-on-disk.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'vorn-copies-'));
@@ -141,6 +146,34 @@ test('copying goes on with books that an older version has filled, and what they
   const books = await openWith(newPath(), { reservations });
   assert.equal(await books.reserve(copy('new')), true);
   assert.equal(await books.reserve(copy('again', { keys: ['iid:0'] })), false);
+});
+
+test('the books are the player’s, whatever key he has; those of earlier versions lie under his name or his key', async () => {
+  const player = { userId: 'the casino’s id', userName: 'Unknown', accessToken: 'key' };
+  const cases: [what: string, formerAccount: string, login: Partial<GameParams>][] = [
+    ['a player with a name', 'ada', { ...player, userName: 'Ada' }],
+    ['a player without one', 'key', player],
+  ];
+  for (const [what, formerAccount, login] of cases) {
+    const profileFolder = join(folder, what);
+    const name = createHash('sha256').update(formerAccount).digest('hex').slice(0, 32);
+    mkdirSync(profileFolder);
+    await openWith(join(profileFolder, 'sports', `${name}.json`), { records: [copy('old')] });
+    for (const accessToken of ['key', 'new key']) {
+      const application = startApplication(new ShellDouble(), readStart({ VORN_PROFILE: profileFolder }));
+      const sports = application.openGame({
+        ...({ apiUrl: 'https://stake.test/_api/graphql', gameId: 'sports' } as GameParams),
+        ...login,
+        accessToken,
+      }) as WindowDouble;
+      const { records } = (await sports.request('sports-copies:begin')) as SportsCopyStore;
+      assert.deepEqual(
+        records.map(({ key }) => key),
+        ['old'],
+        `${what}, ${accessToken}`,
+      );
+    }
+  }
 });
 
 test('only so many copies wait for their events at once', async () => {

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, rename } from 'node:fs/promises';
 import { isRecord } from '../../common/json.ts';
 import {
   type CopyRecord,
@@ -35,12 +35,17 @@ export class BooksOnDisk {
     this.#store = store;
   }
 
-  /** Fails when there are books that can't be read. They are never written over: they keep bets from being copied twice. */
-  static async open(path: string): Promise<BooksOnDisk> {
+  /**
+   * Fails when there are books that can't be read. They are never written over: they keep bets from being copied twice.
+   * Where there are none, those at `formerPath` move here.
+   */
+  static async open(path: string, formerPath = path): Promise<BooksOnDisk> {
     try {
-      return new BooksOnDisk(path, readStore(await readFile(path, 'utf8')));
+      const text =
+        (await unlessMissing(readFile(path, 'utf8'))) ??
+        (await unlessMissing(rename(formerPath, path).then(() => readFile(path, 'utf8'))));
+      return new BooksOnDisk(path, text === null ? EMPTY : readStore(text));
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return new BooksOnDisk(path, EMPTY);
       console.error(`[VORN SPORTS] ${path}:`, error);
       throw new Error(
         `The saved copies cannot be read. Nothing is copied, so that no bet is placed twice: ${path}`,
@@ -106,6 +111,14 @@ export class BooksOnDisk {
     this.#last = done.catch(() => {});
     return done;
   }
+}
+
+/** Null: there is no such file. */
+function unlessMissing<T>(reading: Promise<T>): Promise<T | null> {
+  return reading.catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return null;
+    throw error;
+  });
 }
 
 function withoutSender(record: CopyRecord): CopyRecord {

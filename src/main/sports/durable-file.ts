@@ -14,11 +14,12 @@ export async function writeDurably(path: string, text: string, move = rename): P
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   await flush(fresh, 'w', text);
   await patiently(() => move(fresh, path));
-  // The new name lies in the folder. Windows flushes no folders, and keeps names in order by itself.
-  if (process.platform !== 'win32') await flush(dirname(path), 'r');
+  // The new name lies in the folder. Windows flushes no folders: there a file takes its name along to the disk.
+  if (process.platform === 'win32') await patiently(() => flush(path, 'r+'));
+  else await flush(dirname(path), 'r');
 }
 
-/** Windows puts nothing in the place of a file that another program has open, as a virus scanner has a new one. */
+/** Windows neither replaces nor opens a file that another program holds, as a virus scanner holds a new one. */
 async function patiently(act: () => Promise<void>): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {
@@ -31,7 +32,7 @@ async function patiently(act: () => Promise<void>): Promise<void> {
   }
 }
 
-async function flush(path: string, flags: 'w' | 'r', text?: string): Promise<void> {
+async function flush(path: string, flags: 'w' | 'r' | 'r+', text?: string): Promise<void> {
   const file = await open(path, flags, 0o600);
   try {
     if (text !== undefined) await file.writeFile(text);

@@ -12,15 +12,19 @@ export function installSportsCopies(
   profileFolder: string,
 ): void {
   const opened = new Map<string, Promise<BooksOnDisk>>();
+  const pathOf = (account: string) => {
+    const name = createHash('sha256').update(account).digest('hex').slice(0, 32);
+    return join(profileFolder, 'sports', `${name}.json`);
+  };
 
   const booksOf = (from: ShellWindow): Promise<BooksOnDisk> => {
     // The casino has many addresses, and a player is the same at each of them.
-    const account = windows.sportsAccountOf(from)?.account;
-    if (!account) throw new Error('Sports requires an active account.');
+    const key = windows.sportsAccountOf(from);
+    if (!key) throw new Error('Sports requires an active account.');
+    const { account, formerAccount } = key;
     const known = opened.get(account);
     if (known) return known;
-    const name = createHash('sha256').update(account).digest('hex').slice(0, 32);
-    const books = BooksOnDisk.open(join(profileFolder, 'sports', `${name}.json`));
+    const books = BooksOnDisk.open(pathOf(account), pathOf(formerAccount));
     opened.set(account, books);
     // Whoever opens the window anew has another try.
     books.catch(() => opened.delete(account));

@@ -87,4 +87,7 @@ test('after a change of the account the new player’s bets count alone', async 
   // The windows of the other one still play.
   for (const player of ['ada', 'bob', 'ada']) bet('dice', player);
   assert.equal(host.snapshot().totals.bets, 1);
+  host.renewToken('bob, with a new key');
+  for (const player of ['ada', 'bob, with a new key']) bet('dice', player);
+  assert.equal(host.snapshot().totals.bets, 2);
 });

@@ -77,6 +77,9 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
       case 'slide-settled':
         session.settlePendingSlide(command.bet, window);
         return;
+      case 'bets-lost':
+        session.abandon(window);
+        return;
       case 'bet-ended':
         session.hearEnd(fieldsOf(command.bet));
         return;
@@ -113,6 +116,11 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
     },
     snapshot: session.snapshot,
     diagnostics: session.diagnostics,
+
+    /** The same player has a new key. */
+    renewToken(accessToken = ''): void {
+      if (player) player = accessToken;
+    },
 
     /** Another player: everything begins anew, the choice of the currency too. */
     reset(accessToken = ''): void {

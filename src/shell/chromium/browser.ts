@@ -88,6 +88,10 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
       // The browser refuses to run its sandbox as root.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       '--remote-debugging-pipe',
+      // On Windows the browser would start itself anew, without our pipes: below a terminal of the administrator, and
+      // Edge also below a program with compatibility settings.
+      '--do-not-de-elevate',
+      '--edge-skip-compat-layer-relaunch',
       `--app=${FIRST_PAGE}`,
       '--no-first-run',
       '--no-default-browser-check',

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
-import type { Readable, Writable } from 'node:stream';
-import { type Clock, inTime, systemClock } from '../../common/clock.ts';
+import { type Clock, systemClock } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
 import type {
   Cookies,
@@ -11,10 +10,11 @@ import type {
   Shell,
   WindowOptions,
 } from '../shell.ts';
-import { findBrowser, lastWords, startBrowser } from './browser.ts';
-import { type Connection, connect, type Session } from './connection.ts';
+import { findBrowser } from './browser.ts';
+import type { Session } from './connection.ts';
 import { profileCookies } from './cookies.ts';
 import { ChromiumHiddenPage } from './hidden-page.ts';
+import { launch, type Running } from './launch.ts';
 import { takeProfile } from './one-start.ts';
 import { replaceOrigins } from './origins.ts';
 import { hear } from './page-messages.ts';
@@ -34,10 +34,6 @@ export interface ChromiumStart {
   readonly pagesFolder: string;
 }
 
-/** A browser answers within seconds, and a program that is none never does. */
-const LATE_MS = 5000;
-const PATIENCE_MS = 60_000;
-
 export async function startChromium(
   start: ChromiumStart,
   clock: Clock = systemClock,
@@ -48,30 +44,21 @@ export async function startChromium(
   const leaveProfile = await takeProfile(start.profileFolder, () => shell?.activated.emit());
 
   outliveTerminal();
-  const browser = { ...start, program, profile: join(start.profileFolder, 'browser') };
-  const child = startBrowser(browser);
-  const reason = lastWords(child);
-  const gone = new Promise<void>((resolve) => {
-    child.on('exit', () => resolve()).on('error', () => resolve());
-  });
-  gone.then(leaveProfile);
-  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const secrets = openSecrets(start.profileFolder);
-  const answer = connection.browser.send('Browser.getVersion').catch(async () => {
-    await gone;
-    throw new Error(`The browser ${program} did not start. ${reason() || 'It ended at once.'}`);
+  const browser = { ...start, program, profile: join(start.profileFolder, 'browser') };
+  const running = await launch(browser, clock).catch((error) => {
+    leaveProfile();
+    throw error;
   });
-  const stopNote = clock.after(LATE_MS, () => console.log(`Waiting for ${program} to answer...`));
-  const silence = `${program} does not answer. Is it Chrome, Chromium or another browser of their family?`;
-  const { userAgent } = await inTime(answer, PATIENCE_MS, silence, clock)
-    .catch((error) => {
-      child.kill();
-      throw error;
-    })
-    .finally(stopNote);
-  shell = new ChromiumShell(start, connection, { userAgent, secrets: await secrets, gone });
+  running.gone.then(leaveProfile);
+  shell = new ChromiumShell(start, running, { secrets: await secrets, leaveProfile });
   await shell.watch();
   return shell;
+}
+
+interface Profile {
+  readonly secrets: Secrets;
+  readonly leaveProfile: () => void;
 }
 
 export class ChromiumShell implements Shell {
@@ -88,6 +75,7 @@ export class ChromiumShell implements Shell {
   readonly #start: ChromiumStart;
   readonly #browser: Session;
   readonly #gone: Promise<void>;
+  readonly #leaveProfile: () => void;
   readonly #targets: Targets;
   #lastWindow = 0;
   #isQuitting = false;
@@ -95,13 +83,14 @@ export class ChromiumShell implements Shell {
     throw new Error('Nobody receives messages yet.');
   };
 
-  constructor(start: ChromiumStart, connection: Connection, { userAgent, secrets, gone }: Found) {
+  constructor(start: ChromiumStart, { connection, userAgent, gone }: Running, profile: Profile) {
     this.#start = start;
     this.#browser = connection.browser;
     this.#gone = gone;
     this.#targets = new Targets(connection);
     this.userAgent = userAgent;
-    this.secrets = secrets;
+    this.secrets = profile.secrets;
+    this.#leaveProfile = profile.leaveProfile;
     this.cookies = profileCookies(connection.browser);
   }
 
@@ -134,12 +123,9 @@ export class ChromiumShell implements Shell {
       if (isOrdinary) this.#targets.make(window.page, { newWindow: true, width, height });
       else if (opener)
         await this.#targets.open(window.page, opener.page, (screen) => window.boundsOn(screen));
-      else {
-        const { targetId, session } = await this.#targets.first;
-        await window.page.attach(targetId, session);
-      }
+      else await this.#targets.attach(window.page, await this.#targets.first);
       await window.settle(opener?.page).catch(() => {});
-      await window.navigate(url);
+      await (kind === 'app' ? window.open(url) : window.navigate(url));
     };
     open().catch(({ message }: Error) => window.page.end(message));
     return window;
@@ -163,15 +149,9 @@ export class ChromiumShell implements Shell {
 
   async quit(): Promise<void> {
     this.#isQuitting = true;
+    // Who starts the application again now shall not be told that it runs: he waits for the end of this browser.
+    this.#leaveProfile();
     await this.#browser.send('Browser.close').catch(() => {});
     await this.#gone;
   }
-}
-
-/** What only the running browser and the system could tell. */
-interface Found {
-  readonly userAgent: string;
-  readonly secrets: Secrets;
-  /** The browser's process has ended. */
-  readonly gone: Promise<void>;
 }

@@ -1,10 +1,14 @@
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
+import { every } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 type Listener = (event: never) => void;
+
+/** After so long an answer may have been lost. */
+const PATIENCE_MS = 1000;
 
 /** One conversation with the browser: with the browser itself, or with one of its pages. */
 export class Session {
@@ -27,6 +31,23 @@ export class Session {
     if (this.#end !== null) return Promise.reject(new Error(this.#end));
     const id = this.#write({ method, params: params[0], sessionId: this.id });
     return new Promise((resolve, reject) => this.#pending.set(id, { resolve, reject }));
+  }
+
+  /**
+   * For what the browser leaves to a process of its own. One that dies takes the command along, and nobody answers it
+   * any more: so it is sent again until there is an answer, and may do no harm when it is carried out twice.
+   */
+  sendAgain<M extends keyof Commands>(
+    method: M,
+    ...params: Commands[M]['paramsType']
+  ): Promise<Commands[M]['returnType']> {
+    let stop = () => {};
+    const answer = new Promise<Commands[M]['returnType']>((resolve, reject) => {
+      const send = () => void this.send(method, ...params).then(resolve, reject);
+      stop = every(PATIENCE_MS, send);
+      send();
+    });
+    return answer.finally(stop);
   }
 
   on<E extends keyof Events>(event: E, listener: (event: Events[E][0]) => void): void {

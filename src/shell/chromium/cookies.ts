@@ -14,7 +14,7 @@ export function profileCookies(browser: Session): Cookies {
 
   /** All there are. What a network process has taken with it is written again. */
   const list = async () => {
-    const { cookies } = await browser.send('Storage.getCookies');
+    const { cookies } = await browser.sendAgain('Storage.getCookies');
     if (cookies.some(({ name, domain }) => name === MARK.name && MARK.url.includes(domain))) {
       known = cookies;
     } else {
@@ -24,7 +24,7 @@ export function profileCookies(browser: Session): Cookies {
       const again = lost.map((cookie) => renew(cookie, `https://${cookie.domain.replace(/^\./, '')}/`));
       // One that the browser refuses does not stop the others.
       const write = (cookie: Protocol.Network.CookieParam) =>
-        browser.send('Storage.setCookies', { cookies: [cookie] });
+        browser.sendAgain('Storage.setCookies', { cookies: [cookie] });
       await Promise.allSettled([...again, MARK].map(write));
     }
     return known;
@@ -54,7 +54,7 @@ export function profileCookies(browser: Session): Cookies {
       const cookies: Protocol.Network.CookieParam[] = present.length
         ? present.map((cookie) => ({ ...renew(cookie, url), value }))
         : [{ name, value, url, path: '/', secure }];
-      await browser.send('Storage.setCookies', { cookies });
+      await browser.sendAgain('Storage.setCookies', { cookies });
       await list();
     },
     async restore() {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, realpathSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, realpathSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -20,9 +20,8 @@ export class AlreadyRunning extends Error {
 export async function takeProfile(folder: string, onSecondStart: () => void): Promise<() => void> {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    // A folder has many spellings, on Windows in capitals too.
-    const address = lockAddress(realpathSync.native(folder));
-    if (await isAnswered(address)) throw new AlreadyRunning();
+    if (await wakeOwner(folder)) throw new AlreadyRunning();
+    const address = lockAddress(folder);
     if (process.platform !== 'win32') rmSync(address, { force: true });
     return await lock(address, onSecondStart);
   } catch (error) {
@@ -31,6 +30,11 @@ export async function takeProfile(folder: string, onSecondStart: () => void): Pr
     if (error instanceof AlreadyRunning || code === 'EADDRINUSE') throw new AlreadyRunning();
     throw new Error(`The profile folder ${folder} cannot be used. ${message}`);
   }
+}
+
+/** Whether an application has the profile. It is woken by the question. */
+export async function wakeOwner(folder: string): Promise<boolean> {
+  return existsSync(folder) && (await isAnswered(lockAddress(folder)));
 }
 
 async function lock(address: string, onSecondStart: () => void): Promise<() => void> {
@@ -46,14 +50,16 @@ async function lock(address: string, onSecondStart: () => void): Promise<() => v
   return () => server.close();
 }
 
-function lockAddress(folder: string): string {
+function lockAddress(profile: string): string {
+  // A folder has many spellings, on Windows in capitals too.
+  const folder = realpathSync.native(profile);
   const name = `vorn-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
   const path = join(folder, 'running');
   return Buffer.byteLength(path) <= LONGEST_PATH ? path : join(tmpdir(), name);
 }
 
-function isAnswered(address: string): Promise<boolean> {
+export function isAnswered(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address);
     socket.once('connect', () => {

@@ -48,6 +48,8 @@ export function answerUnseen({ type }: Dialog): boolean {
 export const KEEP_PACE = `if (window === top)
     navigator.locks?.request('vorn-pace', { mode: 'shared' }, () => new Promise(() => {})).catch(() => {});`;
 
+const CRASHED = 'The page has crashed.';
+
 /**
  * A page through which bets go without a rest never finds the time to clear up by itself until it holds twice the
  * memory. It takes some 50 ms.
@@ -117,13 +119,19 @@ export class Page {
     }
     commands.push(session.send('Inspector.enable'), session.send('Runtime.runIfWaitingForDebugger'));
     // A page that is sent on before it has answered may lose the events of that first load.
-    await Promise.all(commands);
+    await this.orCrash(Promise.all(commands));
     this.#resolve({ targetId, session });
     if (!this.#home) return;
     const clearUp = setInterval(() => {
       // Fails only when the page has gone.
       session.send('HeapProfiler.collectGarbage').catch(() => clearInterval(clearUp));
     }, CLEAR_UP_MS).unref();
+  }
+
+  /** The answer to a command; a page that crashes gives none. */
+  orCrash<T>(answer: Promise<T>): Promise<T> {
+    const crashed = next(this.crashed).then(() => Promise.reject(new Error(CRASHED)));
+    return Promise.race([answer, crashed]);
   }
 
   /** The page has closed, or never came to be. */
@@ -241,7 +249,7 @@ export class Page {
     session.on('Runtime.consoleAPICalled', () => letGo(session));
     session.on('Runtime.exceptionThrown', () => letGo(session));
     session.on('Inspector.targetCrashed', () => {
-      this.#lose('The page has crashed.');
+      this.#lose(CRASHED);
       this.crashed.emit();
     });
   }

@@ -20,10 +20,14 @@ const AWAKE: Readonly<Partial<Record<NodeJS.Platform, Command>>> = {
   ],
 };
 
-const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
-  linux: 'xdg-open',
-  darwin: 'open',
-  win32: `${WINDOWS}\\explorer.exe`,
+/** The Windows explorer opens no address that holds "?" or "=". */
+const OPENERS: Readonly<Partial<Record<NodeJS.Platform, (target: string) => Command>>> = {
+  linux: (target) => ['xdg-open', target],
+  darwin: (target) => ['open', target],
+  win32: (target) =>
+    target.startsWith('https:')
+      ? [`${WINDOWS}\\System32\\rundll32.exe`, 'url.dll,FileProtocolHandler', target]
+      : [`${WINDOWS}\\explorer.exe`, target],
 };
 
 /**
@@ -46,12 +50,13 @@ export function keepAwake(): () => void {
   return () => child.stdin.end();
 }
 
-/** Gives the system's error text, or "". */
-export function openFile(path: string): Promise<string> {
-  const program = OPENERS[process.platform];
-  if (!program) return Promise.resolve(`Files cannot be opened on ${process.platform}.`);
+/** Opens a file or an https address. Gives the system's error text, or "". */
+export function openFile(target: string): Promise<string> {
+  const command = OPENERS[process.platform]?.(target);
+  if (!command) return Promise.resolve(`Files cannot be opened on ${process.platform}.`);
+  const [program, ...args] = command;
   return new Promise((resolve) => {
-    const child = spawn(program, [path], { stdio: ['ignore', 'ignore', 'pipe'] });
+    const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe'] });
     let complaint = '';
     child.stderr.on('data', (text) => {
       complaint += text;

@@ -60,11 +60,26 @@ export class Targets {
   async open(page: Page, opener: Page, placeOn: (screen: Bounds) => Bounds): Promise<void> {
     const { targetId: openerId } = await opener.attached;
     // What is asked of a page on its way to another document is lost.
-    if (!opener.url || opener.isLoading) await Promise.race([next(opener.loaded), next(opener.closed)]);
+    if (!opener.url || opener.isLoading) {
+      await Promise.race([opener.loaded, opener.crashed, opener.closed].map((end) => next(end)));
+    }
     this.#opened = [...this.#opened, { page, openerId }];
     const { left, top, width, height } = placeOn(await opener.run<Bounds>(USABLE_SCREEN));
     const features = `popup,noopener,left=${left},top=${top},width=${width},height=${height}`;
     await opener.run(`(features) => void window.open('about:blank', '', features)`, [features], true);
+  }
+
+  /** A page that has died as it started closes: nothing that is asked of it would ever be answered. */
+  async attach(page: Page, { targetId, session }: Target): Promise<void> {
+    try {
+      await page.attach(targetId, session);
+    } catch (error) {
+      if (page.isClosed) return;
+      const { message } = error as Error;
+      console.error(`A page could not be opened. ${message}`);
+      page.end(message);
+      await this.#connection.browser.send('Target.closeTarget', { targetId });
+    }
   }
 
   async #give(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): Promise<void> {
@@ -77,8 +92,8 @@ export class Targets {
     this.#opened = this.#opened.filter((one) => one !== opened);
     this.#made.delete(targetId);
     if (page) {
-      await page.attach(targetId, session);
-    } else if (/^chrome:\/\/new-?tab/.test(url)) {
+      await this.attach(page, { targetId, session });
+    } else if (/^(chrome|edge):\/\/new-?tab/.test(url)) {
       // The player pressed Ctrl+N or Ctrl+T: an ordinary browser window has no use here.
       await this.#connection.browser.send('Target.closeTarget', { targetId });
     } else {

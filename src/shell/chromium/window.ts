@@ -1,3 +1,4 @@
+import { inTime, systemClock, wait } from '../../common/clock.ts';
 import { next } from '../../common/signal.ts';
 import { PAGES_ORIGIN, type ShellWindow, type WindowOptions } from '../shell.ts';
 import { GROUND } from './browser.ts';
@@ -8,6 +9,9 @@ import { servePages } from './own-pages.ts';
 import { answerUnseen, type Dialog, Page } from './page.ts';
 import { deliver, PAGE_BINDING } from './page-messages.ts';
 import { type Bounds, placeOn, USABLE_SCREEN } from './placement.ts';
+
+/** A process that has died is replaced within this time. */
+const REST_MS = 250;
 
 interface Surroundings {
   /** Where our own pages lie. */
@@ -72,11 +76,24 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     // Without a display the screen is a small one that means nothing.
     if (!this.#isSeen) return this.#setBounds({ width, height });
     const { session } = await page.attached;
-    const { result } = await session.send('Runtime.evaluate', {
-      expression: `(${USABLE_SCREEN})()`,
-      returnByValue: true,
-    });
+    const question = { expression: `(${USABLE_SCREEN})()`, returnByValue: true };
+    const { result } = await page.orCrash(session.send('Runtime.evaluate', question));
     await this.#setBounds(this.boundsOn(result.value as Bounds));
+  }
+
+  /**
+   * Shows one of our own pages. They lie on this computer: one that fails, or has not come in time, was lost with a
+   * process of the browser.
+   */
+  async open(url: string): Promise<void> {
+    const settled = Promise.race([next(this.loaded), next(this.closed)]).then(() => true);
+    // Each time it gets twice as long: the next try ends the one before, which then fails.
+    for (let restMs = REST_MS; !this.isClosed; restMs *= 2) {
+      this.navigate(url).catch(() => {});
+      const failed = next(this.failed).then(() => wait(restMs, systemClock));
+      const load = inTime(Promise.race([settled, failed]), 40 * restMs, 'It has not come.', systemClock);
+      if (await load.catch(() => false)) return;
+    }
   }
 
   send(channel: string, ...payloads: readonly unknown[]): void {

@@ -3,7 +3,7 @@ import { fieldsOf } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import { dataOf } from '../../common/replies.ts';
 import type { CasinoAuth } from '../../common/session.ts';
-import { explain, NoResult, readFailure } from '../games/kit/loops/reply.ts';
+import { explain, NoResult, readFailure } from './answer.ts';
 import { readReply } from './check-page.ts';
 import { HttpService } from './http-service.ts';
 import { windowSettings } from './window-settings.ts';

@@ -1,3 +1,4 @@
+import { messageOf } from '../../common/errors.ts';
 import { HttpError } from '../../common/fate.ts';
 import type { ReplyObservation } from './request-hooks.ts';
 
@@ -31,6 +32,12 @@ export function readBetReply(text: string, { ok, status }: ReplyObservation): un
   } catch (error) {
     throw ok ? error : new HttpError(status, text);
   }
+}
+
+/** What an error tells the player. The browser's own name of a failure, as net::ERR_TIMED_OUT, is for the log. */
+export function wordsOf(error: unknown): string {
+  const message = messageOf(error);
+  return /\bnet::ERR_/.test(message) ? 'The casino can’t be reached.' : message;
 }
 
 /** The words of those who stand before a site and ask for a person. */

@@ -201,13 +201,13 @@ export class HttpService {
   }
 }
 
-/** Asks the casino with a player's login; gives the text of the reply. */
-export function queryWith(
-  { accessToken, cookieHeader, userAgent, apiUrl }: CasinoAuth,
-  clock?: Clock,
-): (body: GraphqlBody) => Promise<string> {
-  const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl, '', clock);
-  return (body) => casino.sendGraphQLRequestAsync(apiUrl, body);
+/** Asks the casino with a player's login, as it is by then; gives the text of the reply. */
+export function queryWith(login: CasinoAuth, clock?: Clock): (body: GraphqlBody) => Promise<string> {
+  return (body) => {
+    const { accessToken, cookieHeader, userAgent, apiUrl } = login;
+    const casino = new HttpService(accessToken, cookieHeader, userAgent, apiUrl, '', clock);
+    return casino.sendGraphQLRequestAsync(apiUrl, body);
+  };
 }
 
 /**

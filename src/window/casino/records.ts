@@ -1,5 +1,5 @@
 // The casino's chat and results in records, for scripts on a page of their own. Our windows read the replies themselves.
-import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
+import { CHAT_ROOMS } from './chat-rooms.ts';
 
 /** One of the casino's public chat rooms. */
 export class ChatChannel {

@@ -20,6 +20,7 @@ function setUp() {
     claim: undefined as ChallengeLedgerEntry | undefined,
     isUsedUp: false,
     launchError: null as Error | null,
+    stopError: null as Error | null,
   };
   let hear = (_: ChallengeRunStatus) => {};
   let finish = (_: ChallengeRunStatus) => {};
@@ -48,7 +49,10 @@ function setUp() {
       hear = listener;
       return {
         done: new Promise((resolve) => (finish = resolve)),
-        stop: async (reason) => void stops.push(reason),
+        async stop(reason) {
+          stops.push(reason);
+          if (world.stopError) throw world.stopError;
+        },
         update() {},
         setPostEnabled: async (enabled) => void posts.push(enabled),
       };
@@ -128,6 +132,24 @@ test('a short loss of the feed stops no run, a long one and new rules do', async
   assert.equal(await update(), 'stopping challenge-changed');
   automation.setEnabled(false);
   assert.deepEqual(stops, ['feed-lost', 'challenge-changed']);
+});
+
+test('a window that was loaded anew plays on, and a switched account is told apart from the switch', async () => {
+  const { clock, automation, stops, update, end } = setUp();
+  automation.setEnabled(true);
+  await update();
+  await end('window-reloaded');
+  assert.equal(await update(), 'playing');
+  automation.close();
+  assert.deepEqual(stops, ['automation-closed']);
+
+  const other = setUp();
+  other.automation.setEnabled(true);
+  await other.update();
+  other.world.stopError = new Error('Settlement is not confirmed.');
+  other.automation.setEnabled(false);
+  await clock.pass(0);
+  assert.equal(other.automation.status.reason, 'Settlement is not confirmed.');
 });
 
 test('a game counts as played when the chat has its bet, and not before', async () => {

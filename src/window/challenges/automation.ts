@@ -4,6 +4,7 @@ import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
 import type { ChallengeHit, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getAutomationTarget, type PlayedGame, whyOver } from '../../common/challenges/target.ts';
 import { type Clock, since, systemClock } from '../../common/clock.ts';
+import { messageOf } from '../../common/errors.ts';
 import type { AutomationPhase, AutomationStatus } from './automation-status.ts';
 import { type MonitorState, withoutHistory } from './monitor.ts';
 import { describeTooMuch } from './texts.ts';
@@ -67,7 +68,14 @@ interface Obstacle extends Pick<AutomationStatus, 'reason' | 'hit'> {
 
 const RETRY_MS = 5000;
 /** After these a game may be played again: nothing speaks against the game itself. */
-const HARMLESS_ENDS = ['paused', 'feed-lost', 'challenge-changed', 'game-over', 'challenge-over'];
+const HARMLESS_ENDS = [
+  'paused',
+  'feed-lost',
+  'challenge-changed',
+  'game-over',
+  'challenge-over',
+  'window-reloaded',
+];
 
 /** Plays the games of a challenge one after another, each until a bet for it was sent in. */
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
@@ -133,7 +141,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   /** A run goes on only while its game is on, by the rules with which it began. */
   function guide(current: Run, known: MonitorState): void {
     current.launch?.update(withoutHistory(known));
-    const why = isEnabled ? whyOver(current, known, clock.now()) : 'paused';
+    const wish = isClosed ? 'automation-closed' : isEnabled ? null : 'paused';
+    const why = wish ?? whyOver(current, known, clock.now());
     if (why) void stop(current, why);
   }
 
@@ -143,8 +152,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     if (!current.isInDoubt) say('stopping', reason);
     try {
       await current.launch.stop(reason);
-    } catch {
-      if (run === current) say('review', 'stop-unconfirmed');
+    } catch (error) {
+      if (run === current) say('review', messageOf(error));
     }
   }
 
@@ -208,7 +217,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const { reason = 'stopped' } = hit;
     finished = [...finished, own];
     if (run === own) run = null;
-    hold(own.key, 'launch-retry');
+    // Who loads its window anew wants it to go on.
+    if (reason !== 'window-reloaded') hold(own.key, 'launch-retry');
     const rules = reason === 'preparation-failed' && { rules: JSON.stringify(own.config) };
     if (!HARMLESS_ENDS.includes(reason)) blocked.set(own.key, { reason, hit, ...rules });
     act();
@@ -248,8 +258,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     },
     close() {
       isEnabled = false;
-      act();
       isClosed = true;
+      act();
     },
   };
 }

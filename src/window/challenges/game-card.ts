@@ -17,6 +17,7 @@ const BADGES: Readonly<Record<CardState, string>> = {
 export function drawGameCard(
   game: ChallengeGame,
   state: CardState,
+  audience = '',
   ...actions: readonly HTMLElement[]
 ): HTMLElement {
   const title = game.pending ? 'To be announced' : game.name || 'Challenge';
@@ -46,6 +47,7 @@ export function drawGameCard(
         .filter(Boolean)
         .map((line) => element('p', {}, line)),
     ),
+    ...(audience ? [element('p', { class: 'challenge-audience' }, audience)] : []),
     ...(review ? [element('p', { class: 'challenge-review' }, review)] : []),
     element(
       'footer',

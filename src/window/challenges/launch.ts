@@ -1,7 +1,6 @@
 import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getGame, HOME_CARDS } from '../../common/games.ts';
-import type { GameParams } from '../../common/session.ts';
-import type { GameCard } from '../home/game-params.ts';
+import type { GameCard, GameParams } from '../../common/session.ts';
 import { type ChallengeLaunch, NotStartedError } from './automation.ts';
 
 /** The home screen's card of a plan's game, carrying the plan. */

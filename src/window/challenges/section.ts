@@ -1,9 +1,8 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
-import { accountKeyOf, findClaim, LEDGER_KEY, readPostLedger } from '../../common/challenges/post-ledger.ts';
-import type { GameParams } from '../../common/session.ts';
+import { findClaim, LEDGER_KEY, readPostLedger } from '../../common/challenges/post-ledger.ts';
+import { accountOf, type GameCard, type GameParams, type PlayerLogin } from '../../common/session.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
-import type { GameCard } from '../home/game-params.ts';
 import { createAutomation } from './automation.ts';
 import { cardFor, launchChallenge } from './launch.ts';
 import { watchChannel } from './monitor.ts';
@@ -16,14 +15,13 @@ const readLedger = () => readPostLedger(localStorage.getItem(LEDGER_KEY));
 
 export interface SectionOptions {
   readonly settings: NonNullable<WindowSettings['challenges']>;
-  readonly userName: string;
+  readonly player: Pick<PlayerLogin, 'userId' | 'userName'>;
   readonly getParams: (card: GameCard) => GameParams;
 }
 
 /** The challenges of the home screen: what the channel says, and what the application does about it. */
 export function openChallenges(container: HTMLElement, options: SectionOptions): { close(): void } {
-  const { settings, userName, getParams } = options;
-  const accountKey = accountKeyOf(userName);
+  const { settings, player, getParams } = options;
   let isPosting = isPostingOn();
 
   const styles = element('link', { rel: 'stylesheet', href: '/challenges.css' });
@@ -61,9 +59,14 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
     },
     claimOf(sessionId, ordinal) {
       const ledger = readLedger();
-      return ledger ? findClaim(ledger, { accountKey, sessionId, ordinal }) : undefined;
+      // Earlier versions have kept them under the name.
+      const accountKeys = [accountOf(player), accountOf({ userName: player.userName })];
+      const claims = accountKeys.map(
+        (accountKey) => ledger && findClaim(ledger, { accountKey, sessionId, ordinal }),
+      );
+      return claims.find((claim) => claim) ?? undefined;
     },
-    isCountUsedUp: (sessionId) => isUsedUp(betCountOf(sessionId)),
+    isCountUsedUp: (sessionId) => isUsedUp(betCountOf(accountOf(player), sessionId)),
     maxBetUsd: settings.maxBetUsd,
     newRunId: () => `challenge-${crypto.randomUUID()}`,
     onStatus: draw,

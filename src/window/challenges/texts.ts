@@ -1,4 +1,4 @@
-import type { ChallengeState } from '../../common/challenges/challenge.ts';
+import type { ChallengeEligibility, ChallengeState } from '../../common/challenges/challenge.ts';
 import type { ChallengeHit } from '../../common/challenges/run.ts';
 import { asSentence } from '../../common/errors.ts';
 import type { AutomationStatus } from './automation-status.ts';
@@ -26,6 +26,11 @@ const ANY_DOUBT = 'Please read these rules yourself before you play.';
 
 export function describeReasons(codes: readonly string[]): string {
   return [...new Set(codes.map((code) => DOUBTS[code] ?? ANY_DOUBT))].join(' ');
+}
+
+/** Whose bets count in each game; '' for everybody's. */
+export function describeAudience({ minimumVipLevel }: ChallengeEligibility): string {
+  return minimumVipLevel ? 'Only VIP users can win: Bronze VIP and above.' : '';
 }
 
 /** Who may take part, and until when. */
@@ -64,14 +69,17 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'no-feed': 'The channel cannot be reached. Nothing is bet until it answers.',
   paused: 'You have turned the challenges off.',
   'manual-stop': 'You have stopped this game.',
+  'automation-closed': 'You have switched accounts.',
   'game-disposed': 'Its window was closed.',
+  'window-crashed': 'Its window has crashed.',
+  'window-reloaded': 'Its window was loaded anew.',
+  'bet-open': 'Your last bet is still open. Press Resume in its window, or finish it on Stake.',
   'native-stop': 'The game has stopped, and no bet was sent in. Look at its window.',
   'request-rejected': 'The casino has refused a bet. Check your balance.',
   'preparation-failed': 'The game could not be set to these rules. Its window says why.',
   'start-unconfirmed': 'The game did not start. Look at its window.',
   'launch-unconfirmed': 'The game window did not open.',
   'plan-unconfirmed': 'The rules have just changed. Trying again in a moment.',
-  'stop-unconfirmed': 'The game did not confirm its stop. Look at its window.',
   'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
   'goal-reached': '{bet} fulfils the rules. Its number is being sent in.',
   'posting-disabled': '{bet} fulfils the rules. Its number was not sent in, as you wished.',
@@ -104,7 +112,9 @@ export const TRY_AGAIN: readonly string[] = [
   'manual-stop',
   'native-stop',
   'game-disposed',
+  'window-crashed',
   'request-rejected',
+  'preparation-failed',
   'launch-unconfirmed',
   'controls-changed',
   'post-rejected',
@@ -123,7 +133,7 @@ export function describeEnd(reason: string, { publicBetId, error }: ChallengeHit
 
 /** The same for who looks at that window already. */
 export function describeEndHere(reason: string, hit?: ChallengeHit): string {
-  return describeEnd(reason, hit).replace(' Look at its window.', '');
+  return describeEnd(reason, hit).replace(/ Look at its window\.| in its window/, '');
 }
 
 /** What the application is doing about the challenge, in a word and a sentence. */

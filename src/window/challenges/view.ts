@@ -5,7 +5,13 @@ import type { AutomationStatus } from './automation-status.ts';
 import { type CardState, drawGameCard } from './game-card.ts';
 import { drawHistory, pastDays } from './history.ts';
 import type { MonitorState } from './monitor.ts';
-import { describeAutomation, describeConditions, describeReasons, inDollars } from './texts.ts';
+import {
+  describeAudience,
+  describeAutomation,
+  describeConditions,
+  describeReasons,
+  inDollars,
+} from './texts.ts';
 
 export interface ViewActions {
   readonly onAutoChange: (isOn: boolean) => void;
@@ -135,9 +141,9 @@ export function createChallengesView(
 
       const shown = currentGames(state);
       empty.hidden = shown.length > 0 || phase === 'countdown';
-      const { games: known, activeGameIndex, sessionId } = state;
+      const { games: known, activeGameIndex, sessionId, eligibility } = state;
       drawGames(
-        [sessionId, known, activeGameIndex, phase, error, automation.runId, prepared.size],
+        [sessionId, known, activeGameIndex, eligibility, phase, error, automation.runId, prepared.size],
         state,
         !error && !automation.runId,
         () => view.render(state, automation, now),
@@ -173,7 +179,7 @@ interface Preparation {
 
 function drawCard(
   game: ChallengeGame,
-  { phase, activeGameIndex }: MonitorState,
+  { phase, activeGameIndex, eligibility }: MonitorState,
   { canPrepare, isPrepared, prepare }: Preparation,
 ): HTMLElement {
   const isNext = game.index === activeGameIndex && !game.pending;
@@ -196,7 +202,8 @@ function drawCard(
     },
     isPrepared ? 'Prepared' : 'Prepare',
   );
-  return drawGameCard(game, state, ...(game.finished || game.pending ? [] : [button]));
+  if (game.finished || game.pending) return drawGameCard(game, state);
+  return drawGameCard(game, state, describeAudience(eligibility), button);
 }
 
 /** Calls `draw` only when `key` says something new: a card that is drawn anew would lose the player's focus. */

@@ -9,7 +9,8 @@ import { type Fields, fieldsOf } from '../../common/json.ts';
 import { getScriptGame, type ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { getNativeTemplate, getTemplate } from '../../common/scripts/example-script.ts';
 import type { RoundAction, ScriptRound } from '../../common/scripts/records.ts';
-import { Emitter } from '../../common/signal.ts';
+import { findBet } from '../casino/answer.ts';
+import { HouseBets } from '../casino/house-bets.ts';
 import { readRound } from '../games/blackjack/round.ts';
 import { blackjackScript, stepOf } from '../games/blackjack/script.ts';
 import { readHand } from '../games/hilo/follow.ts';
@@ -17,7 +18,6 @@ import { hiloScript, scriptPlan } from '../games/hilo/script.ts';
 import type { Stake } from '../games/kit/bet.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
 import type { Step } from '../games/kit/loops/hand-game.ts';
-import { findBet } from '../games/kit/loops/reply.ts';
 import { createChains, isSamuraiBetOpen } from '../games/slots/chains.ts';
 import { readDeal } from '../games/videopoker/round.ts';
 import { describeDeal, drawing, heldPlaces } from '../games/videopoker/script.ts';
@@ -105,7 +105,7 @@ function sit(game: ScriptGame, casino: Casino) {
   const run: ScriptRun = new ScriptRun({
     game,
     clock,
-    ids: new PublicIds(game.game, new Emitter(), clock),
+    ids: new PublicIds(game.game, new HouseBets(clock)),
     driver: {
       apply: () => null,
       start() {

@@ -9,11 +9,11 @@ import type { GameParams } from '../../common/session.ts';
 import { Emitter, type Signal } from '../../common/signal.ts';
 import type { ScriptSettings } from '../../common/window-settings.ts';
 import { postToChat } from '../casino/chat.ts';
+import { CHAT_ROOMS } from '../casino/chat-rooms.ts';
+import type { HouseBets } from '../casino/house-bets.ts';
 import { element, isStopKey } from '../dom.ts';
-import type { HouseBet } from '../games/kit/desk.ts';
 import type { GameDriver, Settings } from '../games/kit/driver.ts';
 import type { RunState } from '../games/kit/loops/run-screen.ts';
-import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
 import type { Turbo } from '../panels/turbo.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
@@ -35,7 +35,7 @@ export interface ScriptWindow {
   readonly settings: ScriptSettings;
   readonly casinoUrl: string;
   readonly wallet: PlayerWallet;
-  readonly houseBets: Signal<HouseBet>;
+  readonly houseBets: HouseBets;
   readonly turbo: Turbo;
   readonly clock: Clock;
   readonly content: HTMLElement;
@@ -65,7 +65,7 @@ const OBSTACLES: { readonly [state in RunState]?: string } = {
 /** Lets scripts of the player's play the game of a window. */
 export function createScriptHost(window: ScriptWindow): ScriptHost {
   const { game, params, settings, wallet, turbo, clock, content, unloading } = window;
-  const ids = new PublicIds(game.game, window.houseBets, clock);
+  const ids = new PublicIds(game.game, window.houseBets);
   const ended = new AbortController();
   // Before the game's own Escape: the player has stopped the script, not the game.
   document.addEventListener('keydown', stopByKey, { signal: ended.signal });
@@ -81,8 +81,9 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   let isStopped = false;
   /** The script has asked to run again. */
   let mustRestart = false;
-  /** What the player had set himself, and how his scripts have left it. */
-  let ownSettings: Settings | null = null;
+  /** Sets again what the player had set himself. */
+  let giveBack = () => {};
+  /** How his scripts have left it. */
   let leftSettings: Settings | null = null;
 
   function createRun(): ScriptRun {
@@ -121,11 +122,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       },
       onFinishing: () => follow(created),
     });
-    const hold: EffectsOptions['hold'] = (why, isHeld) => {
-      if (isHeld) created.holds.add(why);
-      else created.holds.delete(why);
-      follow(created);
-    };
+    const hold: EffectsOptions['hold'] = (why, isHeld) => setHold(created, why, isHeld);
     const posts = new BetIdPosts({
       labelOf: (betId) => ids.wait(betId),
       isCompleted: (betId) => created.bets.isCompleted(betId),
@@ -142,7 +139,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     }
     isPlaying = true;
     isStopped = false;
-    if (!isAsLeft()) ownSettings = driver.read();
+    if (!isAsLeft()) giveBack = driver.keep();
     hasRestingRules = driver.hasRules();
     const takeUpRules = driver.restRules();
     const isOwnTurbo = turbo.isEnabled();
@@ -161,15 +158,23 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     turbo.setEnabled(isOwnTurbo, { persist: false });
     isPlaying = false;
     editor.setRunning(false);
-    if (current.error?.line) editor.selectPane('script');
+    // A line is marked in the script; all else that there is to say stands in the console.
+    if (current.error) editor.selectPane(current.error.line ? 'script' : 'console');
     const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;
     if (isFound) editor.setStatus(FOUND, 'warning');
     else tell(current, 'Stopped.');
   }
 
+  function setHold(playing: ScriptRun, ...[why, isHeld]: Parameters<EffectsOptions['hold']>): void {
+    if (isHeld) playing.holds.add(why);
+    else playing.holds.delete(why);
+    follow(playing);
+  }
+
   /** Says how a run goes on. */
   function follow(playing: ScriptRun): void {
     const { holds, bets, isFinishing, isRunning } = playing;
+    editor.setPaused(holds.has('pause') && isRunning);
     if (holds.has('seed')) editor.setStatus('Changing the seed, once no hand is open in any window…');
     else if (isFinishing) {
       const advice = bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
@@ -195,7 +200,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     run?.stop(true);
     stopped.emit();
     if (!run?.isFinishing) return;
-    if (run.bets.hasLostBet || driver.state === 'idle') run.end();
+    if (run.bets.hasLostBet || driver.state === 'idle') run.giveUp();
     // A refusal has left a hand open.
     else if (driver.state === 'paused') driver.stop();
   }
@@ -214,7 +219,9 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       left() {
         run?.end();
         run = null;
-        giveBack();
+        // Unless he has set something else since.
+        if (isAsLeft()) giveBack();
+        leftSettings = null;
       },
       say: (message) => editor.setStatus(message, 'warning'),
       ended: ended.signal,
@@ -231,19 +238,12 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       },
       onStart: play,
       onStop: stop,
+      onResume: () => run && setHold(run, 'pause', false),
     });
     followGame();
   }
 
   const isAsLeft = () => leftSettings !== null && isSame(driver.read(), leftSettings);
-
-  /** Sets again what the player had set and a script has changed, unless he has set something else since. */
-  function giveBack(): void {
-    const now = driver.read();
-    const changed = Object.entries(ownSettings ?? {}).filter(([name, value]) => !isSame(value, now[name]));
-    if (isAsLeft()) driver.apply(Object.fromEntries(changed));
-    ownSettings = leftSettings = null;
-  }
 
   const showPage = (page: 'docs' | 'community') =>
     vornMessages.notify('open-scripts-page', { page, gameId: game.game.id });

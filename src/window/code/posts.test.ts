@@ -2,18 +2,17 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ManualClock } from '../../common/clock.ts';
 import { getGame } from '../../common/games.ts';
-import { Emitter } from '../../common/signal.ts';
 import type { ChatAnswer } from '../casino/chat.ts';
-import type { HouseBet } from '../games/kit/desk.ts';
+import { HouseBets } from '../casino/house-bets.ts';
 import { BetIdPosts } from './posts.ts';
 import { PublicIds } from './public-ids.ts';
 
 function sit(game: string) {
-  const houseBets = new Emitter<HouseBet>();
   const clock = new ManualClock();
-  const ids = new PublicIds(getGame(game)!, houseBets, clock);
+  const houseBets = new HouseBets(clock);
+  const ids = new PublicIds(getGame(game)!, houseBets);
   const tell = (betId: string, number: string) =>
-    houseBets.emit({ betId, internalId: `house:${number}`, betIdNumber: number });
+    houseBets.hear({ betId, internalId: `house:${number}`, betIdNumber: number });
   return { ids, clock, tell };
 }
 

@@ -1,6 +1,6 @@
 import type { ScriptLog } from '../../common/scripts/records.ts';
 import type { ChatAnswer } from '../casino/chat.ts';
-import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
+import { CHAT_ROOMS } from '../casino/chat-rooms.ts';
 
 const MAX_WAITING = 32;
 

@@ -2,20 +2,14 @@ import { readBody } from '../../common/bet-request.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { Fields } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
-import {
-  asksToSlowDown,
-  isLateBetRefusal,
-  isParallelBetRefusal,
-  isRefused,
-  REFUSED,
-  replyErrors,
-} from '../../common/refusals.ts';
+import { isLateBetRefusal, isParallelBetRefusal, isRefused, replyErrors } from '../../common/refusals.ts';
 import { parseSettled, type SettledBet } from '../../common/replies.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { CodePlan } from '../../common/scripts/records.ts';
 import type { ScriptSession } from '../../common/scripts/session-types.ts';
+import { type Failure, findBet, NoResult, readFailure } from '../casino/answer.ts';
 import { readBetReply } from '../casino/check-page.ts';
 import type {
   CodeRequestTicket,
@@ -23,7 +17,6 @@ import type {
   RequestFailureInfo,
   StakeRequestInit,
 } from '../casino/request-hooks.ts';
-import { findBet, NoResult, readFailure } from '../games/kit/loops/reply.ts';
 import { createLiveRounds, type LiveRounds } from './live-rounds.ts';
 import type { PublicIds } from './public-ids.ts';
 import { toResult, toRound } from './settled-bet.ts';
@@ -70,6 +63,8 @@ export class RunBets {
   #count = 0;
   /** Bets whose request went unanswered. */
   readonly #lost = new Set<string>();
+  /** The last step of the open bet was not carried out, and the game asks for it once more. */
+  #isStepRepeated = false;
 
   constructor(options: RunBetsOptions) {
     this.#options = options;
@@ -81,6 +76,10 @@ export class RunBets {
   /** Nobody knows of an open bet whether it was placed: it may stay open for ever. */
   get hasLostBet(): boolean {
     return [...this.#lost].some((submission) => this.#open.has(submission));
+  }
+
+  get isStepRepeated(): boolean {
+    return this.#isStepRepeated;
   }
 
   /** Writes the waiting plan into the request that opens a bet. What fails in here was not sent. */
@@ -132,30 +131,19 @@ export class RunBets {
   /** No answer came. */
   failed(token: BetToken, error: unknown, info?: RequestFailureInfo): void {
     if (this.#isSettled(token)) return;
-    const neverLeft = info?.sent === false;
-    if (neverLeft) this.#release(token);
-    // A stop calls off the bets that haven't left yet. Where only the moment was wrong, the game makes the same one anew.
-    const isCalledOff = neverLeft && (info.isForLater || !this.#options.session.isRunning());
-    if (!isCalledOff) this.#end(token, error);
+    // A stop calls off the bets that haven't left yet.
+    if (info?.sent === false && !this.#options.session.isRunning()) this.#release(token);
+    else void this.#end(token, error);
   }
 
   async answered(token: BetToken, text: string, observation: ReplyObservation): Promise<void> {
     if (token.isAnswered || this.#isSettled(token)) return;
     token.isAnswered = true;
-    const { session, planNext, game } = this.#options;
-    const reply = readBody(text) ?? {};
-    // The next round takes what came too late for this one.
-    const isWish = this.#live
-      ? isLateBetRefusal(reply)
-      : !game.game.next && (asksToSlowDown(reply) || isParallelBetRefusal(reply));
     try {
-      if (isWish) {
-        this.#release(token);
-        await planNext();
-      } else if (this.#live) await this.#readRound(this.#live, token, text, observation);
+      if (this.#live) await this.#readRound(this.#live, token, text, observation);
       else await this.#read(token, text, observation);
     } catch (error) {
-      session.fail(error);
+      this.#options.session.fail(error);
     }
   }
 
@@ -170,6 +158,7 @@ export class RunBets {
     } catch (error) {
       return this.#end(token, error);
     }
+    this.#isStepRepeated = false;
     const { currency } = session.getContext();
     const settled = parseSettled(reply, { game: id, ...observation, currency });
     if (settled) await this.#record(settled, bet, token.submissions[0]);
@@ -189,27 +178,35 @@ export class RunBets {
       const complaint = replyErrors(reply)[0]?.message;
       if (observation.ok && !complaint && taken === token.submissions.length) return;
       const { status } = observation;
-      const fate = isRefused(reply, status, REFUSED[live.game]) ? 'refused' : 'uncertain';
+      const fate = isRefused(reply, status) ? 'refused' : 'uncertain';
       throw new NoResult(fate, complaint || (taken > 0 ? PARTIAL : UNCONFIRMED), reply, status);
     } catch (error) {
-      this.#end(token, error);
+      await this.#end(token, error);
     }
   }
 
-  /** A request has failed, and the run with it. Whatever may have been placed stays open. */
-  #end(token: BetToken, error: unknown): void {
-    const { session, onStuck } = this.#options;
-    const { fate, text } = readFailure(
-      error,
-      REFUSED[this.#live?.game ?? 'script'],
-      token.isOpening ? undefined : 'last step',
-    );
-    if (fate === 'refused') this.#release(token);
+  /** A request has failed, and the run with it, unless it can go again. Whatever may have been placed stays open. */
+  async #end(token: BetToken, error: unknown): Promise<void> {
+    const { session, planNext, onStuck } = this.#options;
+    const { isOpening, submissions } = token;
+    const failure = readFailure(error, isOpening ? undefined : 'last step');
+    const { fate, text } = failure;
+    if (fate !== 'uncertain') this.#release(token);
+    if (this.#isForLater(token, failure)) {
+      this.#isStepRepeated = !isOpening;
+      return planNext();
+    }
     if (fate !== 'uncertain') return session.fail(new ScriptError('bet-failed', text));
-    for (const submission of token.submissions) this.#lost.add(submission);
+    for (const submission of submissions) this.#lost.add(submission);
     const wasFinishing = session.isFinishing();
     session.fail(new ScriptError(BET_LOST, text));
     if (wasFinishing) onStuck();
+  }
+
+  /** The same request is taken after a rest, and the same bet after the one before it, or in the next round. */
+  #isForLater({ isOpening }: BetToken, { isForLater, fate, body }: Failure): boolean {
+    if (isForLater || fate !== 'refused' || !isOpening) return isForLater;
+    return this.#live ? isLateBetRefusal(body) : !this.#options.game.game.next && isParallelBetRefusal(body);
   }
 
   /** The casino's live feed has settled a bet of a round. True: it was one of the script's. */

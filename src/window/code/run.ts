@@ -47,6 +47,8 @@ export class ScriptRun {
   /** The next bet of the game has its plan, though its request has not been made yet. */
   #isClaimed = false;
   #lastError: RunError | null = null;
+  /** The last action in an open round. */
+  #chosen: RoundAction | null = null;
   #planning: Promise<void> | null = null;
   #endRun = () => {};
   /** Nothing is open any more, and the game has handled the last answer. */
@@ -131,6 +133,11 @@ export class ScriptRun {
     this.#session.fail(error);
   }
 
+  /** Waits no longer for what is still open. The script hears of its end. */
+  giveUp(): void {
+    this.#session.giveUp();
+  }
+
   /** Leaves the run as it is: what is still open does not reach the script any more. */
   end(): void {
     this.#lastError = this.error;
@@ -207,6 +214,13 @@ export class ScriptRun {
 
   /** The script's next action in an open round; without one the game's own. */
   async decide(round: ScriptRound, fallback: RoundAction): Promise<RoundAction> {
+    // A script may count its answers, and it has given this one.
+    if (this.bets.isStepRepeated && this.#chosen) return this.#chosen;
+    this.#chosen = await this.#choose(round, fallback);
+    return this.#chosen;
+  }
+
+  async #choose(round: ScriptRound, fallback: RoundAction): Promise<RoundAction> {
     const { game, ids } = this.#options;
     const known = this.#session.getContext().round;
     const rawState = fieldsOf(round.state);

@@ -1,24 +1,14 @@
 import type { Json } from '../../common/json.ts';
-import type { CodePlan, RoundAction, ScriptLog, ScriptRound } from '../../common/scripts/records.ts';
+import type { ScriptLog } from '../../common/scripts/records.ts';
 import type { RequestHooks } from '../casino/request-hooks.ts';
+import type { CodeHost } from '../games/kit/desk.ts';
 
 /** What the games, the bet-flow gate and the request functions ask of a script. Without a run all is allowed. */
-export interface GameCode extends Required<NonNullable<RequestHooks['VornGameCode']>> {
-  /** A script holds the game, perhaps one that has just ended. */
-  isActive(): boolean;
-  isRunning(): boolean;
-  getPlan(): CodePlan | null;
-  /** Asked before each bet: puts its plan on the page. False: no bet may start now. */
-  prepareNativeSnapshot(): boolean;
+export interface GameCode extends CodeHost, Required<NonNullable<RequestHooks['VornGameCode']>> {
   /** The bet that the gate lets in takes the plan; the gate gives it back when the bet was none. */
   claimFlowPlan(): boolean;
   releaseFlowPlan(): void;
   isSequential(): boolean;
-  waitForNextRound(): Promise<boolean>;
-  decideAction(round: ScriptRound, fallback: RoundAction): Promise<RoundAction>;
-  /** The live feed has settled a bet of a round. True: it was a script's. */
-  settleCrashBet(bet: object): Promise<boolean>;
-  settleSlideBet(bet: object): Promise<boolean>;
 }
 
 export type StatusKind = 'info' | 'success' | 'warning' | 'error';
@@ -32,19 +22,19 @@ export interface CodeEditorOptions {
   readonly links: Readonly<Record<string, () => void>>;
   readonly onStart: (source: string) => Promise<void>;
   readonly onStop: () => void;
+  /** The player lets a script go on that has paused itself. */
+  readonly onResume: () => void;
 }
 
 /** By this handle the host drives the editor. */
 export interface CodeEditor {
-  getSource(): string;
-  setSource(text: string): boolean;
   /** An error may name its line, which is then marked. */
   setStatus(message: unknown, kind?: StatusKind): void;
   setRunning(isRunning: boolean): void;
+  setPaused(isPaused: boolean): void;
   appendLogs(entries: readonly (ScriptLog | Json)[]): void;
   clearConsole(): void;
   selectPane(name: 'script' | 'console'): void;
-  getActivePane(): 'script' | 'console';
   notify(text: string, kind?: StatusKind): void;
   dispose(): void;
 }

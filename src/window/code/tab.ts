@@ -1,4 +1,4 @@
-import { catchStart } from '../frame/catch-start.ts';
+import { catchStart } from '../start-button.ts';
 
 export interface CodeTabOptions {
   readonly content: HTMLElement;

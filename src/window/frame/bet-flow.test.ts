@@ -64,6 +64,7 @@ test('a script decides in its own run, and a further step of an open round needs
     isActive: () => true,
     isSequential: () => false,
     claimFlowPlan: () => plans-- > 0,
+    releaseFlowPlan() {},
   };
   const rules = () => rulesOf({ hasLimit: true });
   const flow = createBetFlow({ rules, isTurbo: () => false, script: () => host });

@@ -1,15 +1,10 @@
 import { traffic } from '../casino/traffic.ts';
+import type { GameCode } from '../code/surface.ts';
 import type { BetFlow } from '../games/kit/desk.ts';
 import type { AdvancedRules } from '../games/kit/loops/run-screen.ts';
 
 /** A user script that drives the page has its own say in when a round may open. */
-export interface ScriptFlow {
-  isActive(): boolean;
-  isSequential?(): boolean;
-  claimFlowPlan?(): boolean;
-  releaseFlowPlan?(): void;
-  canOpenRound?(): boolean;
-}
+export type ScriptFlow = Pick<GameCode, 'isActive' | 'isSequential' | 'claimFlowPlan' | 'releaseFlowPlan'>;
 
 export interface BetFlowOptions {
   /** What the player has set in the game of the window, once there is one. */
@@ -50,7 +45,7 @@ export function createBetFlow({ rules, isTurbo, script }: BetFlowOptions): PageB
   /** The limits hold whatever tab is shown, but rest while a script plays. */
   function needsEachResult(): boolean {
     const host = script();
-    if (host?.isActive()) return host.isSequential?.() !== false;
+    if (host?.isActive()) return host.isSequential();
     return rules()?.hasLimit() === true || isAdvancedActive();
   }
 
@@ -64,18 +59,14 @@ export function createBetFlow({ rules, isTurbo, script }: BetFlowOptions): PageB
       const decides = needsEachResult();
       const mustBeAlone = decides || (entered > 0 && isAlone) || (!isScripted && !isTurbo());
       if (entered >= (mustBeAlone ? 1 : traffic.room)) return false;
-      if (!continuation) {
-        const mayOpen =
-          isScripted && host?.claimFlowPlan ? host.claimFlowPlan() : host?.canOpenRound?.() !== false;
-        if (!mayOpen) return false;
-      }
+      if (!continuation && isScripted && !host?.claimFlowPlan()) return false;
       entered += 1;
       isAlone = decides;
       return true;
     },
     leave() {
       entered = Math.max(0, entered - 1);
-      script()?.releaseFlowPlan?.();
+      script()?.releaseFlowPlan();
     },
     reset() {},
   };

@@ -1,9 +1,9 @@
 import { systemClock } from '../../common/clock.ts';
 import type { GameParams } from '../../common/session.ts';
 import { Emitter } from '../../common/signal.ts';
-import { HouseBetWatch } from '../casino/house-bet-watch.ts';
+import { HouseBets } from '../casino/house-bets.ts';
 import { queryWith } from '../casino/http-service.ts';
-import type { HouseBetDetail } from '../casino/live-feeds.ts';
+import { tellStranger } from '../casino/stranger.ts';
 import { traffic } from '../casino/traffic.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import { displayUnit } from '../wallet/display-unit.ts';
@@ -12,25 +12,14 @@ import { gameClaims } from './game-claims.ts';
 import { openBets } from './open-bets.ts';
 import { betSender } from './send-bet.ts';
 
-/** The public number of a bet comes within a second or two, or was lost. */
-const HOUSE_BET_PATIENCE_MS = 30_000;
-
-/** The page's events of the casino's live feed, as the games follow them. */
-export function hearHouseBets() {
-  const houseBets = new Emitter<HouseBetDetail>();
-  const missingHouseBets = new Emitter<string>();
-  const watch = new HouseBetWatch(systemClock, HOUSE_BET_PATIENCE_MS, (betId) =>
-    missingHouseBets.emit(betId),
-  );
-  addEventListener('vorn-house-bet', ({ detail }) => {
-    if (watch.hear(detail.betId)) houseBets.emit(detail);
-  });
-  return { houseBets, missingHouseBets, expectHouseBet: (betId: string) => watch.expect(betId) };
+/** The casino's live feed, as the page's events tell it. */
+export function hearHouseBets(): HouseBets {
+  const houseBets = new HouseBets();
+  addEventListener('vorn-house-bet', ({ detail }) => houseBets.hear(detail));
+  return houseBets;
 }
 
-export interface GameFrameParts
-  extends Pick<Frame, 'flow' | 'code' | 'unloading'>,
-    ReturnType<typeof hearHouseBets> {
+export interface GameFrameParts extends Pick<Frame, 'flow' | 'code' | 'houseBets' | 'unloading'> {
   readonly params: GameParams;
   readonly wallet: PlayerWallet;
   readonly casinoUrl: string;
@@ -38,14 +27,22 @@ export interface GameFrameParts
 
 /** What the window gives to the game in it. */
 export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Frame {
-  const query = queryWith(parts.params);
+  const { params } = parts;
+  const query = queryWith(params);
+  const strangers = new Emitter<string>();
+  const isStranger = (user: unknown) => {
+    const why = tellStranger(user, params);
+    if (why) strangers.emit(why);
+    return why !== null;
+  };
   return {
     ...parts,
     unit: displayUnit(wallet),
-    send: betSender(parts.params, new URL(casinoUrl).origin),
+    send: betSender(params, new URL(casinoUrl).origin, isStranger),
+    strangers,
     query,
-    openBets: (gameId, betId) => openBets(query, gameId, betId),
-    claimGame: gameClaims(parts.params, navigator.locks),
+    openBets: (gameId, betId) => openBets(query, gameId, betId, isStranger),
+    claimGame: gameClaims(params, navigator.locks),
     whatHoldsBetsUp: () => traffic.obstacle,
     clock: systemClock,
     every(periodMs, tick) {

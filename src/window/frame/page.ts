@@ -3,13 +3,14 @@ import { Emitter } from '../../common/signal.ts';
 import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ScriptHost } from '../code/host.ts';
-import { NO_SCRIPT } from '../code/neutral.ts';
 import { byId } from '../dom.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
+import { NO_SCRIPT } from '../games/kit/no-script.ts';
 import { publishPageBridge } from '../page-bridge.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
 import { createTurbo } from '../panels/turbo.ts';
 import { publishSeedActivity, publishSeedState } from '../seeds/publish.ts';
+import { guardStart } from '../start-button.ts';
 import { mount as mountLiveStats, unmount as unmountLiveStats } from '../statistics/client.ts';
 import { publishLiveStats } from '../statistics/publish.ts';
 import { createBalancePicker, GAME_PICKER } from '../wallet/balance-picker.ts';
@@ -24,7 +25,6 @@ import { followCasinoFeeds } from './relay.ts';
 import { followRuns } from './running.ts';
 import { openScripts } from './scripts.ts';
 import { mountSports } from './sports.ts';
-import { guardStart } from './start-guard.ts';
 import { openWallet } from './wallet.ts';
 
 const content = byId('gameContent');
@@ -38,7 +38,7 @@ const flow = createBetFlow({
 });
 let driver: GameDriver | null = null;
 let scripts: ScriptHost | null = null;
-const feed = hearHouseBets();
+const houseBets = hearHouseBets();
 const unloading = new Emitter();
 
 guardStart(document);
@@ -77,8 +77,16 @@ function loadGame(params: GameParams): () => void {
     onBalance: (update) => wallet.applyBalanceUpdate(update),
     onGap: () => void wallet.refresh(),
   });
-  // Sports bets draw on no seed. A failure is the seed state's to show.
-  if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
+  const bindSeeds = () => {
+    // Sports bets draw on no seed. A failure is the seed state's to show.
+    if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
+  };
+  bindSeeds();
+  const stopRenewing = vornMessages.listen('originals-new-token', (accessToken) => {
+    Object.assign(params, { accessToken });
+    bindSeeds();
+    void wallet.refresh();
+  });
   if (params.gameId === 'sports') void mountSports(content, { params, wallet, unloading, announceRunning });
   else void mountGame(params, wallet);
 
@@ -86,6 +94,7 @@ function loadGame(params: GameParams): () => void {
     unloading.emit();
     stopRuns();
     stopFeeds();
+    stopRenewing();
     unmountLiveStats();
     picker.close();
     wallet.close();
@@ -94,10 +103,9 @@ function loadGame(params: GameParams): () => void {
 
 async function mountGame(params: GameParams, wallet: PlayerWallet): Promise<void> {
   const { casinoUrl } = await windowSettings();
-  const { houseBets } = feed;
   scripts = await openScripts({ params, wallet, content, turbo, houseBets, unloading });
   const frame = gameFrame({
-    ...feed,
+    houseBets,
     params,
     wallet,
     casinoUrl,

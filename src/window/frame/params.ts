@@ -1,8 +1,8 @@
 import { isRecord } from '../../common/json.ts';
-import type { GameParams } from '../../common/session.ts';
+import { accountOf, type GameParams } from '../../common/session.ts';
 import { SHARED_KEYS } from '../home/stored-login.ts';
 import { recall } from '../remember.ts';
-import { BALANCE_KEYS } from '../wallet/preferences.ts';
+import { recallChoice } from '../wallet/preferences.ts';
 
 /** Where a window's parameters may come from beside the message of the main process. */
 export interface ParamSources {
@@ -32,7 +32,8 @@ export function resolveGameParams(
   const stored = (key: string) => recall(key, storage) || undefined;
   params.apiUrl ||= stored(SHARED_KEYS.apiUrl);
   params.userAgent ||= stored(SHARED_KEYS.userAgent);
-  params.selectedCurrency = stored(BALANCE_KEYS.selectedCurrency) ?? params.selectedCurrency;
+  const account = accountOf(params as Partial<GameParams>);
+  params.selectedCurrency = recallChoice('selectedCurrency', account, storage) || params.selectedCurrency;
 
   params.betIntervalMs = readInterval(params.betIntervalMs) ?? readInterval(asked.get('betIntervalMs'));
   return params;

@@ -1,9 +1,9 @@
 import { cryptoValue, fiatValue, formatMoney, resolveAmount } from '../../common/money/stake.ts';
 import { parseRoll, toCents } from '../../common/rolls.ts';
 import type { GameParams } from '../../common/session.ts';
+import { CHAT_ROOMS } from '../casino/chat-rooms.ts';
 import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import { createBetLimit } from '../panels/bet-limit.ts';
-import { CHAT_ROOMS } from '../panels/chat-rooms.ts';
 import { createExactResultsPanel } from '../panels/exact-results.ts';
 import { createRhPanel } from '../panels/rh-panel.ts';
 import { clamp, mountSidebar, preferenceKey } from '../panels/sidebar.ts';

@@ -1,5 +1,5 @@
 import { type Clock, every, since, systemClock } from '../../common/clock.ts';
-import { type CasinoAuth, type GameParams, playerOf } from '../../common/session.ts';
+import { type PlayerLogin, playerOf } from '../../common/session.ts';
 import type { AvailableBalanceUpdate, HouseBetDetail } from '../casino/live-feeds.ts';
 import { SocketSupervisor, type SupervisorOptions } from '../casino/socket-supervisor.ts';
 import { WebSocketService } from '../casino/web-socket-service.ts';
@@ -15,11 +15,10 @@ export type FeedListeners = Pick<SupervisorOptions, 'onHouseBet' | 'onBalance' |
  * socket of its own, which then stays. Gives the function that ends both.
  */
 export function followCasinoFeeds(
-  params: CasinoAuth & Pick<GameParams, 'userName'>,
+  params: PlayerLogin,
   listeners: FeedListeners,
   clock: Clock = systemClock,
 ): () => void {
-  const { accessToken, cookieHeader, userAgent, apiUrl } = params;
   let heardAt = Number.NEGATIVE_INFINITY;
   let own: SocketSupervisor | null = null;
 
@@ -34,11 +33,14 @@ export function followCasinoFeeds(
   const stopChecking = every(
     SHARED_WSS_FALLBACK_CHECK_MS,
     () => {
-      if (own || !accessToken || !apiUrl || since(heardAt, clock) < SHARED_WSS_FRESH_MS) return;
+      if (own || !params.accessToken || !params.apiUrl || since(heardAt, clock) < SHARED_WSS_FRESH_MS) return;
       own = new SocketSupervisor({
         ...listeners,
         clock,
-        createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
+        createSocket() {
+          const { accessToken, cookieHeader, userAgent, apiUrl } = params;
+          return new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl);
+        },
       });
     },
     clock,

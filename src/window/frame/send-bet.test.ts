@@ -2,12 +2,43 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { GameParams } from '../../common/session.ts';
+import { findBet, readFailure } from '../casino/answer.ts';
 import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
-import { findBet, readFailure } from '../games/kit/loops/reply.ts';
+import { tellStranger } from '../casino/stranger.ts';
 import { betSender } from './send-bet.ts';
 
 const CASINO = 'https://stake.test';
 const send = betSender({ apiUrl: `${CASINO}/_api/graphql`, accessToken: 'token' } as GameParams, CASINO);
+
+test('a bet names its player; ids of different kinds tell nothing of another one', async () => {
+  const [own, other] = ['a', 'b'].map((sign) => `${sign.repeat(8)}-0000-4000-8000-${sign.repeat(12)}`);
+  const cases: [user: object | undefined, isStranger: boolean][] = [
+    [{ id: own, name: 'ada' }, false],
+    [{ id: other, name: 'bob' }, true],
+    [{ id: other }, true],
+    [{ id: other, name: 'Ada' }, false],
+    [{ id: '7', name: 'bob' }, false],
+    [undefined, false],
+  ];
+  for (const [user, isStranger] of cases) {
+    const params = { apiUrl: `${CASINO}/_api/graphql`, userId: own, userName: 'ada' } as GameParams;
+    const told: (string | null)[] = [];
+    const sendOwn = betSender(params, CASINO, (one) => told.push(tellStranger(one, params)));
+    for (const [gameId, reply] of [
+      ['dice', { diceRoll: { id: 'bet', user } }],
+      ['slide', { data: { slideBets: [{ id: 'bet', user }] } }],
+    ] as const) {
+      const answer = () => replyWith(200, JSON.stringify(reply));
+      scriptBridge({ 'stake-request': answer, 'stake-graphql-request': answer });
+      await sendOwn(gameId, { query: 'mutation { slideBets { id } }' });
+    }
+    assert.deepEqual(
+      told.map((why) => why !== null),
+      [isStranger, isStranger],
+      JSON.stringify(user),
+    );
+  }
+});
 
 test('a player without a result reads whether his bet was placed', async () => {
   const noFunds = '{"errors":[{"errorType":"insufficientBalance","message":"No funds"}]}';

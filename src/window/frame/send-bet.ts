@@ -1,13 +1,18 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import { getGame } from '../../common/games.ts';
+import { findResponses } from '../../common/replies.ts';
 import type { GameParams } from '../../common/session.ts';
 import { readBetReply } from '../casino/check-page.ts';
 import { type CasinoReply, sendGraphql, stakeFetch } from '../casino/request.ts';
 import type { Frame } from '../games/kit/desk.ts';
 
-/** Sends bets the way the table of games says. Nothing is ever sent a second time. */
-export function betSender(params: Readonly<GameParams>, casinoOrigin: string): Frame['send'] {
+/** Sends bets the way the table of games says. Nothing is ever sent a second time. `checkPlayer` sees whose each bet is. */
+export function betSender(
+  params: Readonly<GameParams>,
+  casinoOrigin: string,
+  checkPlayer: (user: unknown) => unknown = () => {},
+): Frame['send'] {
   const origin = URL.canParse(params.apiUrl) ? new URL(params.apiUrl).origin : casinoOrigin;
 
   return async (gameId, body, verb = 'bet', watch) => {
@@ -16,7 +21,9 @@ export function betSender(params: Readonly<GameParams>, casinoOrigin: string): F
     const address = origin + transport.path;
     const ask = transport.kind === 'graphql' ? askGraphql : askRest;
     const { ok, status, text, sent } = await ask(address, params.accessToken, body, watch?.isConfirmed);
-    return { ok, status, body: readBetReply(text, { ok, status }), sent: JSON.parse(sent ?? '{}') };
+    const reply = readBetReply(text, { ok, status });
+    checkPlayer(findResponses(reply, { game: gameId })[0]?.bet.user);
+    return { ok, status, body: reply, sent: JSON.parse(sent ?? '{}') };
   };
 }
 

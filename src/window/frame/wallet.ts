@@ -1,5 +1,5 @@
 import { readCurrencyConfig } from '../../common/money/currencies.ts';
-import type { GameParams } from '../../common/session.ts';
+import { accountOf, type GameParams } from '../../common/session.ts';
 import { queryWith } from '../casino/http-service.ts';
 import { readBalances } from '../wallet/balances.ts';
 import { PlayerWallet } from '../wallet/player-wallet.ts';
@@ -11,6 +11,7 @@ export function openWallet(params: GameParams): PlayerWallet {
     query: queryWith(params),
     balances: readBalances(params.balances),
     currencyConfig: readCurrencyConfig(params.currencyConfig),
+    account: accountOf(params),
     selectedCurrency: params.selectedCurrency,
     voice: GAME_VOICE,
   });

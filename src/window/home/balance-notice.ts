@@ -1,12 +1,17 @@
+import { isSignedOut } from '../casino/answer.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
 import { element } from '../dom.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 
+const KEY_EXPIRED =
+  'The casino does not accept your API key any more. Sign in with a new one: your open games take it over.';
+
 /** Says why the balances may be old, and offers what helps. Gives the function that ends it, too. */
 export function createBalanceNotice(
   wallet: PlayerWallet,
   server: string,
+  signInAgain: () => void,
 ): [notice: HTMLElement, end: () => void] {
   const text = element('p');
   const help = element('button', { class: 'button', type: 'button' });
@@ -16,13 +21,15 @@ export function createBalanceNotice(
     const { trouble, isKnown } = wallet;
     notice.hidden = trouble === null;
     if (!trouble) return;
-    const needsPerson = wantsPerson(trouble);
-    text.textContent = needsPerson
-      ? CHECK_ADVICE
-      : `${isKnown ? 'The balances may be old' : 'The balances are not known'}: ${trouble.message}`;
-    help.textContent = needsPerson ? 'Open the casino' : 'Try again';
+    const whatFor = isKnown ? 'The balances may be old' : 'The balances are not known';
+    [text.textContent, help.textContent] = wantsPerson(trouble)
+      ? [CHECK_ADVICE, 'Open the casino']
+      : isSignedOut(trouble)
+        ? [KEY_EXPIRED, 'Sign in again']
+        : [`${whatFor}: ${trouble.message}`, 'Try again'];
   });
   help.addEventListener('click', async () => {
+    if (isSignedOut(wallet.trouble)) return signInAgain();
     help.disabled = true;
     if (wantsPerson(wallet.trouble)) await openCasinoSite(server).catch(() => {});
     else await wallet.refresh();

@@ -4,7 +4,7 @@ import { byId } from '../dom.ts';
 const STATES: Readonly<Record<Exclude<CasinoViewState['phase'], 'closed'>, (host: string) => string>> = {
   loading: (host) => `Opening ${host} in a window of its own...`,
   ready: (host) => `${host} is open in a window of its own. Sign in there, then enter your API key here.`,
-  failed: (host) => `${host} could not be loaded`,
+  failed: (host) => `${host} can’t be reached.`,
 };
 
 /** Shows what the casino site's own window is doing, as long as there is one. */
@@ -17,8 +17,8 @@ export function followCasinoView(): void {
     panel.classList.toggle('visible', state.phase !== 'closed');
     panel.classList.toggle('failed', state.phase === 'failed');
     if (state.phase === 'closed') return;
-    const detail = state.phase === 'failed' ? `: ${state.description}` : '';
-    line.textContent = STATES[state.phase](state.host) + detail;
+    if (state.phase === 'failed') console.error(`${state.host} could not be loaded: ${state.description}`);
+    line.textContent = STATES[state.phase](state.host);
   });
   byId('closeWebViewButton').addEventListener('click', close);
   addEventListener('keydown', ({ key }) => {

@@ -1,6 +1,6 @@
 import { HOME_CARDS } from '../../common/games.ts';
+import type { GameCard } from '../../common/session.ts';
 import { actionButton, element } from '../dom.ts';
-import type { GameCard } from './game-params.ts';
 
 /** All games as cards with a picture each, and a search among them. */
 export function createGamesSection(openGame: (card: GameCard) => void): HTMLElement {

@@ -1,15 +1,8 @@
 import type { Json } from '../../common/json.ts';
-import type { GameParams } from '../../common/session.ts';
+import type { GameCard, GameParams } from '../../common/session.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { CasinoSession } from './login.ts';
 import type { HomeSettings } from './settings.ts';
-
-export interface GameCard {
-  readonly id: string;
-  readonly name: string;
-  readonly challengePlan?: Json;
-  readonly challengeRunId?: string;
-}
 
 /** Everything that a game window is opened with, as things stand at the click. */
 export function getGameParams(
@@ -18,12 +11,13 @@ export function getGameParams(
   settings: HomeSettings,
   wallet: Pick<PlayerWallet, 'balances' | 'view'>,
 ): GameParams {
-  const { userName, cookieHeader, userAgent, accessToken, apiUrl } = session;
+  const { userName, userId, cookieHeader, userAgent, accessToken, apiUrl } = session;
   const { challengePlan, challengeRunId } = card;
   return {
     gameId: card.id,
     gameName: card.name,
     userName,
+    ...(userId && { userId }),
     cookieHeader,
     userAgent,
     accessToken,

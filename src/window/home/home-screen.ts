@@ -1,5 +1,5 @@
 import { every } from '../../common/clock.ts';
-import { playerOf } from '../../common/session.ts';
+import { accountOf, type GameCard, playerOf } from '../../common/session.ts';
 import { queryWith } from '../casino/http-service.ts';
 import type { AvailableBalanceUpdate } from '../casino/live-feeds.ts';
 import { SocketSupervisor } from '../casino/socket-supervisor.ts';
@@ -13,7 +13,7 @@ import { HOME_VOICE } from '../wallet/voice.ts';
 import { createBalanceNotice } from './balance-notice.ts';
 import { createChallengesSection } from './challenges.ts';
 import { createGamesSection } from './game-grid.ts';
-import { type GameCard, getGameParams } from './game-params.ts';
+import { getGameParams } from './game-params.ts';
 import type { CasinoSession } from './login.ts';
 import { createNavigation } from './navigation.ts';
 import { loadSettings } from './settings.ts';
@@ -28,13 +28,18 @@ export interface HomeScreen {
   close(): void;
 }
 
-/** What a signed-in player sees. It lives as long as his session. */
-export function openHomeScreen(session: CasinoSession, switchAccount: () => void): HomeScreen {
+/** What a signed-in player sees. It lives as long as his session. `renewKey`: he needs another key. */
+export function openHomeScreen(
+  session: CasinoSession,
+  switchAccount: () => void,
+  renewKey: () => void,
+): HomeScreen {
   const { accessToken, cookieHeader, userAgent, apiUrl } = session;
   const wallet = new PlayerWallet({
     query: queryWith(session),
     balances: session.balances,
     currencyConfig: session.currencyConfig,
+    account: accountOf(session),
     voice: HOME_VOICE,
   });
   const player = playerOf(session);
@@ -66,12 +71,12 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
   const openGame = (card: GameCard) => vornMessages.notify('open-originals-game-window', getParams(card));
 
   const [userInfo, endUserInfo] = createUserInfo(session.userName, live);
-  const [notice, endNotice] = createBalanceNotice(wallet, new URL(apiUrl).host);
+  const [notice, endNotice] = createBalanceNotice(wallet, new URL(apiUrl).host, renewKey);
   const picker = createBalancePicker(wallet, HOME_PICKER);
   const statistics = element('div', { id: 'liveStatsAnchor', class: 'originals-home-stats-anchor' });
   const settings = createSettingsOverlay(localStorage);
   const games = createGamesSection(openGame);
-  const challenges = createChallengesSection({ userName: session.userName, getParams });
+  const challenges = createChallengesSection({ player: session, getParams });
   const navigation = createNavigation({
     openSettings: settings.open,
     switchAccount,

@@ -1,7 +1,6 @@
 import { systemClock } from '../../common/clock.ts';
-import { messageOf } from '../../common/errors.ts';
 import { HOME_CARDS } from '../../common/games.ts';
-import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
 import { byId, element } from '../dom.ts';
 import { type CasinoSession, signIn } from './login.ts';
@@ -70,12 +69,8 @@ export class LoginView {
     drawProfiles(byId('profilePickerGrid'), profiles, {
       signIn: (profile) => void this.#signInAs(profile),
       edit: (profile) => void this.#fill(profile).then(() => this.#showForm()),
-      remove: (profile) => void this.#profiles.remove(profile).then(() => this.show()),
-      add: () => {
-        this.#say('');
-        this.#apiKey.value = '';
-        this.#showForm();
-      },
+      remove: (profile) => void this.#remove(profile),
+      add: () => this.askForKey(),
     });
     if (profiles.length === 0) this.#showForm();
     else {
@@ -84,11 +79,26 @@ export class LoginView {
     }
   }
 
+  askForKey(): void {
+    this.#say('');
+    this.#apiKey.value = '';
+    this.#showForm();
+  }
+
   #showForm(): void {
     this.#picker.hidden = true;
     this.#form.hidden = false;
     this.#profilesButton.hidden = this.#profiles.list().length === 0;
     this.#apiKey.focus();
+  }
+
+  /** His key goes too, wherever it was kept for the next login. */
+  async #remove(profile: CasinoProfile): Promise<void> {
+    const apiKey = await this.#profiles.tokenOf(profile);
+    await this.#profiles.remove(profile);
+    if (apiKey) await this.#stored.forget(apiKey);
+    this.#apiKey.value = '';
+    this.show();
   }
 
   async #fill(profile: CasinoProfile): Promise<void> {
@@ -128,7 +138,8 @@ export class LoginView {
       const session = await signIn(server, apiKey, systemClock, this.#savedCookies(server));
       await this.#remember(async () => {
         this.#stored.shareWithGames(session);
-        await this.#profiles.save({ name: session.userName, server, apiKey });
+        const { userName: name, userId } = session;
+        await this.#profiles.save({ name, ...(userId && { userId }), server, apiKey });
       });
       this.#enter(session);
       this.#container.hidden = true;
@@ -152,11 +163,11 @@ export class LoginView {
   }
 
   #explain(error: unknown): false {
+    console.error('The login failed:', error);
     if (error instanceof SyntaxError) return this.#say(UNREADABLE);
     const needsPerson = wantsPerson(error);
-    const reason = messageOf(error);
     const advice = needsPerson ? `${CHECK_ADVICE} ` : '';
-    return this.#say(`${advice}The login failed: ${reason}`, needsPerson);
+    return this.#say(`${advice}The login failed: ${wordsOf(error)}`, needsPerson);
   }
 
   #say(text: string, offersCasino = false): false {

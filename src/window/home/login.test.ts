@@ -106,6 +106,34 @@ test('ten profiles stay, the last used first, and no token outlives its profile'
   assert.equal(kept.size, 9);
 });
 
+test('a login is the casino’s id of its player, and a new key of his takes the place of the old one', async () => {
+  const { storage, secrets } = memory();
+  const profiles = new Profiles(storage, secrets);
+  const user = { id: 'a', balances: [] };
+  for (const [details, name] of [
+    [{ user: null }, 'Unknown'],
+    [{ user: { id: 'a', name: 'ada' } }, 'ada'],
+  ] as const) {
+    scriptBridge({
+      'casino-view:cookies': () => ({ cookies: '', userAgent: '' }),
+      'set-casino-auth-context': () => true,
+      'stake-graphql-request': ({ requestBody }: BridgeGraphqlRequest) =>
+        replyWith(
+          200,
+          JSON.stringify({ data: requestBody.operationName === 'UserDetails' ? details : { user } }),
+        ),
+    });
+    const { userId, userName } = await signIn('stake.test', 'token');
+    assert.deepEqual([userId, userName], ['a', name]);
+  }
+  for (const apiKey of ['old', 'new']) {
+    await profiles.save({ name: 'Unknown', userId: 'a', server: 'a', apiKey });
+    await profiles.save({ name: 'Unknown', userId: 'b', server: 'a', apiKey: 'of another player' });
+  }
+  const tokens = await Promise.all(profiles.list().map((profile) => profiles.tokenOf(profile)));
+  assert.deepEqual(tokens, ['of another player', 'new']);
+});
+
 test('profiles are one when mirror and name agree; accounts without a name are told apart by their tokens', async () => {
   const { storage, secrets } = memory();
   const profiles = new Profiles(storage, secrets);

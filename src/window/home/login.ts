@@ -1,8 +1,8 @@
 import { type Clock, inTime, systemClock } from '../../common/clock.ts';
-import { fieldsOf, isRecord } from '../../common/json.ts';
+import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
 import { dataOf } from '../../common/replies.ts';
-import type { CasinoAuth } from '../../common/session.ts';
+import type { PlayerLogin } from '../../common/session.ts';
 import { readReply } from '../casino/check-page.ts';
 import { queryWith, USER_DETAILS } from '../casino/http-service.ts';
 import { stakeGraphqlRequest } from '../casino/request.ts';
@@ -16,8 +16,7 @@ import {
 } from '../wallet/queries.ts';
 
 /** One account's login, from here until the player switches to another. */
-export interface CasinoSession extends CasinoAuth {
-  readonly userName: string;
+export interface CasinoSession extends PlayerLogin {
   readonly balances: readonly BalanceEntry[];
   readonly currencyConfig: CurrencyConfig | null;
 }
@@ -46,6 +45,7 @@ export async function signIn(
   const details = readReply(answer);
   const userName = readUserName(details, accessToken);
   const isKnown = readUserName(details, '') !== NAMELESS;
+  let userId = readUserId(details);
 
   const query = queryWith({ apiUrl, accessToken, cookieHeader: '', userAgent: '' }, clock);
   const balances = await soon(query(USER_BALANCES))
@@ -53,6 +53,7 @@ export async function signIn(
     .then((reply) => {
       // A name that only the key tells proves nothing.
       if (!isKnown && !isRecord(dataOf(reply).user)) throw new Error(UNKNOWN_KEY);
+      userId = readUserId(reply) || userId;
       return readUserBalances(reply);
     })
     .catch((error) => {
@@ -61,14 +62,21 @@ export async function signIn(
     });
   // Not before: the casino may renew its cookies with any answer, and older ones would take their place again.
   const { cookies, userAgent } = await vornMessages.request('casino-view:cookies', server);
-  const auth = { apiUrl, accessToken, cookieHeader: cookies || savedCookies, userAgent };
+  const login = {
+    apiUrl,
+    accessToken,
+    cookieHeader: cookies || savedCookies,
+    userAgent,
+    userName,
+    ...(userId && { userId }),
+  };
   // Running games hear of this login: only now is it certain that it is one.
-  await vornMessages.request('set-casino-auth-context', auth);
+  await vornMessages.request('set-casino-auth-context', login);
   const currencyConfig = await soon(query(CURRENCY_CONFIGURATION))
     .then(readReply)
     .then(readCurrencyConfiguration)
     .catch(() => null);
-  return { ...auth, userName, balances, currencyConfig };
+  return { ...login, balances, currencyConfig };
 }
 
 /** The account's name as the casino tells it, else as the token carries it. */
@@ -83,6 +91,11 @@ export function readUserName(reply: unknown, accessToken: string): string {
     token.user,
   ];
   return names.find((name): name is string => typeof name === 'string' && name !== '') ?? NAMELESS;
+}
+
+function readUserId(reply: unknown): string {
+  const { me, user } = dataOf(reply);
+  return textOf(fieldsOf(fieldsOf(me).user).id) || textOf(fieldsOf(user).id);
 }
 
 function readTokenPayload(accessToken: string): unknown {

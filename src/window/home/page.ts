@@ -26,12 +26,12 @@ let home: HomeScreen | null = null;
 
 windowSettings()
   .then(async ({ mirrors, homeScreen }) => {
-    const slots = homeScreen === 'slots' ? await import('../slots/start-up.ts') : null;
+    const slots = homeScreen === 'slots' ? await import('./slots/start-up.ts') : null;
     const open = slots?.openSlots ?? openHomeScreen;
     const kept = slots?.keepCasinoSession(mirrors);
     const enter = (session: CasinoSession) => {
       home?.close();
-      home = open(session, switchAccount);
+      home = open(session, switchAccount, renewKey);
       document.body.append(home.element);
       kept?.keep(session);
     };
@@ -40,6 +40,10 @@ windowSettings()
       home?.close();
       home = null;
       login.show();
+    };
+    const renewKey = () => {
+      switchAccount();
+      login.askForKey();
     };
     globalThis.__VORN_SWITCH_ACCOUNT__ = switchAccount;
     // Begins with the profiles of older versions, so that they are shown too.

@@ -5,9 +5,13 @@ import { NAMELESS } from './login.ts';
 export interface CasinoProfile {
   readonly id: string;
   readonly name: string;
+  /** The casino's id of the player; older versions have kept none. */
+  readonly userId?: string;
   readonly server: string;
   readonly lastUsedAt: number;
 }
+
+type SavedLogin = Pick<CasinoProfile, 'name' | 'userId' | 'server'> & { readonly apiKey: string };
 
 /** The system's protected storage, as far as the login may use it. */
 export interface LoginSecrets {
@@ -36,9 +40,15 @@ export class Profiles {
 
   /** The last used first. One without a mirror signs in at the one that is chosen. */
   list(): readonly CasinoProfile[] {
-    return this.#read().flatMap(({ id, name, server, lastUsedAt }) =>
+    return this.#read().flatMap(({ id, name, userId, server, lastUsedAt }) =>
       typeof id === 'string'
-        ? { id, name: textOf(name), server: textOf(server), lastUsedAt: Number(lastUsedAt) || 0 }
+        ? {
+            id,
+            name: textOf(name),
+            ...(typeof userId === 'string' && { userId }),
+            server: textOf(server),
+            lastUsedAt: Number(lastUsedAt) || 0,
+          }
         : [],
     );
   }
@@ -49,18 +59,21 @@ export class Profiles {
   }
 
   /** Puts a login at the head of the list, in place of its older record. The oldest beyond ten drops out. */
-  async save(login: { name: string; server: string; apiKey: string }): Promise<void> {
-    const { name, server, apiKey } = login;
-    if (!name || !apiKey) return;
+  async save(login: SavedLogin): Promise<void> {
+    const { apiKey, ...player } = login;
+    if (!player.name || !apiKey) return;
     const others: CasinoProfile[] = [];
-    for (const profile of this.list()) {
-      const isSame = profile.name === name && profile.server === server;
-      // The casino has no name for some accounts: their tokens tell them apart.
-      if (!isSame || (name === NAMELESS && (await this.tokenOf(profile)) !== apiKey)) others.push(profile);
-    }
+    for (const profile of this.list()) if (!(await this.#isOf(profile, login))) others.push(profile);
     const id = crypto.randomUUID();
     await this.#secrets.write(secretOf(id), apiKey);
-    await this.#store([{ id, name, server, lastUsedAt: Date.now() }, ...others].slice(0, MOST_PROFILES));
+    await this.#store([{ id, ...player, lastUsedAt: Date.now() }, ...others].slice(0, MOST_PROFILES));
+  }
+
+  async #isOf(profile: CasinoProfile, { name, userId, server, apiKey }: SavedLogin): Promise<boolean> {
+    if (profile.server !== server) return false;
+    if (profile.userId && userId) return profile.userId === userId;
+    // The casino has no name for some accounts: their tokens tell them apart.
+    return profile.name === name && (name !== NAMELESS || (await this.tokenOf(profile)) === apiKey);
   }
 
   async remove({ id }: CasinoProfile): Promise<void> {

@@ -42,6 +42,10 @@ export class StoredLogin {
     if (apiKey) await this.#secrets.write(API_KEY, apiKey);
   }
 
+  async forget(apiKey: string): Promise<void> {
+    if ((await this.readApiKey()) === apiKey) await this.#secrets.write(API_KEY, null);
+  }
+
   shareWithGames({ apiUrl, userAgent }: { apiUrl: string; userAgent: string }): void {
     this.#storage.setItem(SHARED_KEYS.apiUrl, apiUrl);
     this.#storage.setItem(SHARED_KEYS.userAgent, userAgent);

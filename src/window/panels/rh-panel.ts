@@ -1,9 +1,9 @@
 import { asSentence } from '../../common/errors.ts';
 import type { GameParams } from '../../common/session.ts';
 import { postToChat } from '../casino/chat.ts';
+import { CHAT_ROOMS, DEFAULT_ROOM } from '../casino/chat-rooms.ts';
 import { element } from '../dom.ts';
 import { followTyping, refuse, typedText } from '../typing.ts';
-import { CHAT_ROOMS, DEFAULT_ROOM } from './chat-rooms.ts';
 import { type BetIdEvaluation, evaluateBetId, isPublicLabel, isUsable, type RhSettings } from './rh-rules.ts';
 
 /** Hears what has become of a post. */
@@ -34,8 +34,6 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
   const { container = document.body, params } = options;
   const controls = createControls();
   container.append(controls.card);
-  /** Rows whose hit a challenge run has taken over. */
-  const handedOff = new WeakSet<HTMLElement>();
 
   async function sendBetIdToChat(label: string, tell: Tell = () => {}): Promise<void> {
     const { accessToken = params.accessToken, apiOrigin } = options;
@@ -50,18 +48,6 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
     else tell(`${label} was not posted to ${chat}. ${asSentence(why)}`, 'error');
   }
 
-  /** While the window runs a challenge, its hits are the challenge's to post. */
-  function handOffGoalHit(betIdLabel: string, row: HTMLElement | null, isPublic: boolean): boolean {
-    if (!params.challengeRunId) return false;
-    if (isPublic && !(row && handedOff.has(row))) return true;
-    if (row) handedOff.add(row);
-    const source = isPublic ? 'public-id' : 'rule-match';
-    void Promise.resolve()
-      .then(() => window.VornChallengesGame?.goalHit?.({ betIdLabel, row, source }))
-      .catch(() => {});
-    return true;
-  }
-
   return {
     evaluateBetId: (label) => evaluateBetId(controls.settings(), label),
     isPostEnabled: () => controls.post.checked,
@@ -70,15 +56,14 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
       controls.lastBetId.textContent = isPublicLabel(label) ? label : '--';
     },
     postOnHit(label, row, tell) {
-      if (handOffGoalHit(label, row, false) || !controls.post.checked) return;
+      if (!controls.post.checked) return;
       const shown = row?.querySelector('[data-cell="betid"]')?.textContent ?? '';
       const known = [label, shown].find(isPublicLabel);
       if (known) void sendBetIdToChat(known, tell);
       else if (row) row.dataset.postPending = '1';
     },
     flushPendingPost(label, row, tell) {
-      if (handOffGoalHit(label, row, true) || !controls.post.checked) return;
-      if (row?.dataset.postPending !== '1' || !isPublicLabel(label)) return;
+      if (!controls.post.checked || row?.dataset.postPending !== '1' || !isPublicLabel(label)) return;
       delete row.dataset.postPending;
       void sendBetIdToChat(label, tell);
     },

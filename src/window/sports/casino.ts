@@ -2,8 +2,11 @@ import type { GraphqlBody } from '../../common/bridge.ts';
 import { type Fields, fieldsOf, isRecord, type Json } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import { dataOf } from '../../common/replies.ts';
+import type { PlayerLogin } from '../../common/session.ts';
+import { Emitter } from '../../common/signal.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { readReply } from '../casino/check-page.ts';
+import { tellStranger } from '../casino/stranger.ts';
 import { normalizeLookupBet, normalizeOwnBet, type SportBetRecord } from './bets.ts';
 import { placingFailure, refusalOf, SportsFailure } from './failure.ts';
 import { BET_TYPE, DEFAULT_HISTORY_STATUS, QUERIES } from './queries.ts';
@@ -22,10 +25,14 @@ const PAGE = { limit: 50, offset: 0 } as const;
 
 /** What sports asks of the casino. */
 export class SportsCasino {
+  /** It has taken a request for another player's. Tells whose, and what helps. */
+  readonly strangers = new Emitter<string>();
   readonly #ask: Ask;
+  readonly #player: Partial<PlayerLogin>;
 
-  constructor(ask: Ask) {
+  constructor(ask: Ask, player: Partial<PlayerLogin> = {}) {
     this.#ask = ask;
+    this.#player = player;
   }
 
   /** How a bet of the feed stands now. */
@@ -95,7 +102,14 @@ export class SportsCasino {
         row: placed,
       });
     }
+    this.#isStranger(fieldsOf(sportBet).user);
     return placed;
+  }
+
+  #isStranger(user: unknown): boolean {
+    const why = tellStranger(user, this.#player);
+    if (why) this.strangers.emit(why);
+    return why !== null;
   }
 
   async #query(
@@ -106,6 +120,8 @@ export class SportsCasino {
     const reply = await this.#send({ operationName, query, variables });
     const errors = replyErrors(reply);
     if (errors.length > 0) throw refusalOf(errors);
+    if (this.#isStranger(dataOf(reply).user))
+      throw new Error('The casino listed the bets of another player.');
     return reply;
   }
 

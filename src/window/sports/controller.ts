@@ -4,7 +4,7 @@ import type { SocketLike } from '../../common/graphql-ws.ts';
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
-import { explain } from '../games/kit/loops/reply.ts';
+import { explain } from '../casino/answer.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { SportBetRecord } from './bets.ts';
 import { CopyBooks, type KeptBooks } from './books.ts';
@@ -25,7 +25,7 @@ import { createSportsView, type SportsView } from './view.ts';
 
 export interface SportsOptions {
   readonly root: HTMLElement;
-  readonly params: Pick<GameParams, 'apiUrl' | 'userName' | 'accessToken'>;
+  readonly params: Pick<GameParams, 'apiUrl' | 'userId' | 'userName' | 'accessToken'>;
   readonly wallet: PlayerWallet;
   readonly books: KeptBooks;
   readonly ask: Ask;
@@ -60,6 +60,8 @@ export class SportsController {
   /** The latest first. */
   #seen: readonly SportBetRecord[] = [];
   #tone: Tone = 'info';
+  /** Whatever is said until the next start says this too. */
+  #warning = '';
   /** The player has read that the live feed fails. */
   #isLineTroubled = false;
   #isDisposed = false;
@@ -83,11 +85,17 @@ export class SportsController {
     this.#balances = wallet.balances;
     this.#settings = this.#readSaved();
 
-    const casino = new SportsCasino(ask);
+    const casino = new SportsCasino(ask, params);
+    casino.strangers.listen((why) => {
+      this.#warning = why;
+      if (this.#copier.isRunning) void this.stop();
+    });
     this.#ownBets = new OwnBets(casino, this.#books);
     this.#live = new LiveBets({
       openSocket,
-      accessToken: params.accessToken,
+      get accessToken() {
+        return params.accessToken;
+      },
       clock,
       onBet: (bet) => this.#see(bet),
       onConnection: (connection) => this.#showConnection(connection),
@@ -143,6 +151,7 @@ export class SportsController {
     // Books that can't be written would end the first copy before it began.
     await this.#save(settings);
     if (this.#isDisposed || !isSameUnit(unit, this.#purse)) return;
+    this.#warning = '';
     this.#say('Copying has started. Bets that match your rules are copied as they come.', 'info');
     this.#live.connect();
     this.#copier.run(settings);
@@ -254,8 +263,9 @@ export class SportsController {
     const isSame = isSameUnit(now, before);
     this.#purse = isTold || !isSame ? now : { ...now, amount: lesser(now.amount, before.amount) };
     this.#drawSoon();
-    // The typed amount would mean another sum.
+    // The typed amount would mean another sum, from this moment on.
     if (!isSame) {
+      this.#view.setWallet(now);
       void this.#copier.stop();
       this.#say('Wallet changed. Review the Bet Amount, then press Start.', 'warning');
     }
@@ -309,8 +319,8 @@ export class SportsController {
   }
 
   #say(text: string, tone: Tone): void {
-    this.#tone = tone;
-    this.#view.setStatus(text, tone);
+    this.#tone = this.#warning ? 'error' : tone;
+    this.#view.setStatus(`${text} ${this.#warning}`.trim(), this.#tone);
   }
 
   /** What happens by itself in the background never covers a word on the player's money. */

@@ -139,11 +139,18 @@ test('what cannot be saved is not sent, and ends the copying', async () => {
 
 test('only a copy that was certainly not placed frees its bet', async () => {
   const refuse =
-    (message: string): Placing =>
-    () => ({ data: null, errors: [{ message }] });
+    (message: string, errorType?: string): Placing =>
+    () => ({ data: null, errors: [{ message, errorType }] });
   const cases: readonly [name: string, placing: Placing, end: string, isRunning: boolean, words: RegExp][] = [
     ['a closed market', refuse('The market is suspended'), 'release 1', true, /suspended/],
     ['no balance', refuse('Insufficient balance'), 'release 1', false, /Insufficient balance/],
+    [
+      'an error on the way, whatever its words',
+      refuse('Ledger: insufficient funds', 'INTERNAL_SERVER_ERROR'),
+      'keep sport:a uncertain',
+      false,
+      /insufficient funds/,
+    ],
     [
       'an unknown error',
       refuse('Something went wrong'),

@@ -2,7 +2,7 @@ import type { Clock } from '../../common/clock.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
 import { RecentMap } from '../../common/recent.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
-import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
+import { explain } from '../casino/answer.ts';
 import { reservationKeys, type SportBetRecord } from './bets.ts';
 import type { CopyBooks } from './books.ts';
 import type { SportsCasino } from './casino.ts';
@@ -248,8 +248,7 @@ export class Copier {
 
   #halt(error: unknown, tone: Tone = 'error'): void {
     this.#turn(null);
-    const said = (error instanceof Error && error.message) || 'Sports could not prepare this selection.';
-    const text = wantsPerson(error) ? CHECK_ADVICE : said;
+    const text = explain(error) || 'Sports could not prepare this selection.';
     this.#options.say(text.includes(STOPPED) ? text : `${STOPPED} ${text}`, tone);
   }
 }

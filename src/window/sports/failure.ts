@@ -1,36 +1,10 @@
 import { COMPUTER_BUSY } from '../../common/bridge.ts';
 import { type Fate, fateOf } from '../../common/fate.ts';
 import { fieldsOf } from '../../common/json.ts';
-import { asksForLogin, type CasinoError, REFUSED } from '../../common/refusals.ts';
+import { areRefusals, asksForLogin, type CasinoError } from '../../common/refusals.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
+import { explain, LOGIN_ADVICE } from '../casino/answer.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
-import { explain, LOGIN_ADVICE } from '../games/kit/loops/reply.ts';
-
-/** The casino's texts and codes after which certainly nothing was placed. */
-const REFUSALS = new RegExp(
-  [
-    'outcome cannot be found',
-    'not enough balance',
-    'insufficient (balance|funds)',
-    'market (is )?(not active|suspended|closed)',
-    'betting (is )?suspended',
-    'odds (have )?changed',
-    'please slow down',
-    'not authenticated',
-    'not authorized',
-    'minimum bet',
-    'maximum bet',
-    'amount must',
-    'invalid (amount|currency|outcome)',
-    'unknown argument',
-    'cannot query field',
-    'syntax error',
-    'variable .* (required|invalid)',
-  ].join('|'),
-  'i',
-);
-const REFUSAL_CODES =
-  /^(notAuthenticated|notAuthorized|forbidden|insufficientBalance|insufficientFunds|bettingSuspended|GRAPHQL_VALIDATION_FAILED|BAD_USER_INPUT)$/i;
 
 /** No other bet would fare better. */
 const CONCERNS_ALL = /balance|funds|not ?authenticated|not ?authorized|forbidden|minimum ?bet|amount must/i;
@@ -67,13 +41,10 @@ export class SportsFailure extends Error {
 
 /** The casino has answered with errors. One that is known proves that nothing was placed. */
 export function refusalOf(errors: readonly CasinoError[]): SportsFailure {
-  const isRefused = errors.some(
-    ({ type, message }) => REFUSALS.test(message.slice(0, LONGEST_MESSAGE)) || REFUSAL_CODES.test(type),
-  );
   const said = errors.map(({ message }) => message.trim()).find(Boolean) ?? 'The casino refused the request.';
   const message = said.slice(0, LONGEST_MESSAGE);
   return new SportsFailure(
-    isRefused ? 'refused' : 'uncertain',
+    areRefusals(errors) ? 'refused' : 'uncertain',
     errors.some(asksForLogin) ? `${message} ${LOGIN_ADVICE}` : message,
     { concernsAll: errors.some(({ type, message }) => CONCERNS_ALL.test(`${type} ${message}`)) },
   );
@@ -86,7 +57,7 @@ const PLACING = {
 
 /** The request that places a bet has brought no answer that can be read. */
 export function placingFailure(cause: unknown): SportsFailure {
-  const fate = fateOf(cause, REFUSED.sports);
+  const fate = fateOf(cause);
   const said = wantsPerson(cause) ? CHECK_ADVICE : `The casino turned the Sports bet away: ${explain(cause)}`;
   const message = fate === 'refused' ? said : PLACING[fate];
   return new SportsFailure(fate, message, { concernsAll: true, cause });

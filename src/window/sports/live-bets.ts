@@ -17,6 +17,7 @@ export type Connection = 'connecting' | 'connected' | 'reconnecting' | 'offline'
 
 export interface LiveBetsOptions {
   readonly openSocket: () => SocketLike;
+  /** Read anew for each connection. */
   readonly accessToken: string;
   readonly clock: Clock;
   /** Each bet of the feed once. */
@@ -47,10 +48,10 @@ export class LiveBets {
 
   constructor(options: LiveBetsOptions) {
     this.#options = options;
-    const { openSocket, accessToken, clock } = options;
+    const { openSocket, clock } = options;
     this.#socket = new GraphqlSocket({
       openSocket,
-      greeting: () => ({ accessToken, language: 'en' }),
+      greeting: () => ({ accessToken: options.accessToken, language: 'en' }),
       subscriptions: () => [['bets', { operationName: 'VornSportsFeed', query: QUERIES.feed }]],
       subscriptionId: (name) => `vorn-sports-${name}`,
       times: TIMES,

@@ -40,7 +40,8 @@ const SPORT_BET = `__typename
       ${OUTCOMES}
     }`;
 
-const PLACED = 'id amount currency payoutMultiplier potentialMultiplier outcomes { id odds }';
+const PLACED =
+  'id user { id name } amount currency payoutMultiplier potentialMultiplier outcomes { id odds }';
 
 export const QUERIES = {
   feed: `subscription VornSportsFeed {
@@ -60,12 +61,14 @@ export const QUERIES = {
   active: `query VornSportsActive($limit: Int!, $offset: Int!) {
   user {
     id
+    name
     activeSportBets(limit: $limit, offset: $offset) { ${SPORT_BET} }
   }
 }`,
   history: `query VornSportsHistory($limit: Int!, $offset: Int!, $status: [SportBetStatusEnum!]) {
   user {
     id
+    name
     sportBetList(limit: $limit, offset: $offset, status: $status) {
       id
       iid

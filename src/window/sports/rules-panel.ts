@@ -2,7 +2,7 @@ import { resolveAmount } from '../../common/money/stake.ts';
 import { formatAmountInput, stakeContext } from '../../common/money/wallet.ts';
 import { element } from '../dom.ts';
 import { field, type NumberOptions, numberInput } from '../games/kit/controls/fields.ts';
-import { typedText, writeField } from '../typing.ts';
+import { endTyping, typedText, writeField } from '../typing.ts';
 import { displayCurrency } from '../wallet/unit.ts';
 import type { SportsSettings } from './copier.ts';
 import { normalizeConfig, SPORTS } from './rules.ts';
@@ -132,7 +132,10 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       excludedSports: sports.filter(({ input }) => input.checked).map(({ input }) => input.value),
     }),
     setWallet(wallet) {
+      const isOther = currency !== displayCurrency(wallet);
       currency = displayCurrency(wallet);
+      // As in the games: half of "50 DOGE" must not become 50 BTC.
+      if (isOther) endTyping(inputs.amount);
       const { precision } = resolveAmount(0, stakeContext(wallet));
       unit.textContent = currency;
       hint.textContent = `Each copy stakes this amount of ${currency}.`;

@@ -1,6 +1,5 @@
 import { messageOf } from '../../common/errors.ts';
-import { CHECK_ADVICE } from '../casino/check-page.ts';
-import { createSiteButton } from '../casino/open-site.ts';
+import { createSiteButton, leadsToSite } from '../casino/open-site.ts';
 import { actionButton, element, isStopKey } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
@@ -59,7 +58,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   site.hidden = true;
   const setStatus = (text: string, tone: Tone) => {
     status.textContent = text.slice(0, LONGEST_STATUS);
-    site.hidden = !text.endsWith(CHECK_ADVICE);
+    site.hidden = !leadsToSite(text);
     status.dataset.kind = tone;
   };
   let complaint = '';

@@ -1,5 +1,5 @@
 import { GAMES, getGame, RESULT_KEYS } from '../../common/games.ts';
-import { isRefused, REFUSED } from '../../common/refusals.ts';
+import { isRefused } from '../../common/refusals.ts';
 import {
   findResponse,
   findResponses,
@@ -17,8 +17,7 @@ const model = Object.freeze({
   findResponse,
   findResponses,
   parseSettled,
-  isDefiniteSlideRejection: (reply: unknown, { status }: ReplyInfo = {}) =>
-    isRefused(reply, status, REFUSED.slide),
+  isDefiniteSlideRejection: (reply: unknown, { status }: ReplyInfo = {}) => isRefused(reply, status),
   GAME_NAMES: Object.freeze(Object.fromEntries(GAMES.map(({ id, title }) => [id, title]))),
   RESPONSE_GAMES: Object.freeze(Object.fromEntries([...RESULT_KEYS].map(([key, { id }]) => [key, id]))),
 });
@@ -33,6 +32,8 @@ declare global {
     'vorn-slide-settled': CustomEvent<{ readonly bet: object }>;
     /** One that this page has not placed. */
     'vorn-round-bet-ended': CustomEvent<{ readonly bet: object }>;
+    /** Of the bets that this page has placed in a live round, it learns no more results. */
+    'vorn-round-bets-lost': CustomEvent;
   }
 }
 
@@ -44,5 +45,6 @@ export function publishLiveStats(): void {
   globalThis.VornLiveStatsView = Object.freeze({ create: createLiveStatsView });
   addEventListener('vorn-crash-settled', ({ detail }) => tell({ action: 'crash-settled', bet: detail.bet }));
   addEventListener('vorn-slide-settled', ({ detail }) => tell({ action: 'slide-settled', bet: detail.bet }));
+  addEventListener('vorn-round-bets-lost', () => tell({ action: 'bets-lost' }));
   addEventListener('vorn-round-bet-ended', ({ detail }) => tell({ action: 'bet-ended', bet: detail.bet }));
 }

@@ -34,7 +34,7 @@ const storage = storageIn(stored);
 
 beforeEach(() => stored.clear());
 
-function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unknown> = {}) {
+function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unknown> = {}, account = '') {
   const page = new EventTarget();
   const told: unknown[] = [];
   for (const name of ['vorn-currency-change', 'vorn-fiat-change', 'vorn-balance-change']) {
@@ -51,6 +51,7 @@ function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unk
     },
     balances: BALANCES,
     currencyConfig: CONFIG,
+    account,
     voice,
     page,
     storage,
@@ -133,6 +134,25 @@ test('each page hears of a choice in its own form, and so do other windows', () 
   assert.deepEqual(home.told, [['vorn-currency-change', { selectedCurrency: 'eth' }]]);
 });
 
+test('a unit follows the windows of its own player, and he finds it again', () => {
+  stored.set('vornBalanceCurrency', 'ltc');
+  const open = (account: string) => openWallet(GAME_VOICE, {}, account);
+  const [ada, bob] = [open('ada'), open('bob')];
+  const tellAll = () => {
+    for (const key of stored.keys())
+      for (const { page } of [ada, bob]) page.dispatchEvent(Object.assign(new Event('storage'), { key }));
+  };
+  const units = () => [ada, bob].map(({ wallet }) => wallet.state.selectedCurrency);
+  bob.wallet.choose({ selectedCurrency: 'btc', displayFiat: true });
+  tellAll();
+  assert.deepEqual([units(), ada.told], [['ltc', 'btc'], []]);
+  // In another window.
+  open('ada').wallet.choose({ selectedCurrency: 'eth' });
+  tellAll();
+  assert.deepEqual([units(), ada.told], [['eth', 'btc'], [['vorn-currency-change', 'eth']]]);
+  assert.equal(open('bob').wallet.state.selectedCurrency, 'btc');
+});
+
 test('small balances hide, but not the selected one and none of unknown worth', () => {
   const { wallet } = openWallet();
   const codes = () => wallet.rows.map(({ currency }) => currency);
@@ -168,12 +188,27 @@ test('a refresh that brings no balances keeps the last ones and says why', async
     [refusal, 'Too many requests', 3],
     [undefined, 'no connection', 3],
     ['<!doctype html><title>Just a moment', 'The casino has sent a page in place of data.', 3],
+    // Whose key has run out is nobody.
+    [{ data: { user: null } }, 'The casino gives no balances.', 3],
     [{ data: { user: { balances: [] } } }, undefined, 0],
   ] as const;
   for (const [reply, trouble, count] of cases) {
     const { wallet } = openWallet(HOME_VOICE, { UserBalances: reply });
     await wallet.refresh();
     assert.equal(wallet.trouble?.message, trouble);
+    assert.equal(wallet.balances.length, count);
+  }
+});
+
+test('where the casino tells the balances of whoever has signed in at its site, those of another player are none', async () => {
+  const [own, other] = ['a', 'b'].map((sign) => `${sign.repeat(8)}-0000-4000-8000-${sign.repeat(12)}`);
+  for (const [id, count] of [
+    [own, 0],
+    [other, 3],
+  ] as const) {
+    const reply = { data: { user: { id, balances: [] } } };
+    const { wallet } = openWallet(HOME_VOICE, { UserBalances: reply }, own);
+    await wallet.refresh();
     assert.equal(wallet.balances.length, count);
   }
 });

@@ -3,13 +3,15 @@ import { type Clock, systemClock } from '../../common/clock.ts';
 import { asError } from '../../common/errors.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
 import type { Wallet } from '../../common/money/wallet.ts';
+import { dataOf } from '../../common/replies.ts';
 import { Emitter } from '../../common/signal.ts';
 import { readReply } from '../casino/check-page.ts';
+import { tellStranger } from '../casino/stranger.ts';
 import { applyBalanceUpdate, type BalanceEntry, type BalanceUpdate, getBalanceList } from './balances.ts';
 import {
-  BALANCE_KEYS,
   type BalanceState,
   DEFAULT_BALANCE_STATE,
+  isChoice,
   loadBalanceState,
   saveBalanceState,
 } from './preferences.ts';
@@ -27,6 +29,8 @@ export interface WalletOptions {
   readonly query: (body: GraphqlBody) => Promise<string>;
   readonly balances: readonly BalanceEntry[];
   readonly currencyConfig: CurrencyConfig | null;
+  /** `accountOf` the player: what another one chooses changes nothing here. */
+  readonly account?: string;
   /** For a player who has stored no choice. */
   readonly selectedCurrency?: string | undefined;
   readonly voice: WalletVoice;
@@ -65,6 +69,7 @@ export class PlayerWallet {
   #cancelRefresh = () => {};
 
   readonly #query: WalletOptions['query'];
+  readonly #account: string;
   readonly #voice: WalletVoice;
   readonly #page: EventTarget;
   readonly #storage: Storage;
@@ -73,6 +78,7 @@ export class PlayerWallet {
   constructor(options: WalletOptions) {
     const { page = window, storage = localStorage, clock = systemClock } = options;
     this.#query = options.query;
+    this.#account = options.account ?? '';
     this.#voice = options.voice;
     this.#balances = options.balances;
     this.#currencyConfig = options.currencyConfig;
@@ -80,7 +86,7 @@ export class PlayerWallet {
     this.#storage = storage;
     this.#clock = clock;
     const selectedCurrency = options.selectedCurrency || DEFAULT_BALANCE_STATE.selectedCurrency;
-    this.#state = loadBalanceState(storage, { ...DEFAULT_BALANCE_STATE, selectedCurrency });
+    this.#state = loadBalanceState(storage, { ...DEFAULT_BALANCE_STATE, selectedCurrency }, this.#account);
     page.addEventListener('storage', this.#followOtherWindows);
   }
 
@@ -124,17 +130,17 @@ export class PlayerWallet {
     return structuredClone({ ...this.view, balances });
   }
 
-  /** The player's choice. It holds for every window. */
+  /** The player's choice. It holds for every window of his. */
   choose(choice: Partial<BalanceState>): void {
     const next = { ...this.#state, ...choice };
-    saveBalanceState(this.#storage, next);
+    saveBalanceState(this.#storage, next, this.#account);
     this.#adopt(next, this.#voice.repeatsCurrency && choice.selectedCurrency !== undefined);
   }
 
   readonly #followOtherWindows = (event: Event) => {
     const { key } = event as StorageEvent;
-    if (key !== null && !Object.values<string>(BALANCE_KEYS).includes(key)) return;
-    this.#adopt(loadBalanceState(this.#storage, this.#state));
+    if (key !== null && !isChoice(key, this.#account)) return;
+    this.#adopt(loadBalanceState(this.#storage, this.#state, this.#account));
   };
 
   #adopt(next: BalanceState, mustTellCurrency = false): void {
@@ -176,7 +182,11 @@ export class PlayerWallet {
 
   /** Never fails: what can't be learned keeps its last value, and `trouble` says why. */
   async refresh(): Promise<void> {
-    const balances = await this.#ask(USER_BALANCES, readUserBalances);
+    const balances = await this.#ask(USER_BALANCES, (reply) => {
+      const stranger = tellStranger(dataOf(reply).user, { userId: this.#account });
+      if (stranger) throw new Error(stranger);
+      return readUserBalances(reply);
+    });
     if (this.#isClosed) return;
     this.#trouble = balances instanceof Error ? balances : null;
     if (balances instanceof Error) this.changed.emit();

@@ -1,6 +1,6 @@
 import { recall, remember } from '../remember.ts';
 
-/** The player's choices about money. Every window keeps them under the same keys, so a choice holds for all. */
+/** The player's choices about money. All his windows keep them under the same keys, so a choice holds for each of them. */
 export interface BalanceState {
   /** In lower case. */
   readonly selectedCurrency: string;
@@ -10,7 +10,7 @@ export interface BalanceState {
   readonly hideLowBalances: boolean;
 }
 
-export const BALANCE_KEYS = {
+const KEYS = {
   selectedCurrency: 'vornBalanceCurrency',
   displayFiat: 'vornDisplayFiat',
   fiatCurrency: 'vornFiatCurrency',
@@ -24,9 +24,32 @@ export const DEFAULT_BALANCE_STATE: BalanceState = {
   hideLowBalances: false,
 };
 
+type Field = keyof BalanceState;
+const FIELDS = Object.keys(KEYS) as readonly Field[];
+
+/** `account`: `accountOf` the player. What stands under none holds for whoever has not chosen yet. */
+const keyOf = (field: Field, account: string) => (account ? `${KEYS[field]}:${account}` : KEYS[field]);
+
+export function recallChoice(
+  field: Field,
+  account: string,
+  storage: Pick<Storage, 'getItem'>,
+): string | null {
+  return recall(keyOf(field, account), storage) ?? recall(KEYS[field], storage);
+}
+
+/** Whether what is stored under this key may change the player's choices. */
+export function isChoice(key: string, account: string): boolean {
+  return FIELDS.some((field) => key === keyOf(field, account) || key === KEYS[field]);
+}
+
 /** What is not stored, or can't be read, stays as it is. */
-export function loadBalanceState(storage: Pick<Storage, 'getItem'>, present: BalanceState): BalanceState {
-  const read = (field: keyof BalanceState) => recall(BALANCE_KEYS[field], storage);
+export function loadBalanceState(
+  storage: Pick<Storage, 'getItem'>,
+  present: BalanceState,
+  account = '',
+): BalanceState {
+  const read = (field: Field) => recallChoice(field, account, storage);
   const flag = (field: 'displayFiat' | 'hideLowBalances') => {
     const stored = read(field);
     return stored === null ? present[field] : stored === 'true';
@@ -39,8 +62,8 @@ export function loadBalanceState(storage: Pick<Storage, 'getItem'>, present: Bal
   };
 }
 
-export function saveBalanceState(storage: Pick<Storage, 'setItem'>, state: BalanceState): void {
-  for (const [field, key] of Object.entries(BALANCE_KEYS)) {
-    remember(key, String(state[field as keyof BalanceState]), storage);
+export function saveBalanceState(storage: Pick<Storage, 'setItem'>, state: BalanceState, account = ''): void {
+  for (const field of FIELDS) {
+    remember(keyOf(field, account), String(state[field]), storage);
   }
 }

@@ -3,6 +3,7 @@ import { fieldsOf } from '../../common/json.ts';
 import { type CurrencyConfig, readCurrencyConfig } from '../../common/money/currencies.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import { dataOf } from '../../common/replies.ts';
+import { NoResult } from '../casino/answer.ts';
 import { type BalanceEntry, readBalances } from './balances.ts';
 
 export const USER_BALANCES: GraphqlBody = {
@@ -47,16 +48,18 @@ export const CURRENCY_CONFIGURATION: GraphqlBody = {
 };
 
 /** The casino has answered, and says why it gives no balances. */
-export class BalancesRefusedError extends Error {
-  override readonly name = 'BalancesRefusedError';
-}
+export class BalancesRefusedError extends NoResult {}
 
-/** Fails with the casino's own words when it reports an error in place of the balances. */
+const UNAUTHORIZED = 401;
+
+/** Fails with the casino's own words when it reports an error in place of the balances, or knows nobody by the key. */
 export function readUserBalances(reply: unknown): readonly BalanceEntry[] {
-  const { balances } = fieldsOf(dataOf(reply).user);
+  const { user } = dataOf(reply);
+  const { balances } = fieldsOf(user);
   const [fault] = replyErrors(reply);
-  if (!Array.isArray(balances) && fault) {
-    throw new BalancesRefusedError(fault.message || 'The casino gives no balances.');
+  if (!Array.isArray(balances) && (fault || user === null)) {
+    const message = fault?.message || 'The casino gives no balances.';
+    throw new BalancesRefusedError('refused', message, reply, fault ? undefined : UNAUTHORIZED);
   }
   return readBalances(balances);
 }

@@ -18,7 +18,7 @@ export function readBetId(reading: RuleReading): void {
 
   // 'Your bet ID must be odd and end with 7' speaks of the same number twice.
   reading.rewrite(
-    /(\bbet ?id\b[^.!?]*?) and ((?:must |should )?(?=end|contain|include|be (?:odd|even)\b))/gi,
+    /(\bbet\s?id\b[^.!?]*?) and ((?:must |should )?(?=end|contain|include|be (?:odd|even)\b))/gi,
     '$1. Bet ID $2',
   );
 

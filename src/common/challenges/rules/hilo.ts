@@ -12,7 +12,7 @@ export function readHilo(reading: RuleReading): () => void {
   const ranks = '10 | [2-9] | a | j | q | k';
   const aimAtRanks = (found: readonly string[]) => reading.aim('sequence', found.map(toCardRank));
   reading.take(
-    /\b(?:pattern|sequence) ?: ?((?:(?:10|[2-9ajqk])(?: +|\b(?=[.,!;]|$))){2,})/gi,
+    /\b(?:pattern|sequence) ?: ?((?:(?:10|[2-9ajqk])(?: +|\b(?=[\n.,!;]|$))){2,})/gi,
     ([list = '']) => aimAtRanks(list.trim().split(/\s+/)),
   );
   reading.takeSequence(ranks, aimAtRanks);

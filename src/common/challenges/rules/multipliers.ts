@@ -5,7 +5,7 @@ const OR_MORE =
   '(or more | or higher | or above | or greater | or better | or over | and more | and higher | and above | +)';
 /** What a number without an x may count instead of being a multiplier. */
 const COUNTED =
-  /^(?:rows?|segments?|moles?|mines?|diamonds?|rounds?|eggs?|cards?|times|hits|wins|flips?|bars|hands?|numbers?|steps?|pumps?|picks?)(?!\p{L})/iu;
+  /^(?:rows?|segments?|moles?|mines?|diamonds?|rounds?|eggs?|cards?|times|hits|wins|flips?|bars|hands?|numbers?|steps?|pumps?|picks?)(?!\p{L}| ?[:=])/iu;
 
 /** How much a bet has to multiply its stake. */
 export function readMultipliers(reading: RuleReading): void {
@@ -59,8 +59,9 @@ export function readMultipliers(reading: RuleReading): void {
   ]) {
     reading.take(wording, (groups, place) => {
       const value = groups.find((group) => /\d/.test(group ?? ''));
+      const isCounted = COUNTED.test(place.after) && !groups.some((group) => /^[x×]$/i.test(group ?? ''));
       // 'Rows: 16 Multiplier: 10x' are two lines of a list.
-      return followsDash(place) || /^[:=]/.test(place.after) ? false : aimAt('exact', value);
+      return followsDash(place) || isCounted || /^[:=]/.test(place.after) ? false : aimAt('exact', value);
     });
   }
 

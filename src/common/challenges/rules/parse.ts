@@ -62,7 +62,7 @@ export function parseGameRules(
   const rules = stripTrailingHandleLine(normalizeText(record.rules));
   if (rules.length > LONGEST_RULES) return { config: null, reasons: ['unsupported-rules'] };
 
-  const reading = new RuleReading(game, rules.replace(/\s+/g, ' ').trim());
+  const reading = new RuleReading(game, joinLines(rules).trim());
   foldWords(reading);
   const mustWin = reading.says(
     'win [a | an | the] bet',
@@ -86,6 +86,11 @@ export function parseGameRules(
   checkMoves?.();
   checkCards?.();
   return conclude(reading, record.minUSD);
+}
+
+/** Each rule has its line. It goes on in the next one after a comma or "and", and where that one begins small. */
+function joinLines(text: string): string {
+  return text.replace(/(?<=[,:]|\b(?:and|or|with))\n+|\n+(?=\p{Ll})/gu, ' ').replace(/\n+/g, '\n');
 }
 
 /** The game that an announcement means by a name. */

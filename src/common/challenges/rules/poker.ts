@@ -101,20 +101,20 @@ function deriveHand(reading: RuleReading): void {
   if (goal.hand === 'fullHouse' && pairRank && pairRank === tripleRank) reading.doubt('conflicting-rules');
 }
 
-const WITH_ACES = "with a(?:['’]?s)?\\s*(?=and\\b|or\\b|[,!.]|$)";
+const WITH_ACES = "with a(?:['’]?s)?(?=\\s*(?:and\\b|or\\b|[,!.]|$))";
 const HAND_WITH_ACES = new RegExp(
   '\\b(?:full house|four of a kind|4 of a kind|three of a kind|3 of a kind|two pairs?|jacks or better|one pair|' +
-    `flush|straight)\\b.*\\b${WITH_ACES}`,
-  'i',
+    `flush|straight)\\b[^]*\\b${WITH_ACES}`,
+  'im',
 );
 
 /** "With A" speaks of an ace here; elsewhere it is half a sentence. */
 function readAces(reading: RuleReading): void {
   const { goal } = reading;
-  if (!HAND_WITH_ACES.test(reading.rules.replace(/\s+/g, ' '))) return;
+  if (!HAND_WITH_ACES.test(reading.rules)) return;
   if (goal.hand === 'fourOfAKind' || goal.hand === 'threeOfAKind' || goal.hand === 'jacksOrBetter') {
     reading.aim('rank', 'A');
-    reading.take(new RegExp(`\\b${WITH_ACES}`, 'gi'));
+    reading.take(new RegExp(`\\b${WITH_ACES}`, 'gim'));
     return;
   }
   const { rank, pairRank, tripleRank, secondPairRank, fullHouseRanks = [], tripleRanksAny = [] } = goal;

@@ -69,6 +69,8 @@ function stakes(read: (values: Fields) => readonly Staked[]): Pick<Variables, 's
   };
 }
 
+const SET_ANEW = 'A new `amount` changes no stake by itself: set those of the places anew.';
+
 const GROUPS = Object.keys(ROULETTE_CHOICES) as RouletteGroup[];
 const PLACES = Object.values<readonly string[]>(ROULETTE_CHOICES).flat();
 const OTHER_PLACES = `Beside the numbers there are ${PLACES.slice(ROULETTE_CHOICES.numbers.length).join(', ')}.`;
@@ -105,7 +107,7 @@ export const roulette = entry({
   resultFields: ['state.result'],
   isSequential: true,
   controls: ({ bets }, stake) => ({ chips: layChips(bets, stake) }),
-  notes: ['Zero is neither red nor black, neither odd nor even.'],
+  notes: ['Zero is neither red nor black, neither odd nor even.', SET_ANEW],
   check: ({ bets }) => [
     ...findRepeated(bets),
     ...(bets.some(({ group, value }) => !(ROULETTE_CHOICES[group] as readonly string[]).includes(value))
@@ -167,6 +169,7 @@ export const baccarat = entry({
     }),
     about: { bankerBetSize: A_STAKE, playerBetSize: A_STAKE, tieBetSize: A_STAKE },
   },
+  notes: [SET_ANEW],
   resultFields: ['state.result'],
   isSequential: true,
   controls: ({ bets }, stake) => ({ chips: layChips(bets, stake) }),

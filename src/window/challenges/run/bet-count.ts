@@ -2,22 +2,21 @@ import { isRecord, readJson } from '../../../common/json.ts';
 import type { BetCount, BetCountStore } from '../../panels/bet-limit.ts';
 import { recall, remember } from '../../remember.ts';
 
-const KEY = 'vornChallengeBetCount';
-
 /** The player's bet count lives as long as the challenge: each run and each window of it spends the same one. */
-export function betCountOf(sessionId: string): BetCountStore {
+export function betCountOf(accountKey: string, sessionId: string): BetCountStore {
+  const storageKey = `vornChallengeBetCount:${accountKey}`;
   /** What the browser has no room for. */
   let unsaved: BetCount | null = null;
   return {
     read() {
-      const kept = readJson(recall(KEY) ?? '');
+      const kept = readJson(recall(storageKey) ?? '');
       const isOurs = isRecord(kept) && kept.sessionId === sessionId;
       return unsaved ?? (isOurs ? { limit: Number(kept.limit), remaining: Number(kept.remaining) } : null);
     },
     write(count) {
       const text = JSON.stringify({ sessionId, ...count });
-      remember(KEY, text);
-      unsaved = recall(KEY) === text ? null : count;
+      remember(storageKey, text);
+      unsaved = recall(storageKey) === text ? null : count;
     },
   };
 }

@@ -2,7 +2,7 @@ import { goesOn, readBetRequest, readBody } from '../../../common/bet-request.ts
 import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import { isParallelBetRefusal, isRefused, REFUSED } from '../../../common/refusals.ts';
+import { isParallelBetRefusal, isRefused } from '../../../common/refusals.ts';
 import {
   findResponse,
   hasSpinsLeft,
@@ -42,6 +42,8 @@ export interface Gate {
   readonly unsettled: number;
   /** Bets that are or may be placed, and of which nobody knows yet how they end. */
   readonly openBets: number;
+  /** Bets that were still open have ended elsewhere, and nobody here sees how. */
+  forgetOpen(): void;
 }
 
 interface Ticket {
@@ -81,7 +83,7 @@ export function createGate(options: GateOptions): Gate {
     if (!bet || !isBetId(bet.id)) {
       // The casino only asks to wait for the bet before this one.
       if (isParallelBetRefusal(reply)) return;
-      if (isRefused(reply, info.status, REFUSED.challenge)) return onRefused('request-rejected');
+      if (isRefused(reply, info.status)) return onRefused('request-rejected');
       return onDoubt('outcome-unconfirmed');
     }
     if (ticket.stake && !isSame(ticket.stake, bet)) return onDoubt('bet-mismatch');
@@ -99,6 +101,10 @@ export function createGate(options: GateOptions): Gate {
     },
     get openBets() {
       return open.size + [...pending].filter(({ stake, isAllowed }) => stake && isAllowed).length;
+    },
+    forgetOpen() {
+      open.clear();
+      onEnd();
     },
     hooks: {
       beforeRequest,

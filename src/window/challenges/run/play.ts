@@ -27,10 +27,17 @@ async function playForHome(
   const { challengeRunId: runId = '' } = plan;
   const hear: RunOptions['tell'] = (status, reason, hit) =>
     vornMessages.notify('originals-challenge-status', { runId, status, ...(reason && { reason }), ...hit });
+  const ask = () => vornMessages.request('originals-challenge-state', { runId });
+  const asked = await ask();
+  if (!asked.ok) {
+    // The window was loaded anew. Its run has ended with the page before, and the home window sends the next one.
+    table.notice.show(plan);
+    return table.notice.say(`${asked.error} The home window tells how it goes on.`);
+  }
   const prepared = await table.prepare(plan);
   if (!prepared) return hear('drained', 'preparation-failed');
   // What has happened since the plan was made counts.
-  const known = await vornMessages.request('originals-challenge-state', { runId });
+  const known = await ask();
   const run = table.takeUp(plan, prepared, {
     state: known.ok ? known.state : null,
     isPosting: known.ok ? known.postEnabled : plan.postBetIdChat,

@@ -27,8 +27,6 @@ export function describeStake({ quote }: Prepared): string {
 /** The message is for the player. */
 export class PreparationError extends Error {}
 
-const LONGEST_PREPARATION_MS = 60_000;
-
 /** Puts the game into exactly the state that the challenge asks for, and bets nothing. */
 export async function prepareGame(
   plan: ChallengePlan,
@@ -41,10 +39,11 @@ export async function prepareGame(
   if (!config || !minUSD || JSON.stringify(config) !== JSON.stringify(plan.config)) {
     throw new PreparationError('The rules of this challenge are not valid.');
   }
-  const isFresh =
-    isWithin(plan.preparedAt, LONGEST_PREPARATION_MS, now) &&
-    isWithin(plan.startMessageAt, DEFAULT_MAX_AGE_MS, now);
-  if (!isFresh) throw new PreparationError('The challenge changed or this preparation expired.');
+  // Whether it still holds is asked before each bet: a window may be loaded anew long after it was opened.
+  const isOfToday = [plan.preparedAt, plan.startMessageAt].every((time) =>
+    isWithin(time, DEFAULT_MAX_AGE_MS, now),
+  );
+  if (!isOfToday) throw new PreparationError('The challenge changed or this preparation expired.');
 
   const setup = await prepareChallenge(config);
   if ('refused' in setup) throw new PreparationError(setup.refused);

@@ -5,12 +5,14 @@ import { parseGameRules } from '../../../common/challenges/rules/parse.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { ManualClock } from '../../../common/clock.ts';
 import type { Json } from '../../../common/json.ts';
+import { HouseBets } from '../../casino/house-bets.ts';
 import type { Posted } from './post.ts';
 import { createRun } from './run.ts';
 
 function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   const { config } = parseGameRules({ game, name: '', rules, minUSD: 0.1 });
   const clock = new ManualClock();
+  const houseBets = new HouseBets(clock);
   const told: string[] = [];
   const posted: string[] = [];
   const settings: Record<string, Json> = { target: 50 };
@@ -44,6 +46,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
       told.push(reason ? `${status} ${reason}` : status);
       hits.push(Object.values(hit ?? {}).join(': '));
     },
+    houseBets,
     clock,
     state: null,
     isPosting: true,
@@ -69,8 +72,11 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   };
   run.start();
   told.length = 0;
+  houseBets.listen(() => run.hearNumbers());
   return {
     run,
+    nameBet: (betId: string, label: string) =>
+      houseBets.hear({ betId, internalId: label, betIdNumber: label.replace('casino:', '') }),
     clock,
     told,
     posted,
@@ -90,7 +96,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
 
 test('the first bet that fulfils the rules ends the run and is sent in, whenever its number comes', async () => {
   const early = setUp();
-  early.run.hearPublicId('bet:1', 'casino:10');
+  early.nameBet('bet:1', 'casino:10');
   early.win('bet:1');
   await early.clock.pass(0);
   assert.deepEqual(early.posted, ['casino:10']);
@@ -106,8 +112,8 @@ test('the first bet that fulfils the rules ends the run and is sent in, whenever
   late.win('bet:1');
   late.win('bet:2', inFlight);
   await late.clock.pass(14_000);
-  late.run.hearPublicId('bet:2', 'casino:11');
-  late.run.hearPublicId('bet:1', 'casino:10');
+  late.nameBet('bet:2', 'casino:11');
+  late.nameBet('bet:1', 'casino:10');
   await late.clock.pass(0);
   assert.deepEqual(late.posted, ['casino:11']);
   assert.equal(late.told.at(-1), 'drained goal-reached');
@@ -120,13 +126,13 @@ test('the first bet that fulfils the rules ends the run and is sent in, whenever
 });
 
 test('where the number matters, betting goes on until one fits', async () => {
-  const { run, clock, told, posted, win, send } = setUp('Win the bet. Your Bet ID must end with 7');
+  const { run, nameBet, clock, told, posted, win, send } = setUp('Win the bet. Your Bet ID must end with 7');
   win('bet:1');
-  run.hearPublicId('bet:1', 'casino:10');
+  nameBet('bet:1', 'casino:10');
   assert.deepEqual(told, []);
   assert.equal(run.hooks.isSubmissionAllowed!(send()), true);
   win('bet:2');
-  run.hearPublicId('bet:2', 'casino:17');
+  nameBet('bet:2', 'casino:17');
   await clock.pass(0);
   assert.deepEqual(posted, ['casino:17']);
 });
@@ -136,7 +142,7 @@ test('what a game has won before it stopped by itself is sent in; the player may
   const native = setUp(rules);
   native.win('bet:1');
   native.run.stop('native-stop');
-  native.run.hearPublicId('bet:1', 'casino:17');
+  native.nameBet('bet:1', 'casino:17');
   await native.clock.pass(0);
   assert.deepEqual([native.posted, native.told.at(-1)], [['casino:17'], 'drained goal-reached']);
 
@@ -144,7 +150,7 @@ test('what a game has won before it stopped by itself is sent in; the player may
   taken.win('bet:1');
   taken.run.stop('native-stop');
   taken.run.stop('manual-stop');
-  taken.run.hearPublicId('bet:1', 'casino:17');
+  taken.nameBet('bet:1', 'casino:17');
   await taken.clock.pass(0);
   assert.deepEqual(
     [taken.posted, taken.told.slice(-2)],
@@ -175,7 +181,7 @@ test("a stake beyond the player's limit ends the run before it leaves", () => {
 });
 
 test('when the numbers of the bets stop coming, the run rests until the feed is back', async () => {
-  const { run, clock, told, answer, send } = setUp('Win the bet. Your Bet ID must end with 7');
+  const { run, nameBet, clock, told, answer, send } = setUp('Win the bet. Your Bet ID must end with 7');
   const lose = async (seconds: number) => {
     for (let second = 0; second < seconds; second += 5) {
       answer(send(), { id: `bet:${clock.now()}` });
@@ -183,19 +189,19 @@ test('when the numbers of the bets stop coming, the run rests until the feed is 
     }
   };
   await lose(30);
-  run.hearPublicId('bet:0', 'casino:10');
+  nameBet('bet:0', 'casino:10');
   await lose(5);
   // For a while the seed holds up all bets.
   await clock.pass(60_000);
   await lose(5);
-  run.hearPublicId('bet:0', 'casino:10');
+  nameBet('bet:1', 'casino:11');
   await lose(35);
   assert.deepEqual(told, []);
   await lose(5);
   run.stop('native-stop');
   assert.deepEqual(told, ['resting numbers-lost', 'game stopped']);
   // It may be anybody's bet.
-  run.hearPublicId('bet:other', 'casino:12');
+  nameBet('bet:other', 'casino:12');
   assert.equal(told.at(-1), 'running');
   assert.equal(run.hooks.isSubmissionAllowed!(send()), true);
 });
@@ -259,11 +265,21 @@ test('a run waits for a hand that is still open', () => {
   assert.equal(told.at(-1), 'drained paused');
 });
 
+test('a hand that waits for the player says so, and one that he has finished elsewhere holds nothing up', () => {
+  const { run, told, send, answer } = setUp('Collect 2 diamonds', 'mines');
+  answer(send(), { active: true });
+  run.stop('request-rejected');
+  run.hearGame('paused');
+  assert.equal(told.at(-1), 'review bet-open');
+  run.hearGame('idle');
+  assert.equal(told.at(-1), 'drained request-rejected');
+});
+
 test('a post that fails is told, and the player has the last word on it', async () => {
   const failing = setUp();
   failing.refusePosts({ result: 'post-rejected', why: 'You are muted.' });
   failing.win('bet:1');
-  failing.run.hearPublicId('bet:1', 'casino:10');
+  failing.nameBet('bet:1', 'casino:10');
   await failing.clock.pass(0);
   assert.deepEqual(failing.told.slice(2), [
     'stopping goal-reached',
@@ -279,7 +295,7 @@ test('a post that fails is told, and the player has the last word on it', async 
   const unwanted = setUp();
   unwanted.win('bet:1');
   unwanted.run.setPostEnabled(false);
-  unwanted.run.hearPublicId('bet:1', 'casino:10');
+  unwanted.nameBet('bet:1', 'casino:10');
   await unwanted.clock.pass(0);
   assert.deepEqual([unwanted.posted, unwanted.told.at(-1)], [[], 'drained posting-disabled']);
   assert.deepEqual([unwanted.marked, unwanted.hits.at(-1)], [['bet:1'], 'casino:10']);
@@ -287,7 +303,7 @@ test('a post that fails is told, and the player has the last word on it', async 
   const late = setUp();
   late.win('bet:1');
   late.run.update({ phase: 'ended' } as VerifiedChallengeState);
-  late.run.hearPublicId('bet:1', 'casino:10');
+  late.nameBet('bet:1', 'casino:10');
   await late.clock.pass(0);
   assert.deepEqual([late.posted, late.told.at(-1)], [[], 'drained challenge-unconfirmed']);
 });

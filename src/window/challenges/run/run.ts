@@ -6,8 +6,10 @@ import { type ChallengeAmount, reachesMinimum } from '../../../common/challenges
 import { whyOver } from '../../../common/challenges/target.ts';
 import type { Clock } from '../../../common/clock.ts';
 import type { Fields } from '../../../common/json.ts';
-import { RecentMap } from '../../../common/recent.ts';
+import type { HouseBet, HouseBets } from '../../casino/house-bets.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
+import { publicBetLabel } from '../../games/kit/loops/house-bets.ts';
+import type { RunState } from '../../games/kit/loops/run-screen.ts';
 import { createGate, type Gate, type RequestedStake } from './gate.ts';
 import type { Posted, PostObjection } from './post.ts';
 
@@ -26,6 +28,7 @@ export interface RunOptions {
     objection: () => PostObjection | null,
   ) => Promise<Posted>;
   readonly tell: (status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit) => void;
+  readonly houseBets: Pick<HouseBets, 'find' | 'wait'>;
   readonly clock: Clock;
   /** How the challenge stands; null: the player watches it himself. */
   readonly state: VerifiedChallengeState | null;
@@ -40,30 +43,28 @@ export interface ChallengeRun {
   stop(reason: string): void;
   update(state: VerifiedChallengeState): void;
   setPostEnabled(isEnabled: boolean): void;
-  /** The casino's feed has named a bet. */
-  hearPublicId(betId: string, label: string): void;
+  /** The game plays, or stands still. */
+  hearGame(state: RunState): void;
+  /** The casino's feed names bets. */
+  hearNumbers(): void;
 }
 
 const GOAL_REACHED = 'goal-reached';
 /** The game has stopped by itself: what it has won so far counts. */
 export const NATIVE_STOP = 'native-stop';
-/** The public number of a bet comes within a second or two, or was lost. */
-const NUMBER_PATIENCE_MS = 15_000;
 /** So long, and so many, bets may end without any number coming. None of them could be sent in. */
 const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
-const REMEMBERED = 512;
 
 /**
  * Bets on one game of a challenge until a bet fulfils its rules, and sends that one in. It places nothing that it
  * can't answer for: every bet is looked at before it leaves, and any doubt about one ends the run.
  */
 export function createRun(options: RunOptions): ChallengeRun {
-  const { plan, driver, quote, refuse, fulfils, post, tell, clock } = options;
+  const { plan, driver, quote, refuse, fulfils, post, tell, houseBets, clock } = options;
   const needsNumber = wantsBetId(plan.config);
   const settings = JSON.stringify(driver.read());
-  const publicIds = new RecentMap<string, string>(REMEMBERED);
-  /** Bets that fulfil the goal, and whose number isn't known yet; each with the end of its wait. */
-  const waiting = new Map<string, { readonly bet: Fields; readonly endWait: () => void }>();
+  /** Bets that fulfil the goal, and whose number isn't known yet. */
+  const waiting = new Set<string>();
   /** The latest two: a bet that is about to leave may still be of the rates before. */
   let stakes: readonly ChallengeAmount[] = [];
   let { state, isPosting } = options;
@@ -122,17 +123,22 @@ export function createRun(options: RunOptions): ChallengeRun {
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };
     if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) rest();
     if (hit || !fulfils(bet)) return;
-    const label = publicIds.get(id);
-    if (label) return void consider(bet, label);
-    const endWait = clock.after(NUMBER_PATIENCE_MS, () => {
-      waiting.delete(id);
-      if (!needsNumber) driver.markBet(id);
-      if (!needsNumber && maySendIn()) stopReason = 'public-id-unconfirmed';
-      finishIfQuiet();
-    });
-    waiting.set(id, { bet, endWait });
+    const known = houseBets.find(id);
+    waiting.add(id);
     // Whatever its number is, this bet is the one.
-    if (!needsNumber) stop(GOAL_REACHED);
+    if (!known && !needsNumber) stop(GOAL_REACHED);
+    void name(bet, id, known);
+  }
+
+  async function name(bet: Fields, id: string, known: HouseBet | undefined): Promise<void> {
+    const entry = known ?? (await houseBets.wait(id));
+    // Another one has been sent in meanwhile.
+    if (!waiting.delete(id)) return;
+    const label = entry && publicBetLabel(entry);
+    if (label) return consider(bet, label);
+    if (!needsNumber) driver.markBet(id);
+    if (!needsNumber && maySendIn()) stopReason = 'public-id-unconfirmed';
+    finishIfQuiet();
   }
 
   function rest(): void {
@@ -154,7 +160,6 @@ export function createRun(options: RunOptions): ChallengeRun {
     // Where any number will do, the run has stopped before it knew this one.
     if (stopReason === GOAL_REACHED) tell('stopping', stopReason, hit);
     else stop(GOAL_REACHED);
-    for (const { endWait } of waiting.values()) endWait();
     waiting.clear();
     const objection = () => {
       if (!isPosting) return 'posting-disabled';
@@ -212,18 +217,18 @@ export function createRun(options: RunOptions): ChallengeRun {
     setPostEnabled(isEnabled) {
       isPosting = isEnabled;
     },
-    hearPublicId(betId, label) {
+    hearGame(state) {
+      // It waits for Resume, and will not go on by itself.
+      if (state === 'paused') tell('review', 'bet-open');
+      // The player may have finished its hand on the casino's site.
+      if (state === 'idle') gate.forgetOpen();
+    },
+    hearNumbers() {
       unnamed = { bets: 0, since: 0 };
-      publicIds.set(betId, label);
       if (isResting && !stopReason && gate.unsettled === 0 && driver.start(nextStake)) {
         isResting = false;
         tell('running');
       }
-      const found = waiting.get(betId);
-      if (!found) return;
-      found.endWait();
-      waiting.delete(betId);
-      void consider(found.bet, label);
     },
   };
 }

@@ -1,17 +1,15 @@
-import { accountKeyOf } from '../../../common/challenges/post-ledger.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import type { Clock } from '../../../common/clock.ts';
 import { messageOf } from '../../../common/errors.ts';
-import type { GameParams } from '../../../common/session.ts';
+import { accountOf, type GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { WindowSettings } from '../../../common/window-settings.ts';
 import { postToChat } from '../../casino/chat.ts';
-import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import type { HouseBets } from '../../casino/house-bets.ts';
 import { element } from '../../dom.ts';
-import { catchStart } from '../../frame/catch-start.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
-import { publicBetLabel } from '../../games/kit/loops/house-bets.ts';
 import type { BetCountStore } from '../../panels/bet-limit.ts';
+import { catchStart } from '../../start-button.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
 import { betCountOf, isUsedUp, spend } from './bet-count.ts';
 import { type ChallengeNotice, createNotice } from './notice.ts';
@@ -26,7 +24,7 @@ export interface ChallengeWindow {
   readonly driver: GameDriver;
   readonly content: HTMLElement;
   readonly wallet: Pick<PlayerWallet, 'view'>;
-  readonly houseBets: Signal<HouseBetDetail>;
+  readonly houseBets: HouseBets;
   /** The window is about to show something else. */
   readonly unloading: Signal<void>;
   readonly clock: Clock;
@@ -54,7 +52,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   const { params, settings, driver, content, wallet, houseBets, unloading, clock } = around;
   const ended = new AbortController();
   const notice = createNotice();
-  const accountKey = accountKeyOf(params.userName);
+  const accountKey = accountOf(params);
   let run: ChallengeRun | null = null;
   let count: BetCountStore | null = null;
   const isCountUsedUp = () => count !== null && isUsedUp(count);
@@ -71,7 +69,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
       notice.show(plan);
       try {
         const prepared = await prepareGame(plan, driver, wallet, clock.now());
-        count = betCountOf(plan.sessionId);
+        count = betCountOf(accountKey, plan.sessionId);
         driver.keepBetCount(count);
         return prepared;
       } catch (error) {
@@ -85,6 +83,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
       run = createRun({
         plan,
         driver,
+        houseBets,
         ...prepared,
         ...options,
         post: (internalBetId, label, objection) =>
@@ -120,16 +119,16 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
     return true;
   };
   catchStart(content, takeStart, ended.signal);
-  houseBets.listen((detail) => {
-    const label = publicBetLabel(detail);
-    if (label) run?.hearPublicId(detail.betId, label);
-  });
+  houseBets.listen(() => run?.hearNumbers());
   // The last bet may end in the moment in which the player has typed how many there are to be.
   followPlayer((reason) => run?.stop(isCountUsedUp() ? NATIVE_STOP : reason), content, ended.signal);
+  const hearGame = () => queueMicrotask(() => run?.hearGame(driver.state));
+  addEventListener('vorn-game-running', hearGame, { signal: ended.signal });
   unloading.listen(() => {
     ended.abort();
     if (count && run) spend(count, run.openBets);
-    run?.stop('game-disposed');
+    // Whether the window closes or is only loaded anew isn't known here: the main process tells what becomes of the run.
+    run = null;
   });
   return table;
 }
@@ -137,7 +136,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
 /** A stop by the player's own hand is told apart from one that the game has found by itself. */
 function followPlayer(stop: (reason: string) => void, content: HTMLElement, signal: AbortSignal): void {
   let isPlayerActing = false;
-  let wasRunning = false;
+  let wasBetting = false;
   const notePlayer = (event: Event) => {
     if (!event.isTrusted) return;
     isPlayerActing = true;
@@ -149,12 +148,12 @@ function followPlayer(stop: (reason: string) => void, content: HTMLElement, sign
   addEventListener('keydown', notePlayer, { capture: true, signal });
   addEventListener(
     'vorn-game-running',
-    ({ detail: { running } }) => {
+    ({ detail: { running, acceptingNewBets: isBetting = running } }) => {
       vornMessages.notify('originals-game-running', { running });
       const reason = isPlayerActing ? 'manual-stop' : NATIVE_STOP;
-      // The end of the page ends the game first, and gives its own reason right after that.
-      if (wasRunning && !running) queueMicrotask(() => stop(reason));
-      wasRunning = running;
+      // The end of the page ends the game first, and the run right after that: it says nothing more then.
+      if (wasBetting && !isBetting) queueMicrotask(() => stop(reason));
+      wasBetting = isBetting;
     },
     { signal },
   );

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
 import { actionButton, element } from '../../dom.ts';
-import { restStart } from '../../frame/start-guard.ts';
+import { restStart } from '../../start-button.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
 import { createConsole } from './console.ts';
 import { createPanes } from './panes.ts';
@@ -19,7 +19,7 @@ const button = (caption: string, look = '') =>
 
 /** The Code tab: the player's script, what it says, and the buttons that start, stop and save it. */
 export function createEditor(options: CodeEditorOptions): CodeEditor {
-  const { container, game, template, onStart, onStop } = options;
+  const { container, game, template, onStart, onStop, onResume } = options;
   const source = createSourceField({ onEdit: edited, onSave: saveFile });
   const output = createConsole();
   const panes = createPanes(`vorn-code-${game}`, source.element, output.element, (name) => {
@@ -28,6 +28,8 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   });
   const status = element('div', { class: 'vorn-code-status', role: 'status', hidden: true });
   const notice = element('div', { class: 'vorn-code-notice', 'aria-live': 'polite', hidden: true });
+  const resume = button('Resume');
+  resume.toggleAttribute('data-begins', true);
   const primary = button('Start', 'vorn-code-primary');
   const save = button('Save');
   const expand = button('Expand');
@@ -36,6 +38,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     { class: 'vorn-code-shell', 'aria-label': 'Code' },
     ...panes.elements,
     status,
+    resume,
     notice,
     element('div', { class: 'vorn-code-actions' }, primary, save, expand),
     createLinks(options),
@@ -53,6 +56,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   });
   let hasStarted = false;
   let isRunning = false;
+  let isPaused = false;
   let isStarting = false;
   let isSaving = false;
   let isDisposed = false;
@@ -78,6 +82,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     primary.textContent = isRunning ? 'Stop' : 'Start';
     primary.toggleAttribute('data-begins', !isRunning);
     primary.classList.toggle('vorn-code-stop', isRunning);
+    resume.hidden = !isRunning || !isPaused;
     save.disabled = isSaving;
   }
 
@@ -141,12 +146,15 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     place.append(shell);
     expand.textContent = caption;
     expand.focus({ preventScroll: true });
+    // In a narrow window it may come to stand where Expand was.
+    restStart(resume);
     input.scrollTop = passed * input.scrollHeight;
     source.refresh();
     output.show(panes.active() === 'console');
   }
 
   primary.addEventListener('click', () => (isRunning ? onStop() : void start()));
+  resume.addEventListener('click', onResume);
   save.addEventListener('click', saveFile);
   expand.addEventListener('click', toggleDialog);
   source.input.value = stored.read() ?? template;
@@ -159,20 +167,9 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     appendLogs: output.append,
     clearConsole: output.clear,
     selectPane: panes.select,
-    getActivePane: panes.active,
-    getSource: () => source.input.value,
-    setSource(text) {
-      if (isRunning || isStarting) {
-        setStatus('Stop the current run before changing the script.', 'error');
-        return false;
-      }
-      if (countBytes(text) > MAX_SCRIPT_BYTES) {
-        setStatus(TOO_LONG, 'error');
-        return false;
-      }
-      source.input.value = text;
-      edited();
-      return true;
+    setPaused(isOn) {
+      isPaused = isOn;
+      sync();
     },
     setRunning(isOn) {
       if (isRunning && !isOn) restStart(primary);

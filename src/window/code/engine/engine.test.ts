@@ -103,19 +103,34 @@ test('a script’s variables make the next bet, or a sentence that names what is
 test('a script that is not ready to start is told why', async () => {
   const onBet = 'bot.onBet(() => {});';
   const cases: [game: string, source: string, message: RegExp, line?: number][] = [
-    ['dice', 'gameName = "dice"', /^Register bot\.onBet\(callback\) before starting\.$/],
-    ['dice', onBet, /^Set gameName before starting your script\.$/],
+    [
+      'dice',
+      'gameName = "dice"',
+      /^Register bot\.onBet\(callback\) before starting\. Write: bot\.onBet\(\(bet\) => \{\}\);$/,
+    ],
+    ['dice', onBet, /^Set gameName before starting your script\. Write: gameName = 'dice';$/],
     [
       'limbo',
       `${onBet} game = 'dice'`,
       /^This script selects dice\. Open that game before pressing Start\.$/,
     ],
-    ['blackjack', `${onBet} gameName = 'blackjack'`, /^Register bot\.onRound\(callback\) for this game\.$/],
+    [
+      'blackjack',
+      `${onBet} gameName = 'blackjack'`,
+      /^Register bot\.onRound\(callback\) for this game\. .* Its answers are BLACKJACK_HIT, /,
+    ],
     ['dice', '\ngameName = 5', /^gameName must name a supported Vorn game\.$/, 2],
     ['dice', '\n\nbot.onBet(5)', /^bot\.onBet requires a function\.$/, 3],
     ['flip', '// mine\nconst pattern = ["h"]', /^"pattern" exists already\. Write "pattern = \.\.\."/, 2],
     ['dice', '\nfunction log() {}', /^"log" exists already\. Choose another name\.$/, 2],
     ['dice', '\nconsole.log(1)', /^Scripts have no console\.log\. Write log\(\.\.\.\) instead\.$/, 2],
+    [
+      'dice',
+      'gameName = dice; // mine',
+      /^'dice' is not defined\. If it is a text, write it in quotes: 'dice'\.$/,
+      1,
+    ],
+    ['keno', '\nif (luck > 1) risk = low;', /^'luck' is not defined$/, 2],
     ['dice', '\n  bot.onbet (() => {\n});', /^"bot\.onbet" is not a function\.$/, 2],
     ['dice', `${onBet}\nif (true) {\n\n`, /^The script ends too early: a bracket is not closed\.$/, 4],
     ['dice', '\nwhile (true) {\n  await bet();\n}', /^Only an async function can await\./, 3],
@@ -148,6 +163,12 @@ test('a script’s author hears once of what he has set in vain', async () => {
         'This game does not read "target". It reads cashoutAt.',
       ],
     ],
+    [
+      'dice',
+      'amount = 1; multiplier = 3;',
+      ['This game does not read "multiplier". It reads target, betHigh.'],
+    ],
+    ['snake', 'amount = 1; rolls = 3;', ['This game does not read "rolls". Did you mean "rounds"?']],
     ['dice', 'amount = 1,5; // euros', ['Line 1: "1,5" counts as 1. Write 1.5 with a point.']],
     [
       'dice',
@@ -181,6 +202,51 @@ test('a script’s author hears once of what he has set in vain', async () => {
     message: 'This script plays with usdt. Choose that currency before pressing Start.',
     line: 1,
   });
+});
+
+test('a stake that is raised in vain is told, and so is a name that comes late', async () => {
+  const onBet = (lines: string) => `bot.onBet((bet) => { ${lines} });`;
+  const cases: [game: string, source: string, remarks: string[]][] = [
+    [
+      'roulette',
+      `selection = { colorRed: amount }; ${onBet('amount *= 2;')}`,
+      ['This bet does not read "amount". It reads selection.'],
+    ],
+    [
+      'roulette',
+      `selection = { colorRed: amount }; ${onBet('amount *= 2; selection = { colorRed: amount };')}`,
+      [],
+    ],
+    [
+      'slide',
+      `bets = [{ amount, multiplier: 2 }]; ${onBet('amount *= 2;')}`,
+      ['This bet does not read "amount". It reads target, bets.'],
+    ],
+    ['slide', onBet('amount *= 2;'), []],
+    ['dice', onBet('rows = 9;'), ['This game does not read "rows". It reads target, betHigh.']],
+  ];
+  for (const [game, source, remarks] of cases) {
+    const settled = {
+      id: 'a',
+      active: false,
+      game,
+      currency: 'btc',
+      amount: 1,
+      payout: 0,
+      payoutMultiplier: 0,
+    };
+    const bet: LastBet = { ...settled, active: false, profit: -1, outcome: 'loss' };
+    const context = contextOf(game, { run: { ...contextOf(game).run, bets: 5 } });
+    const run = await startEngine(`gameName = '${game}'; amount = 0.1; ${source}`, context);
+    const logs = [run.invoke('beforeBet', [context]), run.invoke('afterBet', [context, bet])].flatMap(
+      (reply) => reply.logs,
+    );
+    assert.deepEqual(
+      logs.map(({ args }) => args?.[0]),
+      remarks,
+      source,
+    );
+  }
 });
 
 test('whatever a script logs, its run goes on', async () => {

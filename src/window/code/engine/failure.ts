@@ -104,7 +104,12 @@ function inWords(message: string, source: string, place: Place | null): string {
   const elsewhere = missing && own(ELSEWHERE, missing);
   if (elsewhere || !place) return elsewhere || message;
   const [line = '', ...following] = source.split('\n').slice(place.line - 1);
-  const called = /[\w$.]+(?=\s*$)/.exec(line.slice(0, place.column - 1))?.[0];
+  const before = line.slice(0, place.column - 1);
+  const called = /[\w$.]+(?=\s*$)/.exec(before)?.[0];
+  // As in `gameName = dice;` and `{ risk: low }`.
+  const isValue =
+    /[=:,[(]\s*$/.test(before) && /^[\w$]+\s*(?:[;,\])}]|\/\/|$)/.test(line.slice(before.length));
+  if (missing && isValue) return `${message}. If it is a text, write it in quotes: '${missing}'.`;
   if (message === 'not a function' && called) return `"${called}" is not a function.`;
   if (message.startsWith('expecting') && called === 'await') {
     return 'Only an async function can await. The window places the bets by itself.';

@@ -1,7 +1,7 @@
 import type { Level } from '../../../common/choices.ts';
 import type { Fields } from '../../../common/json.ts';
+import { UnreadableBet } from '../../casino/answer.ts';
 import type { Picks } from '../kit/controls/picks.ts';
-import { UnreadableBet } from '../kit/loops/reply.ts';
 import {
   cutMultiplier,
   isSameMultiplier,

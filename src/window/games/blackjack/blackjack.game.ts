@@ -34,7 +34,10 @@ interface BlackjackResult extends Outcome {
   readonly choices: Choices;
 }
 
-function chooseAction(round: BlackjackRound, choices: Choices): BlackjackAction {
+const RAISES: readonly BlackjackAction[] = ['double', 'split'];
+
+function chooseAction(round: BlackjackRound, choices: Choices, mayRaise: boolean): BlackjackAction {
+  const offered = offeredActions(round, choices);
   const hand = round.player[getActiveHandIndex(round)];
   const action =
     hand &&
@@ -42,7 +45,7 @@ function chooseAction(round: BlackjackRound, choices: Choices): BlackjackAction 
       cards: hand.cards.map(cardValue),
       dealer: cardValue(round.dealer.cards[0]!),
       handCount: round.player.length,
-      legal: offeredActions(round, choices),
+      legal: mayRaise ? offered : offered.filter((action) => !RAISES.includes(action)),
     });
   if (!action) throw new Error(FAILURES.noAction);
   return action;
@@ -133,10 +136,11 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         held = round;
         return round;
       },
-      decide: ({ state, choices }) => stepOf(chooseAction(state, choices)),
+      // Of what a script leaves open, nothing costs more than it has bet.
+      decide: ({ state, choices }) => stepOf(chooseAction(state, choices, !desk.code.isActive())),
       refused({ hand: { state, choices }, step, body, text, isLast }) {
         const action = actionOf(step);
-        if (!lacksBalance(body) || (action !== 'double' && action !== 'split')) return text;
+        if (!lacksBalance(body) || !RAISES.includes(action)) return text;
         const wish = `${getActiveHandIndex(state)}:${action}`;
         // The player may pay in and resume. Who resumes without it plays the hand without this action.
         const isFirst = !choices.refused.has(wish);

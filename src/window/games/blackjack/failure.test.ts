@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { HttpError } from '../../../common/fate.ts';
-import { NoResult } from '../kit/loops/reply.ts';
+import { NoResult } from '../../casino/answer.ts';
 import { describeFault, describeNoBet } from './failure.ts';
 import { FAILURES } from './texts.ts';
 

@@ -1,9 +1,9 @@
 import { HttpError } from '../../../common/fate.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { isParallelBetRefusal, lacksBalance, replyErrors } from '../../../common/refusals.ts';
+import { NoResult, readFailure } from '../../casino/answer.ts';
 import { isRank, isSuit } from '../kit/cards/card.ts';
 import { Unconfirmed } from '../kit/loops/hand-game.ts';
-import { NoResult, readFailure } from '../kit/loops/reply.ts';
 import { FAILURES, HISTORY_WORDS } from './texts.ts';
 
 /** What went wrong with an answer, for who looks into it later. It names no bet, no amount of the player's balance. */

@@ -1,13 +1,13 @@
 import type { Level } from '../../../common/choices.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
+import { UnreadableBet } from '../../casino/answer.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { capitalize } from '../kit/controls/fields.ts';
 import { createLevelSelect } from '../kit/controls/levels.ts';
 import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { generationGame } from '../kit/loops/mount.ts';
-import { UnreadableBet } from '../kit/loops/reply.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
 import { givenText } from '../kit/numbers.ts';
 import { lookOf, palette } from './model.ts';

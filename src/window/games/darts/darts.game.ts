@@ -1,6 +1,7 @@
 import type { Level } from '../../../common/choices.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
+import { UnreadableBet } from '../../casino/answer.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { capitalize, selectInput } from '../kit/controls/fields.ts';
@@ -11,7 +12,6 @@ import {
   offerMultipliers,
 } from '../kit/controls/multiplier-stop.ts';
 import { generationGame } from '../kit/loops/mount.ts';
-import { UnreadableBet } from '../kit/loops/reply.ts';
 import { createPace } from '../kit/motion.ts';
 import { formatTimes, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';

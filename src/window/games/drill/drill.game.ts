@@ -110,7 +110,9 @@ export const game = intervalGame<DrillChoices, DrillResult>({
           { enabled: stopOnHit, matched: isHit },
           { enabled: resultRule.enabled, matched: matchesResult(reached, resultRule) },
         );
-        return { ...basics, pick, target, depths, isHit, rule, side: isHit ? 'win' : 'loss' };
+        // A target of 1 is always hit, and gives the stake back.
+        const side = !isHit ? 'loss' : basics.multiplier === 1 ? 'tie' : 'win';
+        return { ...basics, pick, target, depths, isHit, rule, side };
       },
       row: ({ amount, payout, currency, multiplier, pick, target, depths, rule }) => ({
         cells: [

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { strictBasics } from '../kit/bet.ts';
 import type { PlayingCard, Rank, Suit } from '../kit/cards/card.ts';
-import { strictBasics } from '../kit/loops/reply.ts';
 import { endedHand, followHand } from './follow.ts';
 import type { Guess } from './guesses.ts';
 import {

@@ -1,4 +1,6 @@
+import { type Fields, textOf } from '../../../common/json.ts';
 import type { Outcome as Side } from '../../../common/outcome.ts';
+import { normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 
 export interface Stake {
   /** In the bet currency. */
@@ -40,3 +42,30 @@ export interface Row {
 export const NO_RULE: LocalRule = { enabled: false, matched: true };
 
 export type Cell = string | { readonly text: string; readonly class: string } | HTMLElement;
+
+/** Reads what it finds and fills in the rest from what was sent. */
+export function lenientBasics(bet: Fields, stake: Stake, missingPayout: 'zero' | 'multiplied'): Basics {
+  const number = (value: unknown, otherwise: number) => {
+    const read = parseAmount(value);
+    return Number.isFinite(read) ? read : otherwise;
+  };
+  const amount = number(bet.amount, stake.amount);
+  const multiplier = number(bet.payoutMultiplier, 0);
+  return {
+    id: textOf(bet.id),
+    amount,
+    multiplier,
+    payout: number(bet.payout, missingPayout === 'zero' ? 0 : amount * multiplier),
+    currency: normalizeCurrency(bet.currency) || stake.currency,
+  };
+}
+
+/** Null unless the bet is over, has an id, and tells each number itself. */
+export function strictBasics(bet: Fields, stake: Stake): Basics | null {
+  const amount = parseAmount(bet.amount);
+  const payout = parseAmount(bet.payout);
+  const multiplier = parseAmount(bet.payoutMultiplier);
+  if (typeof bet.id !== 'string' || !bet.id || bet.active !== false) return null;
+  if (![amount, payout, multiplier].every(Number.isFinite)) return null;
+  return { id: bet.id, amount, payout, multiplier, currency: stake.currency };
+}

@@ -1,28 +1,25 @@
 import type { GraphqlBody } from '../../../common/bridge.ts';
 import type { Clock } from '../../../common/clock.ts';
 import type { MoneyQuote } from '../../../common/money/stake.ts';
+import type { CodePlan, RoundAction, ScriptRound } from '../../../common/scripts/records.ts';
 import type { GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
-import type { HouseBetDetail } from '../../casino/live-feeds.ts';
+import type { CasinoAnswer } from '../../casino/answer.ts';
+import type { HouseBets } from '../../casino/house-bets.ts';
 import type { Obstacle } from '../../casino/traffic.ts';
-import type { GameCode } from '../../code/surface.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import type { StopManager } from '../../panels/stop-manager.ts';
-import type { CasinoAnswer } from './loops/reply.ts';
 
 /** What the game window gives to the game in it. The loops see no page and no clock of their own. */
 export interface Frame {
-  /** Kept current by the frame: the token stays, currency and rates move. */
+  /** Kept current by the frame: token, currency and rates may change, the player doesn't. */
   readonly params: Readonly<GameParams>;
   readonly unit: DisplayUnit;
   readonly flow: BetFlow;
   readonly code: CodeHost;
-  /** Each entry of the casino's live feed once, however often it comes. */
-  readonly houseBets: Signal<HouseBet>;
-  /** This bet is settled, so its entry must come. The feed has gaps: `missingHouseBets` tells when it doesn't. */
-  readonly expectHouseBet: (betId: string) => void;
-  readonly missingHouseBets: Signal<string>;
+  /** The public numbers of bets, as the casino's live feed tells them. */
+  readonly houseBets: Pick<HouseBets, 'find' | 'listen' | 'wait'>;
   /** The page goes away, or the game does. */
   readonly unloading: Signal<void>;
   /** Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. */
@@ -32,6 +29,8 @@ export interface Frame {
     verb?: BetVerb,
     watch?: RequestWatch,
   ) => Promise<CasinoAnswer>;
+  /** The casino takes the window's bets for another player's. Tells whose, and what helps. */
+  readonly strangers: Signal<string>;
   /** The open bets of a game as the casino lists them now, and the one with this id whatever its game is called. */
   readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
   /** Keeps a game whose hands take several steps to this window, until the function is called; or says why it can't. */
@@ -107,17 +106,16 @@ export interface BetFlow {
 }
 
 /** A user script that may drive the page; without one, the neutral answers. */
-export type CodeHost = Pick<
-  GameCode,
-  | 'prepareNativeSnapshot'
-  | 'isActive'
-  | 'isRunning'
-  | 'getPlan'
-  | 'waitForNextRound'
-  | 'decideAction'
-  | 'settleCrashBet'
-  | 'settleSlideBet'
->;
-
-/** What the loops read of a bet in the casino's live feed. */
-export type HouseBet = Pick<HouseBetDetail, 'betId' | 'internalId' | 'betIdNumber'>;
+export interface CodeHost {
+  /** A script holds the game, perhaps one that has just ended. */
+  isActive(): boolean;
+  isRunning(): boolean;
+  getPlan(): CodePlan | null;
+  /** Asked before each bet: puts its plan on the page. False: no bet may start now. */
+  prepareNativeSnapshot(): boolean;
+  waitForNextRound(): Promise<boolean>;
+  decideAction(round: ScriptRound, fallback: RoundAction): Promise<RoundAction>;
+  /** The live feed has settled a bet of a round. True: it was a script's. */
+  settleCrashBet(bet: object): Promise<boolean>;
+  settleSlideBet(bet: object): Promise<boolean>;
+}

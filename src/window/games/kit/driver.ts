@@ -8,6 +8,8 @@ import type { AdvancedRules, RunState } from './loops/run-screen.ts';
 export interface Setting {
   read(): Json;
   write(value: Json): void;
+  /** Where the player has set more than `read` tells, as an amount with its unit: gives the function that sets it again. */
+  keep?(): () => void;
 }
 
 export type Settings = Readonly<Record<string, Json>>;
@@ -29,6 +31,8 @@ export interface GameDriver {
   stop(): void;
   /** Marks the row of a bet that whoever drives the game was looking for, also one that is still to come. */
   markBet(betId: string): void;
+  /** Gives the function that sets everything again as it is now. */
+  keep(): () => void;
   /** Writes every setting, reads all of them back, and names the first that did not take its value. */
   apply(wanted: Settings): string | null;
   read(): Settings;
@@ -70,6 +74,12 @@ export function createDriver(
     stop: () => engine.stop(),
     markBet: (betId) => engine.markBet(betId),
     read,
+    keep() {
+      const kept = Object.values(settings).map((it) => it.keep?.() ?? keepValue(it));
+      return () => {
+        for (const giveBack of kept) giveBack();
+      };
+    },
     apply(wanted) {
       const entries = Object.entries(wanted);
       for (const [name, value] of entries) {
@@ -79,6 +89,13 @@ export function createDriver(
       const refused = entries.find(([name, value]) => !Object.hasOwn(now, name) || !isSame(now[name], value));
       return refused ? refused[0] : null;
     },
+  };
+}
+
+function keepValue(setting: Setting): () => void {
+  const value = setting.read();
+  return () => {
+    if (!isSame(setting.read(), value)) setting.write(value);
   };
 }
 
@@ -99,6 +116,8 @@ export function numberSetting(control: Control): Setting {
     write(value) {
       enter(control, String(value ?? ''));
     },
+    // A text that is refused is what the player has typed, too.
+    keep: () => keepValue(textSetting(control)),
   };
 }
 

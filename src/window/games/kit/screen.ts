@@ -1,8 +1,7 @@
 import { inBundles } from '../../../common/bundles.ts';
 import { since } from '../../../common/clock.ts';
 import { Emitter } from '../../../common/signal.ts';
-import { CHECK_ADVICE } from '../../casino/check-page.ts';
-import { createSiteButton } from '../../casino/open-site.ts';
+import { createSiteButton, leadsToSite } from '../../casino/open-site.ts';
 import { element, isStopKey, setText } from '../../dom.ts';
 import { createAdvancedBlock } from './controls/advanced-block.ts';
 import { type AmountField, amountField } from './controls/amount-field.ts';
@@ -183,7 +182,7 @@ export function createScreen(
   const titles = inBundles<string>(TITLE_MS, showTitle, clock);
   /** Only there can the player pass a check, or see how a hand stands. */
   const showSite = () => {
-    site.toggleAttribute('hidden', state !== 'locked' && !status.textContent!.includes(CHECK_ADVICE));
+    site.toggleAttribute('hidden', state !== 'locked' && !leadsToSite(status.textContent!));
   };
   const showStatus = () => {
     const { text, tone } = remark.text ? remark : said;

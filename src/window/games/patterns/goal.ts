@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, isRecord, readJson } from '../../../common/json.ts';
+import type { Outcome } from '../../../common/outcome.ts';
 import type { LocalRule } from '../kit/bet.ts';
 import { capitalize } from '../kit/controls/fields.ts';
 import { HANDS, type Hand, isHand, type Round } from './hands.ts';
@@ -61,6 +62,12 @@ export interface StopOptions {
   readonly winCounts: WinCountGoal | null;
 }
 
+/** Draws alone give the stake back, or a little less: nothing is won, and the bet is not lost. */
+export function sideOf(multiplier: number): Outcome {
+  if (multiplier > 1) return 'win';
+  return multiplier > 0 ? 'tie' : 'loss';
+}
+
 /** Holds a settled bet against them; `rounds` are those that could be read of it. */
 export function judgeBet(
   bet: Fields,
@@ -69,7 +76,7 @@ export function judgeBet(
   { win, onlyWins, winCounts }: StopOptions,
 ): LocalRule {
   const enabled = Boolean(winCounts || win || onlyWins);
-  const won = Number(bet.payoutMultiplier) > 0;
+  const won = sideOf(Number(bet.payoutMultiplier)) === 'win';
   const state = fieldsOf(bet.state);
   if (winCounts) {
     const isSettled = bet.active === false && typeof bet.id === 'string' && bet.id.trim() !== '';

@@ -76,6 +76,7 @@ test('a run ends by the rule that was on when its bet was sent', () => {
     ['rrp', 'ssr', twoRocksOnePaper, false, { active: true }],
     ['rrp', 'ssr', counts(goal({ rock: 2 })), false],
     ['rrp', 'ssp', counts(goal({ rock: 2 }, null, true)), true],
+    ['rp', 'rp', { ...off, win: true }, false, { payoutMultiplier: 0.98 }],
   ] as [string, string, StopOptions, boolean, object?][]) {
     const state = { rounds: hands(opponents), playerRounds: hands(guesses) };
     const bet = { id: 'a', active: false, payoutMultiplier: 3.92, state, ...more };

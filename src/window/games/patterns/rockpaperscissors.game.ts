@@ -3,7 +3,7 @@ import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
 import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createDuel, drawRounds } from './duel.ts';
-import { judgeBet, type StopOptions } from './goal.ts';
+import { judgeBet, type StopOptions, sideOf } from './goal.ts';
 import { createHandIcon } from './hand-icon.ts';
 import { countWins, type Hand, type Round, readRounds } from './hands.ts';
 import { createPattern, worthOf } from './pattern.ts';
@@ -57,7 +57,7 @@ export const game = intervalGame<RpsChoices, RpsResult>({
         const { guesses } = request as RpsChoices;
         const state = fieldsOf(bet.state);
         const rounds = readRounds(guesses, state.rounds, state.playerRounds);
-        const side = basics.multiplier > 0 ? 'win' : 'loss';
+        const side = sideOf(basics.multiplier);
         return { ...basics, rounds, rule: judgeBet(bet, guesses, rounds, stop), side };
       },
       row({ amount, payout, multiplier, currency, rounds, rule }) {

@@ -228,6 +228,21 @@ test('a result in unknown words is told, and nothing more is bet', async () => {
   assert.equal(betting.isOpen(), false);
 });
 
+test('a bet that the casino still calls open is waited for, however many rounds have begun', async () => {
+  const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  const open = bet('a');
+  casino.answer(answered({ multiplayerCrashBet: open }));
+  casino.bets = [open];
+  for (let i = 0; i < 3; i++) await goTo('starting');
+  await clock.pass(10_000);
+  assert.deepEqual(outcome, {});
+  casino.bets = [{ ...open, ...OVER }];
+  await clock.pass(5000);
+  assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
+});
+
 test('a bet from elsewhere holds the next one back until it is over', async () => {
   const { goTo, betting, bet, tell } = await joinRounds(CRASH);
   await goTo('starting');

@@ -2,21 +2,15 @@ import { fateOf, stakeRequestNotSent } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
-import {
-  isParallelBetRefusal,
-  isRefused,
-  lacksBalance,
-  REFUSED,
-  replyErrors,
-} from '../../../common/refusals.ts';
+import { isParallelBetRefusal, isRefused, lacksBalance, replyErrors } from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { NoResult } from '../../casino/answer.ts';
 import type { Desk } from '../kit/desk.ts';
-import { NoResult } from '../kit/loops/reply.ts';
 import type { RoundFeed } from './feed.ts';
 import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
 import { type LiveGame, PAGE } from './live-game.ts';
-import { isUnclear, type LiveBet, readLiveBet } from './records.ts';
+import { isPending, isUnclear, type LiveBet, readLiveBet } from './records.ts';
 
 /** The bets that leave in one request. */
 export interface Batch {
@@ -40,7 +34,8 @@ export interface Betting {
   readonly endedElsewhere: Signal<LiveBet>;
   /**
    * Places a batch and follows it until each of its bets is settled. `doubt` hears what nobody knows yet, and ''
-   * once all is known. A bet that the casino has no record of after the round that came next stays without one.
+   * once all is known. A bet that the casino has no record of after the round that came next stays without one, and
+   * one that ended in unknown words stays active.
    */
   place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
   /** Asks after nothing any more. */
@@ -71,8 +66,7 @@ export function createBetting(
   let question: { readonly at: number; readonly cancel: () => void } | null = null;
   let isClosed = false;
 
-  // One that ended in unknown words is over all the same.
-  const openBets = () => [...bets.values()].filter((bet) => bet.active && !isUnclear(bet));
+  const openBets = () => [...bets.values()].filter(isPending);
 
   feed.ownBets.listen((bet) => {
     // What has ended stays so, in whatever order the news come.
@@ -138,7 +132,7 @@ export function createBetting(
       if (!(error instanceof NoResult && isParallelBetRefusal(error.body))) {
         claimBets(mine, bets.values(), isNear);
       }
-      const fate = error instanceof NoResult ? error.fate : fateOf(error, REFUSED[id]);
+      const fate = error instanceof NoResult ? error.fate : fateOf(error);
       if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
       if (mine.slots.length === 0) throw error;
     }
@@ -156,13 +150,16 @@ export function createBetting(
     const data = dataOf(body);
     const answered = [data[getGame(id)!.bet.resultKey]].flat();
     const placed = answered.flatMap((one) => readLiveBet(one, game) ?? []);
-    for (const bet of placed) if (!bets.has(bet.id)) note(bet);
+    for (const bet of placed) {
+      feed.follow(bet.id);
+      if (!bets.has(bet.id)) note(bet);
+    }
     claimBets(mine, bets.values(), (bet) => placed.some((one) => one.id === bet.id));
     // What the answer names is of this request, even where the casino has rounded what was asked for.
     const rounded = placed.filter((bet) => !mine.slots.some(({ betId }) => betId === bet.id));
     for (const slot of mine.slots) slot.betId ||= rounded.shift()?.id ?? '';
     if (placed.length > 0) return;
-    const fate = isRefused(body, status, REFUSED[id]) ? 'refused' : 'uncertain';
+    const fate = isRefused(body, status) ? 'refused' : 'uncertain';
     const said = lacksBalance(body) ? NO_BALANCE : replyErrors(body)[0]?.message;
     throw new NoResult(fate, said || `The casino answered with status ${status}.`, body, status);
   }
@@ -223,7 +220,7 @@ export function createBetting(
         const isLast = !Array.isArray(listed) || listed.length < PAGE;
         if (isLast || !isAskingNeeded()) break;
       }
-      if (isLate) mine.land();
+      if (isLate && !slots.some(({ bet }) => bet && isPending(bet))) mine.land();
       // A bet of another window that the casino no longer speaks of blocks this one no more.
       for (const bet of before) if (!isOurs(bet) && bets.get(bet.id) === bet) bets.delete(bet.id);
     } catch (error) {

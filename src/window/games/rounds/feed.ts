@@ -3,9 +3,10 @@ import { type Fields, fieldsOf, isRecord, recordsOf } from '../../../common/json
 import { RecentMap } from '../../../common/recent.ts';
 import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
+import { explain, NoResult } from '../../casino/answer.ts';
 import { readReply } from '../../casino/check-page.ts';
+import { tellStranger } from '../../casino/stranger.ts';
 import type { Desk } from '../kit/desk.ts';
-import { explain, NoResult } from '../kit/loops/reply.ts';
 import type { LiveGame } from './live-game.ts';
 import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
 
@@ -23,6 +24,8 @@ export interface RoundFeed {
   /** The curve has grown, many times a second. */
   readonly climbed: Signal<number>;
   readonly ownBets: Signal<LiveBet>;
+  /** From here on this bet is told among the own ones, on whatever account the casino has booked it. */
+  follow(betId: string): void;
   /** How many rounds have begun since this one; infinitely many when it isn't known, or not any more. */
   roundsSince(id: string): number;
   /** Where a round that is over has broken or stopped. */
@@ -39,6 +42,7 @@ const RECONNECT_STEP_MS = 2000;
 const LONGEST_RECONNECT_MS = 30_000;
 const REMEMBERED_ROUNDS = 20;
 const REMEMBERED_STARTS = 100;
+const REMEMBERED_BETS = 200;
 const UNAUTHORIZED = 401;
 
 export function followRounds(
@@ -60,6 +64,7 @@ export function followRounds(
   /** What the casino has said in place of the rounds, until it tells of one. */
   let refusal = '';
   let player = '';
+  const followed = new RecentMap<string, true>(REMEMBERED_BETS);
   /** Counts what the socket has told of rounds: it is newer than an answer that was asked for before. */
   let told = 0;
   /** Counts the connections; what was asked for on an older one is of no use any more. */
@@ -152,7 +157,8 @@ export function followRounds(
   /** Hundreds of strangers bet in every round. */
   function tellBets(values: readonly unknown[]): void {
     for (const value of values) {
-      if (!isRecord(value) || !isRecord(value.user) || !player || value.user.id !== player) continue;
+      if (!isRecord(value) || !isRecord(value.user) || !player) continue;
+      if (value.user.id !== player && !followed.has(String(value.id))) continue;
       const bet = readLiveBet(value, game);
       if (bet) ownBets.emit(bet);
     }
@@ -200,6 +206,8 @@ export function followRounds(
     if (typeof user.id !== 'string' || !user.id) {
       throw new NoResult('refused', 'The casino does not know who you are.', reply, UNAUTHORIZED);
     }
+    const stranger = tellStranger(user, params);
+    if (stranger) throw new Error(stranger);
     if (player && player !== user.id) {
       throw new Error(`The ${game.title} account changed. Reopen the game.`);
     }
@@ -235,6 +243,7 @@ export function followRounds(
       return [...began.values()].filter((at) => at > start).length;
     },
     resultOf: (id) => history.find((one) => one.id === id)?.multiplier ?? null,
+    follow: (betId) => followed.set(betId, true),
     ask,
     close: () => socket.close(1000, 'The game is closed'),
   };

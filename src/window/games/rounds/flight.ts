@@ -46,13 +46,33 @@ function fits({ currency, amount, cashoutAt }: LiveBet, wager: Wager, expected: 
   return currency === expected && isNearly(amount, wager.amount) && isNearly(cashoutAt, wager.cashoutAt);
 }
 
+const countMissing = (slots: readonly Slot[]) => slots.filter(({ bet }) => !bet).length;
+
+const nameBets = (count: number, { length }: readonly Slot[]) =>
+  length === 1 ? 'the last bet' : `${count} of ${length} bets`;
+
+/** What the casino says of bets that have ended in words that we don't know. */
+function tellUnclear(slots: readonly Slot[]): string {
+  const words = slots.flatMap(({ bet }) => (bet && isUnclear(bet) ? bet.result : []));
+  const which = nameBets(words.length, slots);
+  return words.length > 0 ? `The casino says "${words[0]}" of ${which}, which can't be understood here.` : '';
+}
+
 /** What nobody knows of a batch, in words; '' when all of it is known. */
 export function doubtOf({ title, unit }: LiveGame, slots: readonly Slot[]): string {
-  const unclear = slots.find(({ bet }) => bet && isUnclear(bet))?.bet;
-  if (unclear) return `The casino says "${unclear.result}" of the last bet, which can't be understood here.`;
-  const missing = slots.filter(({ bet }) => !bet).length;
+  const unclear = tellUnclear(slots);
+  if (unclear) return unclear;
+  const missing = countMissing(slots);
   if (missing === 0) return '';
   return missing === slots.length
     ? `${title} could not confirm the ${unit}. Checking the submitted round before allowing another ${unit}.`
     : `${title} confirmed only part of the ${unit}. Checking every submitted bet before allowing another ${unit}.`;
+}
+
+/** The same once nothing more will be heard of it. */
+export function lossOf(slots: readonly Slot[]): string {
+  const missing = countMissing(slots);
+  const lost = missing > 0 && `The casino has no record of ${nameBets(missing, slots)}.`;
+  const told = [tellUnclear(slots), lost].filter(Boolean).join(' ');
+  return told && `${told} Check your bets there before you start again.`;
 }

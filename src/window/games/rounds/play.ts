@@ -2,16 +2,17 @@ import { getGame } from '../../../common/games.ts';
 import type { Fields, Json } from '../../../common/json.ts';
 import { outcomeOf } from '../../../common/outcome.ts';
 import { openLiveSocket } from '../../casino/bridged-socket.ts';
+import type { HouseBet } from '../../casino/house-bets.ts';
 import { stakeGraphqlRequest } from '../../casino/request.ts';
 import { element } from '../../dom.ts';
 import { isPublicLabel } from '../../panels/rh-rules.ts';
 import type { Cell, Outcome, Stake } from '../kit/bet.ts';
-import type { Desk, HouseBet } from '../kit/desk.ts';
+import type { Desk } from '../kit/desk.ts';
 import { type HandPlay, Unconfirmed } from '../kit/loops/hand-game.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { type Betting, createBetting } from './betting.ts';
 import { followRounds, type RoundFeed } from './feed.ts';
-import type { Slot, Wager } from './flight.ts';
+import { lossOf, type Slot, type Wager } from './flight.ts';
 import type { LiveGame } from './live-game.ts';
 import type { LiveBet } from './records.ts';
 
@@ -42,7 +43,7 @@ export interface Rounds<Choices> {
     HandPlay<Choices, readonly Slot[], RoundResult>,
     'mayStart' | 'isOpen' | 'request' | 'exchange' | 'follow' | 'decide' | 'settle' | 'pill'
   >;
-  /** What the casino has no record of after the last round, in words. Until the next start nothing more is bet. */
+  /** What nobody knows of the last round's bets, in words. Until the next start nothing more is bet. */
   readonly loss: string;
   /** The cells that the rows of both games share. They learn the result of a round when it is known. */
   cells(result: RoundResult): readonly Cell[];
@@ -95,11 +96,8 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
   async function conclude(slots: readonly Slot[]): Promise<Fields> {
     const over = slots.flatMap(({ bet }) => (isSettled(bet) ? bet : []));
     for (const [i, { bet, ...wager }] of slots.entries()) if (isSettled(bet)) await tell(bet, i + 1, wager);
-    if (over.length < slots.length) {
-      const what =
-        slots.length === 1 ? 'the last bet' : `${slots.length - over.length} of ${slots.length} bets`;
-      loss = `The casino has no record of ${what}. Check your bets there before you start again.`;
-    }
+    loss = lossOf(slots);
+    if (loss) dispatchEvent(new CustomEvent('vorn-round-bets-lost'));
     if (over.length === 0) throw new Unconfirmed(loss);
     const amount = over.reduce((sum, bet) => sum + bet.amount, 0);
     const payout = over.reduce((sum, bet) => sum + bet.payout, 0);

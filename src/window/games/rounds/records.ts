@@ -93,5 +93,7 @@ function readAmounts({ amount, payout, payoutMultiplier, cashoutAt }: Fields) {
   return Object.values(read).every(Number.isFinite) && read.cashoutAt >= LOWEST_CASHOUT ? read : null;
 }
 
+export const isPending = ({ result }: LiveBet) => result === 'pending';
+
 /** The casino has said how the bet ended, but not in a way that can be understood. */
-export const isUnclear = ({ active, result }: LiveBet) => active && result !== 'pending';
+export const isUnclear = (bet: LiveBet) => bet.active && !isPending(bet);

@@ -3,16 +3,23 @@ import { fieldsOf, type Json } from '../../../common/json.ts';
 import { splitUnits } from '../../../common/money/shares.ts';
 import { formatAmountInput, withoutNoise } from '../../../common/money/wallet.ts';
 import { element } from '../../dom.ts';
-import { typedText } from '../../typing.ts';
-import { type AmountField, amountField } from '../kit/controls/amount-field.ts';
-import { heldControls, numberInput } from '../kit/controls/fields.ts';
+import { writeField } from '../../typing.ts';
+import { heldControls } from '../kit/controls/fields.ts';
 import type { Desk } from '../kit/desk.ts';
 import type { Setting } from '../kit/driver.ts';
-import { keepWorth, profitJudge, type Stakes, strictAmounts, toExactStake } from '../kit/loops/stakes.ts';
+import {
+  keepWorth,
+  NO_RATE,
+  profitJudge,
+  type Stakes,
+  strictAmounts,
+  toExactStake,
+} from '../kit/loops/stakes.ts';
 import { nextStake } from '../kit/loops/stop-rules.ts';
 import { readWhole } from '../kit/numbers.ts';
 import type { Screen } from '../kit/screen.ts';
 import type { Wager } from './flight.ts';
+import { amountOf, createSlotRow, isRaised, isUnknown, type SlotRow, targetOf } from './slot-row.ts';
 
 /** The bets that one round places, each with an amount and a target of its own. */
 export interface Slots {
@@ -23,17 +30,6 @@ export interface Slots {
   /** What the next round places, or what is wrong with it. */
   wagers(): readonly Wager[] | string;
   lock(isLocked: boolean): void;
-}
-
-interface SlotRow {
-  readonly element: HTMLElement;
-  readonly amount: AmountField;
-  readonly target: HTMLInputElement;
-  readonly remove: HTMLButtonElement;
-  /** What a reset returns to, in the display unit. */
-  base: number;
-  /** The amount in the bet currency as a script has named it, as long as nobody changes it. */
-  exact: number | null;
 }
 
 const MOST = 100;
@@ -53,49 +49,24 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   const count = element('span', { class: 'label' });
   const total = element('output', { id: 'slideTotal', class: 'number' }, '0');
   const held = heldControls(element('div', {}, head, list), add);
-  let slots: SlotRow[] = [];
+  let slots: readonly SlotRow[] = [];
+  /** The player's own, while a script's stand in their place. */
+  let own: readonly SlotRow[] = [];
+  /** A script's: filled again and again, for new ones with each of its bets would pile up. */
+  let scripted: SlotRow[] = [];
   let made = 0;
 
-  const read = (slot: SlotRow) => readWhole(slot.amount.text);
-  const isRaised = (slot: SlotRow) => read(slot) !== slot.base;
-  const targetOf = ({ target }: SlotRow) => readWhole(typedText(target));
-
-  function createSlot(typed: number, target: number): SlotRow {
+  function createSlot(base: number | null, target: number): SlotRow {
     made += 1;
-    const name = `slideBet${made}`;
-    const amount = amountField(unit, {
-      id: `${name}Amount`,
-      value: typed,
-      sign: '~',
-      isWhole: true,
-      isBet: true,
-    });
-    const aim = numberInput({ id: `${name}Target`, min: LOWEST_CASHOUT, step: 0.01, value: target });
-    const remove = element('button', { type: 'button', class: 'button', title: 'Remove this bet' }, '×');
-    const number = element('span', { class: 'slide-slot-number number' });
-    const row = element(
-      'div',
-      { class: 'game-field slide-slot' },
-      number,
-      amount.input,
-      aim,
-      remove,
-      amount.notes[1]!,
-    );
-    amount.write(typed);
-    const slot: SlotRow = { element: row, amount, target: aim, remove, base: typed, exact: null };
-    remove.addEventListener('click', () => {
+    const slot = createSlotRow(unit, `slideBet${made}`, base, target);
+    slot.remove.addEventListener('click', () => {
       if (slots.length > 1) replace(slots.filter((one) => one !== slot));
     });
-    amount.typed.listen(() => {
-      slot.exact = null;
-      slot.base = read(slot);
-    });
-    amount.shown.listen(showTotal);
+    slot.amount.shown.listen(showTotal);
     return slot;
   }
 
-  function replace(next: SlotRow[]): void {
+  function replace(next: readonly SlotRow[]): void {
     slots = next;
     list.replaceChildren(...slots.map((slot) => slot.element));
     for (const [i, { element: row, amount, target, remove }] of slots.entries()) {
@@ -109,7 +80,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   }
 
   function showTotal(): void {
-    const sum = slots.map(read).reduce((all, typed) => (typed >= 0 ? all + typed : all), 0);
+    const sum = slots.map(amountOf).reduce((all, typed) => (typed >= 0 ? all + typed : all), 0);
     count.textContent = slots.length === 1 ? '1 bet a round' : `${slots.length} bets a round`;
     total.textContent = `${formatAmountInput(sum)} ${unit.name}`;
   }
@@ -118,10 +89,12 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
     if (slots.length > MOST) return `Use between 1 and ${MOST} bets per Slide batch.`;
     const all: Wager[] = [];
     for (const slot of slots) {
-      const typed = read(slot);
+      const typed = amountOf(slot);
       const cashoutAt = targetOf(slot);
       if (!(typed >= 0 && cashoutAt >= LOWEST_CASHOUT)) return ADVICE;
-      const amount = slot.exact ?? toExactStake(typed, unit);
+      if (isUnknown(slot)) return NO_RATE;
+      const named = slot.named?.currency === unit.currency ? slot.named.amount : null;
+      const amount = named ?? toExactStake(typed, unit);
       if (typeof amount !== 'number') return amount.why ?? ADVICE;
       all.push({ amount, cashoutAt });
     }
@@ -129,22 +102,23 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   }
 
   const write = (slot: SlotRow, typed: number) => {
-    slot.exact = null;
+    slot.named = null;
     slot.amount.write(unit.clampMinimumBet(typed));
   };
 
-  keepWorth(unit, screen, () => slots.map(({ amount }) => amount), readWhole);
+  const followers = () => [...new Set([...slots, ...own])];
+  keepWorth(unit, screen, () => followers().map(({ amount }) => amount), readWhole);
   unit.changed.listen((convert) => {
-    for (const slot of slots) {
-      slot.exact = null;
-      slot.base = unit.clampMinimumBet(convert(slot.base) ?? 0);
+    for (const slot of followers()) {
+      const worth = slot.base && convert(slot.base);
+      slot.base = worth && unit.clampMinimumBet(worth);
     }
     unitName.textContent = unit.name;
     showTotal();
   });
   add.addEventListener('click', () => {
     const last = slots.at(-1)!;
-    replace([...slots, createSlot(read(last) || 0, targetOf(last) || 2)]);
+    replace([...slots, createSlot(isUnknown(last) ? null : amountOf(last) || 0, targetOf(last) || 2)]);
   });
   replace([createSlot(0, 2)]);
 
@@ -156,26 +130,45 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
     },
     setting: {
       read() {
+        // What a script has named stays the same, in whatever currency the player looks at it.
+        const named = slots.flatMap((slot) =>
+          slot.named ? { amount: slot.named.amount, multiplier: targetOf(slot) } : [],
+        );
+        if (named.length === slots.length) return named;
         const now = wagers();
         if (typeof now === 'string') return null;
         return now.map(({ amount, cashoutAt }) => ({ amount, multiplier: cashoutAt }));
       },
       write(value) {
         const bets = readBets(value);
-        const typed = bets?.map(({ amount }) => unit.toDisplay(amount, unit.currency));
+        const { currency } = unit;
+        const typed = bets?.map(({ amount }) => unit.toDisplay(amount, currency));
         if (!bets || !typed?.every((one) => one !== null)) return;
-        replace(
-          bets.map(({ amount, multiplier }, i) =>
-            Object.assign(createSlot(typed[i]!, multiplier), { exact: amount }),
-          ),
-        );
+        while (scripted.length < bets.length) scripted.push(createSlot(0, LOWEST_CASHOUT));
+        for (const [i, { amount, multiplier }] of bets.entries()) {
+          const slot = scripted[i]!;
+          slot.amount.write(typed[i]!);
+          writeField(slot.target, String(multiplier));
+          slot.base = typed[i]!;
+          slot.named = { amount, currency };
+        }
+        replace(scripted.slice(0, bets.length));
+      },
+      keep() {
+        own = slots;
+        scripted = [];
+        return () => {
+          replace(own);
+          own = [];
+        };
       },
     },
     stakes: {
       begin() {
+        if (slots.some(isUnknown)) return { why: 'Enter an amount.' };
         const now = wagers();
         if (typeof now === 'string') return { why: now };
-        for (const slot of slots) slot.base = read(slot);
+        for (const slot of slots) slot.base = amountOf(slot);
         return null;
       },
       next() {
@@ -183,12 +176,14 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
         return typeof now === 'string' ? { why: now } : totalOf(now);
       },
       reset() {
-        for (const slot of slots) if (isRaised(slot)) write(slot, slot.base);
+        for (const slot of slots) if (isRaised(slot)) write(slot, slot.base!);
       },
       step({ side }) {
         if (side === 'tie') return null;
         const step = strictAmounts.readStep(screen.advanced.step(side));
-        for (const slot of slots) write(slot, nextStake(slot.base, read(slot), step));
+        for (const slot of slots) {
+          if (slot.base !== null) write(slot, nextStake(slot.base, amountOf(slot), step));
+        }
         return null;
       },
       judge: () => profitJudge(unit, screen.advanced, readWhole),

@@ -1,5 +1,4 @@
-import { CHECK_ADVICE } from '../../casino/check-page.ts';
-import { createSiteButton } from '../../casino/open-site.ts';
+import { createSiteButton, leadsToSite } from '../../casino/open-site.ts';
 import { element, setText } from '../../dom.ts';
 import type { Desk, DisplayUnit } from '../kit/desk.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -40,6 +39,8 @@ export function createStandingNote({ id, feed, betting, desk, advice }: Standing
       case 'sending':
         return ['wait', `${bets} on the way`];
       case 'in doubt':
+        if (slots.every(({ bet }) => bet))
+          return ['doubt', `Nobody knows yet how ${isOne ? 'your bet has' : 'all your bets have'} ended`];
         return ['doubt', `Nobody knows yet whether ${isOne ? 'your bet is' : 'all your bets are'} in`];
       case 'in the round':
         return ['in', `${bets} in this round${targets}`];
@@ -62,7 +63,7 @@ export function createStandingNote({ id, feed, betting, desk, advice }: Standing
     note.dataset.tone = tone;
     note.dataset.pending = String(betting.standing !== 'out');
     setText(words, text);
-    site.hidden = !text.endsWith(CHECK_ADVICE);
+    site.hidden = !leadsToSite(text);
   };
   betting.changed.listen(show);
   show();

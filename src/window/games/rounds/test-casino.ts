@@ -2,7 +2,7 @@ import type { GraphqlBody } from '../../../common/bridge.ts';
 import { ManualClock } from '../../../common/clock.ts';
 import type { SocketLike } from '../../../common/graphql-ws.ts';
 import type { GameParams } from '../../../common/session.ts';
-import type { CasinoAnswer } from '../kit/loops/reply.ts';
+import type { CasinoAnswer } from '../../casino/answer.ts';
 import { type Batch, createBetting } from './betting.ts';
 import { followRounds } from './feed.ts';
 import type { Slot } from './flight.ts';

@@ -1,7 +1,7 @@
 import { type Clock, wait } from '../../../common/clock.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
 import { hasSpinsLeft } from '../../../common/replies.ts';
-import { readFailure } from '../kit/loops/reply.ts';
+import { readFailure } from '../../casino/answer.ts';
 
 const MAX_SAMURAI_CHAINS = 12;
 const MAX_CHAIN_STEPS = 40;

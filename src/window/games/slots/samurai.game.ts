@@ -1,8 +1,8 @@
 import { type Fields, fieldsOf, recordsOf } from '../../../common/json.ts';
+import { findBet } from '../../casino/answer.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { createPayoutStop } from '../kit/controls/payout-stop.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { findBet } from '../kit/loops/reply.ts';
 import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createCabinet } from './cabinet.ts';

@@ -125,6 +125,18 @@ test('the smallest chip on the table stays a bet that the casino takes, at whate
   assert.deepEqual(laid(), [0.0007]);
 });
 
+test('chips that a script has laid are still its own when a new rate has raised them, and no more once the player lays his', () => {
+  const { slip, setRate, total } = open(64_000);
+  const chips = [{ group: 'colors', value: 'colorRed', usd: 0.00064 }];
+  slip.setting.write(chips);
+  setRate(70_000);
+  assert.deepEqual([slip.setting.read(), total()], [chips, 0.0007]);
+  slip.setting.write(chips);
+  assert.equal(total(), 0.0007);
+  slip.lay(...red);
+  assert.deepEqual(slip.setting.read(), [{ ...chips[0], usd: 0.0014 }]);
+});
+
 test('the limits of one bet are dollars, as its chips are', () => {
   const { table, slip } = open(60_000);
   table.stopOnLoss.text = '5';

@@ -54,6 +54,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   /** Counts what the player has changed, and how far that was when the last bet was staked. */
   let edits = 0;
   let staked = 0;
+  /** The chips as a script has laid them: with a new rate they may be worth more by now. */
+  let named: readonly SlipEntry<P>[] | null = null;
   let isRunning = false;
   /** The run stakes the chips themselves, not an amount that a challenge or a script spreads over them. */
   let isOwnRun = false;
@@ -71,6 +73,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   };
   const accept = () => {
     base = slip.getEntries();
+    named = null;
     edits += 1;
     changed.emit();
   };
@@ -128,10 +131,19 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     clear: () => edit(() => slip.clear()),
     scale: (factor) => edit(() => slip.scale(factor), REFUSED_CHANGE),
     setting: {
-      read: () => slip.getEntries().map(({ group, value, usd }) => ({ ...(group && { group }), value, usd })),
+      read: () =>
+        (named ?? slip.getEntries()).map(({ group, value, usd }) => ({
+          ...(group && { group }),
+          value,
+          usd,
+        })),
       write(wanted) {
-        if (Array.isArray(wanted) && wanted.every(isRecord) && fill(wanted as unknown as SlipEntry<P>[]))
-          accept();
+        if (!Array.isArray(wanted) || !wanted.every(isRecord)) return;
+        if (!fill(wanted as unknown as SlipEntry<P>[])) return;
+        accept();
+        named = slip.getEntries();
+        // They may have been laid at another rate.
+        refresh();
       },
     },
     setRunning(isOn) {
@@ -158,6 +170,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
       step({ side }) {
         // What the player has laid meanwhile is his own next bet.
         if (side === 'tie' || edits !== staked) return null;
+        named = null;
         const { action, percent } = screen.advanced.step(side);
         const isDone = action === 'increase' ? scaleBy(slip, percent) : fill(base);
         changed.emit();

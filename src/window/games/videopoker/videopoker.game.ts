@@ -1,3 +1,5 @@
+import { accountOf } from '../../../common/session.ts';
+import { readFailure } from '../../casino/answer.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
@@ -5,7 +7,6 @@ import { checkBox, heldControls } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { type Hand, type Step, Unconfirmed } from '../kit/loops/hand-game.ts';
 import { handGame } from '../kit/loops/mount.ts';
-import { readFailure } from '../kit/loops/reply.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
 import { createHandShelf } from './hand-record.ts';
@@ -47,10 +48,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
 
   build(screen, desk) {
     const { params, unit, clock } = desk;
-    const shelf = createHandShelf(
-      `vornVideoPokerHand:${params.userName.toLowerCase() || 'account'}`,
-      localStorage,
-    );
+    const shelf = createHandShelf(`vornVideoPokerHand:${accountOf(params) || 'account'}`, localStorage);
     const planner = createPlanner(() => new Worker('/planner.worker.js', { type: 'module' }), clock);
     desk.unloading.listen(planner.end);
 
@@ -62,8 +60,10 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
     const finished = element('button', { class: 'button', type: 'button', hidden: true }, HAND_FINISHED);
     screen.stage.classList.add('vp-stage');
     screen.stage.append(stage.element);
-    screen.addControl(held, finished);
+    screen.addControl(held);
     screen.addStopRule(stopTarget.row);
+    // Above Start it would leave it its place, and a second click would bet.
+    stopTarget.row.before(finished);
     stage.picked.listen(controls.choose);
     const showTarget = () => {
       stage.mark(controls.category);
@@ -150,7 +150,11 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         shelf.write({ phase: 'planning', id, stake, target: choices.target, initial, heldIndices: null });
         return hand;
       },
-      decide: async (hand) => draw(hand, heldIndices ?? noted(hand.state) ?? (await plan(hand))),
+      async decide(hand) {
+        const chosen = heldIndices ?? noted(hand.state);
+        // A script that chooses nothing loses nothing of what was dealt.
+        return draw(hand, chosen ?? (desk.code.isActive() ? EVERY_PLACE : await plan(hand)));
+      },
       // The same cards are kept at every attempt: the casino may have drawn already.
       refused: ({ why }) => `${FAILURES.drawRejected} ${why}`,
       settle(basics, { state, choices }) {

@@ -12,7 +12,7 @@ import type {
 } from '../../../../common/scripts/records.ts';
 import { variable } from './globals.ts';
 import { toWalletUnits } from './money-helpers.ts';
-import { findDoubtful, findUnread } from './oversights.ts';
+import { findDoubtful, findIdleAmount, findUnread, type Staked } from './oversights.ts';
 import { findChannel } from './requests.ts';
 import { readAction, roundArguments, toBetRecord } from './results.ts';
 import type { ScriptState } from './script-state.ts';
@@ -24,7 +24,8 @@ const STOP: ScriptDecision = { stop: true };
 export class ScriptHooks {
   readonly #state: ScriptState;
   #game: Game | null = null;
-  /** The names that the script has found. */
+  #staked: Staked | null = null;
+  /** The names that the script has found, and those of its own that have been looked at. */
   readonly #known = new Set(Object.keys(globalThis));
 
   constructor(state: ScriptState) {
@@ -56,13 +57,20 @@ export class ScriptHooks {
     const game = getGame(name, 'script');
     if (game && game === this.#game) return game;
     const { onBet, onRound, context } = this.#state;
-    if (!onBet) throw new Error('Register bot.onBet(callback) before starting.');
-    if (!game) throw new Error('Set gameName before starting your script.');
+    if (!onBet) {
+      throw new Error('Register bot.onBet(callback) before starting. Write: bot.onBet((bet) => {});');
+    }
+    if (!game) {
+      throw new Error(`Set gameName before starting your script. Write: gameName = '${context.game}';`);
+    }
     if (game.id !== context.game) {
       throw new Error(`This script selects ${name}. Open that game before pressing Start.`);
     }
-    if (Object.keys(SCRIPT_GAMES[game.id].actions).length > 0 && !onRound) {
-      throw new Error('Register bot.onRound(callback) for this game.');
+    const actions = Object.values(SCRIPT_GAMES[game.id].actions);
+    if (actions.length > 0 && !onRound) {
+      const answers = actions.flatMap(({ constant }) => constant ?? []).join(', ') || 'the cards to hold';
+      const advice = `Write: bot.onRound((bet) => ...); Its answers are ${answers}.`;
+      throw new Error(`Register bot.onRound(callback) for this game. ${advice}`);
     }
     this.#game = game;
     return game;
@@ -73,7 +81,11 @@ export class ScriptHooks {
     if (mustStop) return STOP;
     this.#remarkOversights();
     const game = this.#checkedGame();
-    const { amount, settings, mode } = readBet(game.id, readVariables(context));
+    const bet = readBet(game.id, readVariables(context));
+    const { amount, settings, mode } = bet;
+    const staked = { amount: variable('betSize'), bet };
+    for (const text of findIdleAmount(game.id, this.#staked, staked)) this.#state.remark(text);
+    this.#staked = staked;
     const [chosenMode = mode, postsId] = [variable('mode'), variable('PostIDChat')];
     if (chosenMode !== 'slow' && chosenMode !== 'fast') throw new Error('mode must be slow or fast.');
     const readsId = readYesOrNo('readBetId', variable('lookupBetIds'));
@@ -89,9 +101,7 @@ export class ScriptHooks {
   #remarkOversights(): void {
     const { context } = this.#state;
     const game = context.game as GameId;
-    // Which names a script sets has shown by its second bet.
-    const unread = context.run.bets < 2 ? findUnread(game, this.#known) : [];
-    for (const text of [...unread, ...findDoubtful(game)]) this.#state.remark(text);
+    for (const text of [...findUnread(game, this.#known), ...findDoubtful(game)]) this.#state.remark(text);
   }
 
   async #hearOf(bet: LastBet): Promise<ScriptDecision> {

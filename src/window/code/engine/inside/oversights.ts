@@ -1,9 +1,10 @@
 import type { GameId } from '../../../../common/games.ts';
+import { isSame, own } from '../../../../common/json.ts';
 import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
 import { SIDE_BETS } from '../../../../common/scripts/catalog/tables.ts';
 import { countSlips } from '../../../../common/slips.ts';
 import { variable } from './globals.ts';
-import { COMMON, VARIABLES } from './variables.ts';
+import { COMMON, type ScriptBet, VARIABLES } from './variables.ts';
 
 // A script that sets a name in vain goes on betting, by other values than its author believes.
 
@@ -14,21 +15,45 @@ function isSlip(written: string, name: string): boolean {
   return countSlips(written, name) <= (written.length > 4 ? 1 : 0);
 }
 
-/** What a script has set that the open game does not read. `known`: the names that were there before it. */
-export function findUnread(game: GameId, known: ReadonlySet<string>): string[] {
-  const own = Object.keys(SCRIPT_GAMES[game].variables.first);
-  const read = [...own, ...COMMON_NAMES];
-  const slips = Object.keys(globalThis).flatMap((name) => {
-    const meant = known.has(name) ? undefined : read.find((other) => isSlip(name, other));
-    const [value, other] = [variable(name), variable(meant ?? '')];
-    const isMeant = meant && typeof value !== 'function' && Array.isArray(value) === Array.isArray(other);
-    return isMeant ? [`This game does not read "${name}". Did you mean "${meant}"?`] : [];
-  });
+/** The name that the script's author had in mind, unless this one holds something of another kind. */
+function findMeant(name: string, read: readonly string[]): string | undefined {
+  const meant = read.find((other) => isSlip(name, other));
+  return Array.isArray(variable(name)) === Array.isArray(variable(meant ?? '')) ? meant : undefined;
+}
+
+/** What a script has set that the open game does not read. Each name that is not `known` is looked at once. */
+export function findUnread(game: GameId, known: Set<string>): string[] {
+  const { fields, variables } = SCRIPT_GAMES[game];
+  const { first, names = {} } = variables;
+  const ownNames = Object.keys(first);
+  const read = [...ownNames, ...COMMON_NAMES];
+  const added = Object.keys(globalThis).filter((name) => !known.has(name));
+  for (const name of added) known.add(name);
   const foreign = VARIABLES.filter(
     (name) => ![...read, ...SIDE_BETS].includes(name) && variable(name) !== undefined,
   );
-  const instead = own.length ? ` It reads ${own.join(', ')}.` : '';
-  return [...slips, ...foreign.map((name) => `This game does not read "${name}".${instead}`)];
+  const instead = ownNames.length ? ` It reads ${ownNames.join(', ')}.` : '';
+  return [...added, ...foreign].flatMap((name) => {
+    if (typeof variable(name) === 'function') return [];
+    // Hook functions call some settings otherwise than variables do.
+    const meant = own(names, name) ?? (added.includes(name) ? findMeant(name, read) : undefined);
+    const isSetting = foreign.includes(name) || Object.hasOwn(fields, name);
+    const advice = meant ? ` Did you mean "${meant}"?` : instead;
+    return meant || isSetting ? [`This game does not read "${name}".${advice}`] : [];
+  });
+}
+
+export interface Staked {
+  /** What the script has set `amount` to. */
+  readonly amount: unknown;
+  readonly bet: ScriptBet;
+}
+
+/** A new amount, and the same bet: its stakes stand in variables of their own. */
+export function findIdleAmount(game: GameId, before: Staked | null, { amount, bet }: Staked): string[] {
+  const isIdle = before && before.amount !== undefined && before.amount !== amount && isSame(before.bet, bet);
+  const { first, amount: sum } = SCRIPT_GAMES[game].variables;
+  return isIdle && sum ? [`This bet does not read "amount". It reads ${Object.keys(first).join(', ')}.`] : [];
 }
 
 /** Values of the next bet that are hardly meant. `toFixed` makes a text of a number. */

@@ -1,13 +1,13 @@
 import { getGame } from '../../../../common/games.ts';
 import { isParallelBetRefusal } from '../../../../common/refusals.ts';
-import { NO_RULE, type Outcome } from '../bet.ts';
+import { findBet, readFailure, UnreadableBet } from '../../../casino/answer.ts';
+import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
 import type { Game, Play } from '../game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { findBet, readFailure, strictBasics, UnreadableBet } from './reply.ts';
 import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';

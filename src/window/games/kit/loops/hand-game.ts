@@ -1,11 +1,12 @@
 import type { Fields } from '../../../../common/json.ts';
 import type { RoundAction, ScriptRound } from '../../../../common/scripts/records.ts';
+import type { Failure } from '../../../casino/answer.ts';
+import type { HouseBet } from '../../../casino/house-bets.ts';
 import type { Basics, Outcome, Stake } from '../bet.ts';
-import type { Desk, HouseBet } from '../desk.ts';
+import type { Desk } from '../desk.ts';
 import type { Play } from '../game.ts';
 import type { GameRecord } from '../game-record.ts';
 import type { Screen } from '../screen.ts';
-import type { Failure } from './reply.ts';
 import type { StakeRules } from './stakes.ts';
 
 /** A game in which several requests make one bet. */

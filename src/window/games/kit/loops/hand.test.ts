@@ -3,10 +3,10 @@ import { test } from 'node:test';
 import { CASINO_AWAY } from '../../../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import { isRecord } from '../../../../common/json.ts';
+import { type CasinoAnswer, NoResult } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame, HandPlay } from './hand-game.ts';
-import { type CasinoAnswer, NoResult } from './reply.ts';
 import { sit } from './test-table.ts';
 
 /** Counts to three: each step adds one, the third hand is cashed out. */
@@ -290,7 +290,7 @@ test('a public number that comes late lets the next hand be played to its end', 
   await answer('hiloNext', 1, 3);
   await tick();
   await answer('hiloBet', 0);
-  table.houseBets.emit({ betId: 'a', betIdNumber: '17', internalId: 'house:17' });
+  table.houseBets.hear({ betId: 'a', betIdNumber: '17', internalId: 'house:17' });
   assert.deepEqual([table.rows[0]?.stopped, table.state], [true, 'finishing']);
   assert.equal(await tick(), 'cashout');
   await answer('hiloCashout', 0, 1);

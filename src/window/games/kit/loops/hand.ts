@@ -1,14 +1,14 @@
 import { asSentence, messageOf } from '../../../../common/errors.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../../common/refusals.ts';
-import { NO_RULE, type Outcome } from '../bet.ts';
+import { findBet, NoResult, readFailure, UnreadableBet } from '../../../casino/answer.ts';
+import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
 import { type Hand, type HandGame, type HandPlay, type Opened, type Step, Unconfirmed } from './hand-game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { findBet, NoResult, readFailure, strictBasics, UnreadableBet } from './reply.ts';
 import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import { createSeat } from './seat.ts';
@@ -305,7 +305,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
-    const failure = readFailure(error, undefined, step.name);
+    const failure = readFailure(error, step.name);
     const { fate, text, body } = failure;
     seat.interrupt();
     if (run.putOff(failure)) return;

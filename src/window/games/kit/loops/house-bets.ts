@@ -1,6 +1,6 @@
-import type { HouseBet } from '../desk.ts';
+import type { HouseBet } from '../../../casino/house-bets.ts';
 
-/** How many bets wait for their public number, and how many numbers for their bet, before the oldest goes. */
+/** How many bets wait for their public number before the oldest goes. */
 export const MAX_TRACKED_BETS = 500;
 
 /** The label of a result once the casino's public number is known: "casino:" and the number. */

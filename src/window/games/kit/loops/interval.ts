@@ -1,5 +1,6 @@
 import type { Fields } from '../../../../common/json.ts';
-import { NO_RULE, type Outcome } from '../bet.ts';
+import { findBet, readFailure, UnreadableBet } from '../../../casino/answer.ts';
+import { lenientBasics, NO_RULE, type Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
 import type { Game, Play } from '../game.ts';
@@ -7,7 +8,6 @@ import type { Screen } from '../screen.ts';
 import { betIdLabel } from './house-bets.ts';
 import { pieces } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { findBet, lenientBasics, readFailure, UnreadableBet } from './reply.ts';
 import { Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import { amountStakes, guidedStakes, lenientAmounts } from './stakes.ts';

@@ -4,14 +4,14 @@ import { CASINO_AWAY } from '../../../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import type { Fields } from '../../../../common/json.ts';
 import type { Emitter } from '../../../../common/signal.ts';
+import type { CasinoAnswer } from '../../../casino/answer.ts';
 import { CasinoCheckError } from '../../../casino/check-page.ts';
-import { NO_SCRIPT } from '../../../code/neutral.ts';
+import type { HouseBet } from '../../../casino/house-bets.ts';
 import type { Outcome } from '../bet.ts';
-import type { HouseBet } from '../desk.ts';
 import type { Play } from '../game.ts';
+import { NO_SCRIPT } from '../no-script.ts';
 import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { type IntervalGame, runIntervalGame } from './interval.ts';
-import type { CasinoAnswer } from './reply.ts';
 import { sit } from './test-table.ts';
 
 interface Result extends Outcome {
@@ -94,14 +94,14 @@ for (const [order, numberFirst] of [
     start();
     table.tick();
     table.tick();
-    if (numberFirst) table.houseBets.emit(publicNumber('a', '17'));
+    if (numberFirst) table.houseBets.hear(publicNumber('a', '17'));
     await table.bets[0]!.answer(settled('a', 2, { hit: true }));
     if (!numberFirst) {
       assert.equal(table.rows[0]?.stopped, false);
-      table.houseBets.emit(publicNumber('a', '17'));
+      table.houseBets.hear(publicNumber('a', '17'));
     }
     await table.bets[1]!.answer(settled('b', 2, { hit: true }));
-    table.houseBets.emit(publicNumber('b', '27'));
+    table.houseBets.hear(publicNumber('b', '27'));
     assert.deepEqual(
       table.rows.map(({ label, stopped }) => [label, stopped]),
       [
@@ -116,20 +116,33 @@ for (const [order, numberFirst] of [
 
 test('the end of a run names the bet that has stopped it, as soon as its number is known', async () => {
   for (const [tell, named] of [
-    [(table) => table.houseBets.emit(publicNumber('a', '17')), 'Bet casino:17 was the hit.'],
-    [(table) => table.missingHouseBets.emit('a'), 'The public number of the hit has not come.'],
-  ] satisfies [(table: ReturnType<typeof sit>['table']) => void, string][]) {
+    [(table) => table.houseBets.hear(publicNumber('a', '17')), 'Bet casino:17 was the hit.'],
+    [(table) => table.clock.pass(15_000), 'The public number of the hit has not come.'],
+  ] satisfies [(table: ReturnType<typeof sit>['table']) => unknown, string][]) {
     const { table, start } = atInterval();
     localRuleOn = true;
     start();
     table.tick();
     await table.bets[0]!.answer(settled('a', 2, { hit: true }));
     assert.equal(table.message, 'Stopped on a hit.');
-    tell(table);
+    await tell(table);
     assert.equal(table.message, `Stopped on a hit. ${named}`);
     start();
     start();
     assert.equal(table.message, 'Stopped.');
+  }
+});
+
+test('a player who waits for a bet number hears of a bet whose number never came', async () => {
+  for (const isOver of [false, true]) {
+    const { table, start } = atInterval();
+    table.betId = { enabledAny: true, matched: false, digits: '7' };
+    start();
+    table.tick();
+    await table.bets[0]!.answer(settled('a', 0));
+    if (isOver) start();
+    await table.clock.pass(15_000);
+    assert.match(table.message, /^(Stopped\. )?The public number of a bet has not come/);
   }
 });
 
@@ -142,7 +155,7 @@ test('a rule that is switched on decides about the bets that come from then on',
     await table.bets.at(-1)!.answer(settled(id, 2, { hit: true }));
     assert.equal(table.state, id === 'a' ? 'running' : 'idle');
     localRuleOn = true;
-    table.houseBets.emit(publicNumber(id, '17'));
+    table.houseBets.hear(publicNumber(id, '17'));
   }
   assert.deepEqual(
     table.rows.map(({ stopped }) => stopped),
@@ -271,7 +284,7 @@ test('the last sentence of a run holds all: its hit, what was lost, and what cam
   await table.bets[0]!.fail(new Error('Early'));
   await table.bets[1]!.answer(settled('a', 2, { hit: true }));
   await table.bets[2]!.fail(new Error('Late'));
-  table.houseBets.emit(publicNumber('a', '17'));
+  table.houseBets.hear(publicNumber('a', '17'));
   const lost = 'Nobody knows whether the last bet was placed:';
   assert.equal(table.message, `Stopped on a hit. ${lost} Early. ${lost} Late. Bet casino:17 was the hit.`);
 });

@@ -61,6 +61,8 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
       const panels = createPanels(screen.right, frame.params);
       const desk = { ...frame, ...panels, ...tellWaits(frame, screen) };
       const [{ settings = {} }, engine] = run(screen, desk);
+      // The run has heard of it first, and says why it ends.
+      desk.strangers.listen(() => screen.runState() === 'running' && engine.stop());
       const showStake = (stake: number) => {
         const shown = frame.unit.toDisplay(stake, frame.unit.currency);
         if (shown !== null) screen.amount.write(shown);

@@ -1,9 +1,9 @@
 import { since } from '../../../../common/clock.ts';
 import { asSentence } from '../../../../common/errors.ts';
+import type { Failure } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Play } from '../game.ts';
-import type { Failure } from './reply.ts';
 import type { Remark, RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';
 
@@ -69,6 +69,7 @@ export class Run {
     screen.tabChanged.listen(followPlayer);
     screen.changed.listen(followPlayer);
     options.desk.unit.changed.listen(review);
+    options.desk.strangers.listen((why) => this.warn(why));
   }
 
   get isOn(): boolean {

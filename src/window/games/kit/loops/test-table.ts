@@ -2,15 +2,17 @@ import { ManualClock } from '../../../../common/clock.ts';
 import type { Fields } from '../../../../common/json.ts';
 import type { GameParams } from '../../../../common/session.ts';
 import { Emitter } from '../../../../common/signal.ts';
-import { NO_SCRIPT } from '../../../code/neutral.ts';
+import type { CasinoAnswer } from '../../../casino/answer.ts';
+import { HouseBets } from '../../../casino/house-bets.ts';
 import type { BetIdEvaluation } from '../../../panels/rh-rules.ts';
-import type { Desk, HouseBet } from '../desk.ts';
-import type { CasinoAnswer } from './reply.ts';
+import type { Desk } from '../desk.ts';
+import { NO_SCRIPT } from '../no-script.ts';
 import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
 
 /** A table without a page: the test is the timer, the casino and the player. */
 export function sit() {
   const log: string[] = [];
+  const clock = new ManualClock();
   const field = (text: string): TypedAmount & { text: string; typed: Emitter<void> } => ({
     text,
     typed: new Emitter<void>(),
@@ -49,11 +51,11 @@ export function sit() {
     /** How often it was asked. */
     questions: 0,
     isTaken: false,
-    clock: new ManualClock(),
+    clock,
+    houseBets: new HouseBets(clock),
     rate: 1 as number | null,
     unitChanged: new Emitter<(typed: number) => number | null>(),
-    houseBets: new Emitter<HouseBet>(),
-    missingHouseBets: new Emitter<string>(),
+    strangers: new Emitter<string>(),
     startClicked: new Emitter<void>(),
     tabChanged: new Emitter<void>(),
     changed: new Emitter<void>(),
@@ -119,8 +121,7 @@ export function sit() {
     },
     stopManager: { playSound: () => log.push('sound') },
     houseBets: table.houseBets,
-    expectHouseBet: () => {},
-    missingHouseBets: table.missingHouseBets,
+    strangers: table.strangers,
     unloading: new Emitter<void>(),
     send: (_game, body, verb = 'bet', watch) =>
       new Promise((resolve, reject) => {

@@ -1,19 +1,22 @@
 import { outcomeOfBet } from '../../../../common/outcome.ts';
 import { RecentMap } from '../../../../common/recent.ts';
+import type { HouseBet } from '../../../casino/house-bets.ts';
 import { isPublicLabel } from '../../../panels/rh-rules.ts';
 import type { LocalRule, Outcome, Row } from '../bet.ts';
-import type { Desk, HouseBet } from '../desk.ts';
+import type { Desk } from '../desk.ts';
 import { MAX_TRACKED_BETS } from './house-bets.ts';
 import type { Run } from './run.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
 import { isHit } from './stop-rules.ts';
+
+const NO_NUMBER = 'The public number of a bet has not come: no bet-ID rule was applied to it.';
 
 export interface TrackerOptions {
   readonly desk: Desk;
   readonly screen: RunScreen;
   /** How the row names a bet once its public number is known; null: it stays as it is. */
   readonly label: (bet: HouseBet) => string | null;
-  readonly run: Pick<Run, 'number' | 'addToEnd' | 'areRulesResting'>;
+  readonly run: Pick<Run, 'number' | 'addToEnd' | 'areRulesResting' | 'warn'>;
   /** A row meets every stop rule that is on: once a run. */
   readonly onHit: () => void;
 }
@@ -49,7 +52,6 @@ export interface ResultTracker {
 export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions): ResultTracker {
   const { rhPanel } = desk;
   const listed = new RecentMap<string, Listed>(MAX_TRACKED_BETS);
-  const early = new RecentMap<string, HouseBet>(MAX_TRACKED_BETS);
   let isLatched = false;
   let marked = '';
 
@@ -85,16 +87,17 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
   }
 
   desk.houseBets.listen((detail) => {
-    if (!detail.betId) return;
     const bet = listed.get(detail.betId);
-    if (!bet) return void early.set(detail.betId, detail);
+    if (!bet) return;
     name(bet, detail);
     check(bet);
   });
-  desk.missingHouseBets.listen((betId) => {
-    const bet = listed.get(betId);
-    if (bet?.isStopped) run.addToEnd('The public number of the hit has not come.', undefined, bet.run);
-  });
+
+  /** The number of a listed bet has not come. */
+  function miss({ run: ofRun, isStopped }: Listed): void {
+    if (rhPanel.evaluateBetId('').enabledAny) run.warn(NO_NUMBER, ofRun);
+    if (isStopped) run.addToEnd('The public number of the hit has not come.', undefined, ofRun);
+  }
 
   return {
     begin(isJudged) {
@@ -106,11 +109,11 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
       const row = screen.addRow({ betId: id, look, data: {}, ...content });
       const bet: Listed = { ...listing, row, isStopped: false, isDecided: false };
       if (id) {
-        desk.expectHouseBet(id);
         listed.set(id, bet);
         if (id === marked) row.markStop();
-        const detail = early.take(id);
+        const detail = desk.houseBets.find(id);
         if (detail) name(bet, detail);
+        else void desk.houseBets.wait(id).then((found) => found ?? miss(bet));
       }
       check(bet);
       return bet.isStopped;

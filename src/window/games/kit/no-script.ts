@@ -1,4 +1,4 @@
-import type { CodeHost } from '../games/kit/desk.ts';
+import type { CodeHost } from './desk.ts';
 
 /** Without a script every game plays as if there were none. */
 export const NO_SCRIPT: CodeHost = Object.freeze({

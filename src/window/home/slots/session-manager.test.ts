@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { ManualClock } from '../../common/clock.ts';
-import { secretsIn, storageIn } from '../storage-double.ts';
+import { ManualClock } from '../../../common/clock.ts';
+import { secretsIn, storageIn } from '../../storage-double.ts';
 import { SessionManager, type WebService } from './session-manager.ts';
 
 const PAGE = 'https://stake.test/';

@@ -1,6 +1,6 @@
-import { byId, element } from '../dom.ts';
-import type { CasinoSession } from '../home/login.ts';
-import { loginSecrets } from '../home/profiles.ts';
+import { byId, element } from '../../dom.ts';
+import type { CasinoSession } from '../login.ts';
+import { loginSecrets } from '../profiles.ts';
 import { SessionManager, type WebService } from './session-manager.ts';
 
 /** The casino's cookies from one start to the next, and the line below the login that tells of them. */

@@ -32,22 +32,46 @@ export function guardStart(page: Document): void {
     { capture: true },
   );
 
-  let wasRunning = false;
-  addEventListener('vorn-game-running', ({ detail }) => {
-    const isRunning = detail.acceptingNewBets ?? detail.running;
-    const start = page.querySelector<HTMLElement>('.dice-start-button');
-    if (start && isRunning) start.ariaDisabled = null;
-    else if (start && wasRunning) restStart(start);
-    wasRunning = isRunning;
+  /** 2: it bets; 1: an open hand or round comes to its end. After each step down a click may be meant for Stop. */
+  let before = 0;
+  addEventListener('vorn-game-running', ({ detail: { running, acceptingNewBets = running } }) => {
+    const now = Number(running) + Number(acceptingNewBets);
+    if (acceptingNewBets) [...resting.keys()].forEach(wakeStart);
+    // The Code tab has a Start of its own, in narrow windows at the same place.
+    else if (now < before) page.querySelectorAll<HTMLElement>(BEGINS_RUN).forEach(restStart);
+    before = now;
   });
 }
 
+const resting = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
+
 /** For a moment the button takes no click. */
 export function restStart(start: HTMLElement): void {
+  wakeStart(start);
   start.ariaDisabled = 'true';
-  setTimeout(() => {
-    start.ariaDisabled = null;
-  }, REST_MS);
+  resting.set(start, setTimeout(wakeStart, REST_MS, start));
   // After a click with the mouse nobody sees that the space bar would press it again.
   if (start.matches(':focus:not(:focus-visible)')) start.blur();
+}
+
+function wakeStart(start: HTMLElement): void {
+  clearTimeout(resting.get(start));
+  resting.delete(start);
+  start.ariaDisabled = null;
+}
+
+/** Takes the clicks on Start and Resume before the game hears of them. False from `onStart` leaves them to the game. */
+export function catchStart(
+  content: HTMLElement,
+  onStart: (button: HTMLButtonElement) => boolean,
+  signal: AbortSignal,
+): void {
+  const take = (event: Event) => {
+    const button =
+      event.target instanceof Element ? event.target.closest<HTMLButtonElement>(BEGINS_RUN) : null;
+    if (!button || !onStart(button)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  content.addEventListener('click', take, { capture: true, signal });
 }

@@ -1,8 +1,8 @@
-import { type Clock, inTime, systemClock, wait } from '../../common/clock.ts';
-import { fieldsOf, isRecord, textOf } from '../../common/json.ts';
-import { dataOf } from '../../common/replies.ts';
-import { readReply } from '../casino/check-page.ts';
-import type { HttpService } from '../casino/http-service.ts';
+import { type Clock, inTime, systemClock, wait } from '../../../common/clock.ts';
+import { fieldsOf, isRecord, textOf } from '../../../common/json.ts';
+import { dataOf } from '../../../common/replies.ts';
+import { readReply } from '../../casino/check-page.ts';
+import type { HttpService } from '../../casino/http-service.ts';
 
 export interface SlotGame {
   readonly name: string;

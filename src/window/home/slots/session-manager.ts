@@ -1,6 +1,6 @@
-import { type Clock, systemClock, wait } from '../../common/clock.ts';
-import { fieldsOf, textOf } from '../../common/json.ts';
-import type { LoginSecrets } from '../home/profiles.ts';
+import { type Clock, systemClock, wait } from '../../../common/clock.ts';
+import { fieldsOf, textOf } from '../../../common/json.ts';
+import type { LoginSecrets } from '../profiles.ts';
 
 /** What the casino's site knows its player by. */
 export interface CapturedSession {

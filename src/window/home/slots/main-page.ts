@@ -1,12 +1,12 @@
-import { systemClock, wait } from '../../common/clock.ts';
-import { asSentence, messageOf } from '../../common/errors.ts';
-import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
-import { HttpService } from '../casino/http-service.ts';
-import { createSiteButton } from '../casino/open-site.ts';
-import { actionButton, element } from '../dom.ts';
-import type { HomeScreen } from '../home/home-screen.ts';
-import { type CasinoSession, NAMELESS } from '../home/login.ts';
-import { createNameplate } from '../home/user-info.ts';
+import { systemClock, wait } from '../../../common/clock.ts';
+import { asSentence, messageOf } from '../../../common/errors.ts';
+import { CHECK_ADVICE, wantsPerson } from '../../casino/check-page.ts';
+import { HttpService } from '../../casino/http-service.ts';
+import { createSiteButton } from '../../casino/open-site.ts';
+import { actionButton, element } from '../../dom.ts';
+import type { HomeScreen } from '../home-screen.ts';
+import { type CasinoSession, NAMELESS } from '../login.ts';
+import { createNameplate } from '../user-info.ts';
 import { obtenerJuegos, type SlotGame } from './kurator-group.ts';
 import { PROVIDERS, type Provider } from './providers.ts';
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { ManualClock } from '../../common/clock.ts';
+import { ManualClock } from '../../../common/clock.ts';
 import { obtenerJuegos } from './kurator-group.ts';
 
 const game = (name: string, more = {}) => ({ game: { name, slug: name.toLowerCase(), ...more } });

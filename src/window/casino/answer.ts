@@ -1,18 +1,10 @@
-import { wasHeldBack } from '../../../../common/bridge.ts';
-import { asSentence, messageOf } from '../../../../common/errors.ts';
-import { type Fate, fateOf, HttpError } from '../../../../common/fate.ts';
-import { type Fields, textOf } from '../../../../common/json.ts';
-import {
-  asksToSlowDown,
-  isRefused,
-  lacksLogin,
-  REFUSED,
-  type RefusalRule,
-  replyErrors,
-} from '../../../../common/refusals.ts';
-import { findResponse, isBetId, normalizeCurrency, parseAmount } from '../../../../common/replies.ts';
-import { CHECK_ADVICE, wantsPerson } from '../../../casino/check-page.ts';
-import type { Basics, Stake } from '../bet.ts';
+import { wasHeldBack } from '../../common/bridge.ts';
+import { asSentence } from '../../common/errors.ts';
+import { type Fate, fateOf, HttpError } from '../../common/fate.ts';
+import type { Fields } from '../../common/json.ts';
+import { asksToSlowDown, isRefused, lacksLogin, replyErrors } from '../../common/refusals.ts';
+import { findResponse, isBetId } from '../../common/replies.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from './check-page.ts';
 
 /** What came back for a bet: the HTTP status, and the body as JSON. */
 export interface CasinoAnswer {
@@ -29,7 +21,7 @@ export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields 
   // The whole body may be the bet, but only with an id: an empty answer must not pass for a lost bet.
   if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
   const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
-  const fate = isRefused(body, status, REFUSED.script) ? 'refused' : 'uncertain';
+  const fate = isRefused(body, status) ? 'refused' : 'uncertain';
   throw new NoResult(fate, message, body, status);
 }
 
@@ -68,10 +60,11 @@ export interface Failure {
   readonly body?: unknown;
 }
 
-/** A window keeps the login that it was opened with. */
-export const LOGIN_ADVICE = 'Sign in again in the home window, and open this game from there.';
+/** The new key comes to this window by itself. */
+export const LOGIN_ADVICE = 'Sign in again in the home window, and go on here.';
 
-function isSignedOut(error: unknown): boolean {
+/** The casino knows nobody by the player's key, or no longer. */
+export function isSignedOut(error: unknown): boolean {
   if (error instanceof HttpError) return lacksLogin(undefined, error.status);
   return error instanceof NoResult && lacksLogin(error.body, error.status);
 }
@@ -84,13 +77,13 @@ function isTooFast(error: unknown): boolean {
 /** What a failure says, and what the player can do about it. */
 export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
-  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : messageOf(error);
+  const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : wordsOf(error);
   return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 
 /** `step`: what was asked for is no bet but goes on with an open one, as "cash-out". */
-export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, step?: string): Failure {
-  const fate = error instanceof NoResult ? error.fate : fateOf(error, rule);
+export function readFailure(error: unknown, step?: string): Failure {
+  const fate = error instanceof NoResult ? error.fate : fateOf(error);
   const why = explain(error);
   const needsPlayer = wantsPerson(error);
   const mustRest = !needsPlayer && isTooFast(error);
@@ -112,31 +105,4 @@ export function readFailure(error: unknown, rule: RefusalRule = REFUSED.script, 
     isTooFast: mustRest,
     ...(error instanceof NoResult ? { body: error.body } : {}),
   };
-}
-
-/** Reads what it finds and fills in the rest from what was sent. */
-export function lenientBasics(bet: Fields, stake: Stake, missingPayout: 'zero' | 'multiplied'): Basics {
-  const number = (value: unknown, otherwise: number) => {
-    const read = parseAmount(value);
-    return Number.isFinite(read) ? read : otherwise;
-  };
-  const amount = number(bet.amount, stake.amount);
-  const multiplier = number(bet.payoutMultiplier, 0);
-  return {
-    id: textOf(bet.id),
-    amount,
-    multiplier,
-    payout: number(bet.payout, missingPayout === 'zero' ? 0 : amount * multiplier),
-    currency: normalizeCurrency(bet.currency) || stake.currency,
-  };
-}
-
-/** Null unless the bet is over, has an id, and tells each number itself. */
-export function strictBasics(bet: Fields, stake: Stake): Basics | null {
-  const amount = parseAmount(bet.amount);
-  const payout = parseAmount(bet.payout);
-  const multiplier = parseAmount(bet.payoutMultiplier);
-  if (typeof bet.id !== 'string' || !bet.id || bet.active !== false) return null;
-  if (![amount, payout, multiplier].every(Number.isFinite)) return null;
-  return { id: bet.id, amount, payout, multiplier, currency: stake.currency };
 }

@@ -1,0 +1,132 @@
+import assert from 'node:assert/strict';
+import { after, afterEach, before, describe, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { cards, says, typeAmount } from '../practice/sample.ts';
+import { setRules, startCopying } from '../practice/sports-page.ts';
+import { until } from '../practice/until.ts';
+
+let play: Playing;
+before(async () => {
+  play = await startPlaying({
+    simulator: { seed: 'accounts', accounts: [{ name: 'ada' }, { name: 'bob' }] },
+  });
+  await play.signIn();
+});
+afterEach(() => play.simulator.behave());
+after(() => play.stop());
+
+const isInState = (page: PageHandle, state: string) =>
+  page.waitFor((wanted) => document.querySelector(`[data-run="${wanted}"]`), state);
+
+/** As the player does, from whatever the home window shows. */
+async function signInWith(token: string): Promise<void> {
+  const { home } = play;
+  await home.run(() => {
+    if (document.querySelector('.originals-home')) globalThis.__VORN_SWITCH_ACCOUNT__?.();
+    document.querySelector<HTMLElement>('#profilePicker:not([hidden]) .add')?.click();
+  });
+  await home.type('#apiKey', token);
+  await home.click('#loginButton');
+  await home.waitFor(() => document.querySelector('.originals-home'));
+}
+
+test('a player whose key has run out signs in with a new one, and goes on in the windows that he has open', async () => {
+  const { simulator } = play;
+  const { account } = simulator;
+  const blackjack = await play.openGame('blackjack', { betIntervalMs: 500 });
+  const sports = await play.openGame('sports');
+  await setRules(sports, { amount: '1', odds: ['1.001', '1000'], live: false });
+  await startCopying(sports);
+  await typeAmount(blackjack, '1');
+  await blackjack.type('#betLimitInput', '1');
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('5S 6H 2D 10H 10C 10D') });
+  await blackjack.click('.dice-start-button');
+  await until(() => account.openBets.length, 'No hand was opened.');
+  account.renewToken();
+
+  await isInState(blackjack, 'paused');
+  await says(blackjack, 'Sign in again in the home window, and go on here.');
+  simulator.sports.bustle(20);
+  await sports.waitFor(() =>
+    document.querySelector('.sports-status')?.textContent?.includes('Sign in again in the home window'),
+  );
+  await isInState(sports, 'idle');
+
+  await signInWith(account.token);
+  await blackjack.click('.dice-start-button');
+  await blackjack.waitFor(() => document.querySelector('[data-run="idle"] .originals-results-row'));
+  await startCopying(sports);
+  await until(() => {
+    simulator.sports.bustle();
+    return simulator.sports.placed.length;
+  }, 'Nothing is copied with the new key.');
+  for (const page of [blackjack, sports]) page.window.close();
+});
+
+describe('at a casino that goes by the cookie of its site', () => {
+  let casino: Playing;
+  before(async () => {
+    const accounts = [{ name: 'ada' }, { name: 'bob' }];
+    casino = await startPlaying({ simulator: { accounts, goesByCookie: true, pace: 20 } });
+    await casino.signIn();
+  });
+  after(() => casino.stop());
+
+  /** Signs in at the site, in a window that isn't ours. */
+  const signInAtSite = (place: number) => {
+    const { shell, simulator } = casino;
+    return shell.cookies.write(simulator.url, {
+      name: 'session',
+      value: simulator.accounts[place]!.session,
+    });
+  };
+
+  // One of each kind of loop.
+  for (const game of ['dice', 'wheel', 'hilo', 'crash']) {
+    test(`a run of ${game} ends when somebody else signs in there, and lists what was booked on him`, async () => {
+      const { ledger } = casino.simulator;
+      const countOf = (user: string) => ledger.totals({ currency: 'usdt', game, user }).bets;
+      await signInAtSite(0);
+      const page = await casino.openGame(game, { betIntervalMs: 200 });
+      await typeAmount(page, '1');
+      await page.click('.dice-start-button');
+      await until(() => countOf('ada'), 'Nothing was bet.');
+      await signInAtSite(1);
+      await isInState(page, 'idle');
+      await says(page, 'who has signed in at its site. Sign in there yourself before you go on.');
+      const [own, others] = [countOf('ada'), countOf('bob')];
+      assert.ok(others > 0 && others < 5, `${others} bets on the other account`);
+      await page.waitFor(
+        (count) => document.querySelectorAll('.originals-results-row').length === count,
+        own + others,
+      );
+      await pause(500);
+      assert.equal(countOf('bob'), others);
+      page.window.close();
+    });
+  }
+
+  test('copying sports bets ends too, with its copy in the list', async () => {
+    const { sports } = casino.simulator;
+    await signInAtSite(0);
+    const page = await casino.openGame('sports');
+    await setRules(page, { amount: '1', odds: ['1.001', '1000'], live: false });
+    await startCopying(page);
+    await signInAtSite(1);
+    await until(() => {
+      sports.bustle();
+      return page.run(() => document.querySelector('[data-run="idle"]') !== null);
+    }, 'Copying goes on.');
+    await page.waitFor(() =>
+      document.querySelector('.sports-status')?.textContent?.includes('on the account of bob'),
+    );
+    assert.ok(sports.placed.length < 3);
+    await page.waitFor(
+      (count) => document.querySelector('.sports-copies b')?.textContent === String(count),
+      sports.placed.length,
+    );
+    page.window.close();
+  });
+});

@@ -1,0 +1,19 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { accountOf, playerOf } from './session.ts';
+
+test('a player stays the same with another key or name, and two without a name are two', () => {
+  const nameless = { userName: 'Unknown', accessToken: 'key' };
+  const cases: [what: string, one: object, other: object, isSame: boolean][] = [
+    ['a new key', { ...nameless, userId: '1' }, { ...nameless, userId: '1', accessToken: 'new' }, true],
+    ['a new name', { userName: 'ada', userId: '1' }, { userName: 'eve', userId: '1' }, true],
+    ['two accounts without a name', { ...nameless, userId: '1' }, { ...nameless, userId: '2' }, false],
+    ['no ids', { userName: 'Ada ' }, { userName: 'ada' }, true],
+  ];
+  for (const [what, one, other, isSame] of cases) {
+    assert.equal(accountOf(one) === accountOf(other), isSame, what);
+    assert.equal(playerOf(one) === playerOf(other), isSame, what);
+  }
+  // What is kept lies under no secret.
+  assert.deepEqual([accountOf(nameless), playerOf(nameless)], ['', 'key']);
+});
