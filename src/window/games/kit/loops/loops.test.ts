@@ -415,6 +415,21 @@ test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops,
   }
 });
 
+test('a limit that is taken back while a bet is on its way still ends the run with it, and one that is set then too', async () => {
+  for (const [before, after] of [
+    ['5', '0'],
+    ['0', '5'],
+  ] as const) {
+    const { table, start } = atInterval();
+    table.stopOnLoss.text = before;
+    start();
+    table.tick();
+    table.stopOnLoss.text = after;
+    await table.bets[0]!.answer(settled('lost', 0, { amount: 5 }));
+    assert.deepEqual([table.state, table.message], ['idle', 'Stop on Loss reached.']);
+  }
+});
+
 test('Stop on Loss stops at the loss of a stake as high, though the casino has cut that to whole units', async () => {
   for (const [limit, cut, state] of [
     ['1', 0.00001736, 'idle'],

@@ -76,7 +76,11 @@ export function toExactStake(typed: number, unit: DisplayUnit): number | Refused
   }
 }
 
-/** "Stop on Win" and "Stop on Loss". Without a rate that tells what the profit is worth, neither is reached. */
+/**
+ * "Stop on Win" and "Stop on Loss", as they stand when the bet leaves, and as they stand when its result comes: a limit
+ * that is taken back holds from the next bet on, and one that is set protects at once. Without a rate that tells what the
+ * profit is worth, neither is reached.
+ */
 export function profitJudge(
   unit: Pick<DisplayUnit, 'name' | 'currency' | 'toDisplay'>,
   { stopOnWin, stopOnLoss }: AdvancedRules,
@@ -84,11 +88,14 @@ export function profitJudge(
 ): Judge {
   const { name } = unit;
   const rate = unit.toDisplay(1, unit.currency);
+  const readLimits = () => ({ win: read(stopOnWin.text), loss: read(stopOnLoss.text) });
+  const before = readLimits();
   return ({ payout, amount, currency }) => {
     const isSameUnit = rate !== null && unit.name === name;
     const profit = isSameUnit ? (payout - amount) * rate : unit.toDisplay(payout - amount, currency);
-    const limits = { win: read(stopOnWin.text), loss: read(stopOnLoss.text) };
-    const limit = profit === null ? null : reachedLimit(profit, limits);
+    if (profit === null) return null;
+    // In another unit the limits of before are other sums.
+    const limit = (isSameUnit && reachedLimit(profit, before)) || reachedLimit(profit, readLimits());
     return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
   };
 }
