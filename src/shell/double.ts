@@ -236,11 +236,17 @@ export class HiddenPageDouble implements HiddenPage {
       TextDecoder,
       // Looked up at each call, so that a test's own clock counts here too.
       setTimeout: (act: () => void, ms: number) => {
-        const timer = setTimeout(act, ms);
+        const timer = setTimeout(() => {
+          this.#timers.delete(timer);
+          act();
+        }, ms);
         this.#timers.add(timer);
         return timer;
       },
-      clearTimeout: (timer: NodeJS.Timeout) => clearTimeout(timer),
+      clearTimeout: (timer: NodeJS.Timeout) => {
+        this.#timers.delete(timer);
+        clearTimeout(timer);
+      },
       location: new URL(url),
       [this.#options.noticeFunction]: notice,
       ...this.#site(url),
