@@ -92,8 +92,8 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
   const home = shell.windows[0]!;
   const seat = { chance, books, lookAtSite: (game: string) => finishByHand(simulator, game) };
   showPage(home, script, { ...seat, fields: {} }).page.openHome(params(''));
-  const statistics = (action: 'init' | 'snapshot') =>
-    home.request('vorn-stats-command', { action, currency: 'usdt' }) as Promise<LiveStatsSnapshot>;
+  const statistics = (action: 'init' | 'filter', game?: string) =>
+    home.request('vorn-stats-command', { action, currency: 'usdt', game }) as Promise<LiveStatsSnapshot>;
   await statistics('init');
   const pages = games.map((id) => {
     const window = application.openGame(params(id)) as WindowDouble;
@@ -119,7 +119,8 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
   await pass(MINUTE);
   tell?.(minutes, books.rows);
 
-  const lost = books.close((await statistics('snapshot')).totals);
+  for (const game of games) books.compare(game, (await statistics('filter', game)).totals);
+  const lost = books.close();
   const balance = Number(account.balanceText('usdt'));
   for (const shown of players().map((player) => player.balance())) {
     if (Math.abs(shown - balance) > 1e-6)

@@ -5,6 +5,7 @@ import type { GameParams } from '../../src/common/session.ts';
 import { DELIVERY_EVENT, PAGE_BINDING } from '../../src/shell/chromium/page-messages.ts';
 import type { WindowDouble } from '../../src/shell/double.ts';
 import { storageIn } from '../../src/window/storage-double.ts';
+import { pageLocks } from './locks.ts';
 import type { Player, Seat } from './window.ts';
 
 /** What the bench finds in the realm of a page. */
@@ -51,7 +52,7 @@ export function showPage(window: WindowDouble, script: string, vornSeat: Seat): 
     removeEventListener: events.removeEventListener.bind(events),
     dispatchEvent: events.dispatchEvent.bind(events),
     localStorage: storageIn(new Map()),
-    navigator: {},
+    navigator: { locks: pageLocks(new Set()) },
     crypto: {
       getRandomValues(bytes: Uint8Array) {
         for (const place of bytes.keys()) bytes[place] = chance() * 256;

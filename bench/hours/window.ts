@@ -105,7 +105,7 @@ async function openGame(params: GameParams): Promise<void> {
     },
     addRow({ betId, cells }) {
       const [amount, payout] = cells.map(Number);
-      books.row(betId, amount!, payout!);
+      books.row(params.gameId, betId, amount!, payout!);
       return { element: {} as HTMLElement, label: betId, markStop: () => {} };
     },
   };

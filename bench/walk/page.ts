@@ -7,6 +7,7 @@ import { type DOMWindow, JSDOM, VirtualConsole } from 'jsdom';
 import type { Fields } from '../../src/common/json.ts';
 import { DELIVERY_EVENT, PAGE_BINDING } from '../../src/shell/chromium/page-messages.ts';
 import type { WindowDouble } from '../../src/shell/double.ts';
+import { pageLocks } from '../hours/locks.ts';
 import { WorkerDouble } from './worker.ts';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
@@ -80,7 +81,7 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
   const { document } = view;
   const realm = dom.getInternalVMContext();
   const timers = new Set<NodeJS.Timeout>();
-  const held = new Set<string>();
+  const ownLocks = pageLocks(locks);
   let isGone = false;
   let interrupt = (_: Error) => {};
   const ended = new Promise<never>((_, reject) => {
@@ -101,7 +102,7 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
       isGone = true;
       pages.delete(page);
       for (const timer of timers) clearTimeout(timer);
-      for (const lock of held) locks.delete(lock);
+      ownLocks.giveBack();
       interrupt(new Error('The page has gone.'));
     },
   };
@@ -194,18 +195,7 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
   for (const [key, value] of Object.entries(own)) {
     Object.defineProperty(view, key, { value, configurable: true, writable: true });
   }
-  Object.defineProperty(view.navigator, 'locks', {
-    value: {
-      async request(lock: string, _: object, use: (lock: object | null) => unknown) {
-        if (locks.has(lock)) return use(null);
-        locks.add(lock);
-        held.add(lock);
-        await use({});
-        held.delete(lock);
-        if (!isGone) locks.delete(lock);
-      },
-    },
-  });
+  Object.defineProperty(view.navigator, 'locks', { value: ownLocks });
   // Nobody looks at it, and nobody listens.
   const pen: object = new Proxy(Object, { get: () => () => pen, set: () => true });
   Object.assign(view.HTMLCanvasElement.prototype, { getContext: () => pen });
