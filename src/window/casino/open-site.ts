@@ -1,4 +1,4 @@
-import { element } from '../dom.ts';
+import { element, setDisabled } from '../dom.ts';
 
 /** Shows the casino's own site in a window beside ours. Resolves when it has loaded. */
 export function openCasinoSite(host: string): Promise<true> {
@@ -9,10 +9,10 @@ export function openCasinoSite(host: string): Promise<true> {
 export function createSiteButton(apiUrl: string): HTMLButtonElement {
   const button = element('button', { class: 'button', type: 'button' }, 'Open the casino');
   button.addEventListener('click', async () => {
-    button.disabled = true;
+    setDisabled(button, true);
     // How the load ends is seen in the site's own window.
     await openCasinoSite(new URL(apiUrl).host).catch(() => {});
-    button.disabled = false;
+    setDisabled(button, false);
   });
   return button;
 }

@@ -1,6 +1,6 @@
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
-import { element } from '../dom.ts';
+import { element, setDisabled } from '../dom.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 
 /** Says why the balances may be old, and offers what helps. Gives the function that ends it, too. */
@@ -23,10 +23,10 @@ export function createBalanceNotice(
     help.textContent = needsPerson ? 'Open the casino' : 'Try again';
   });
   help.addEventListener('click', async () => {
-    help.disabled = true;
+    setDisabled(help, true);
     if (wantsPerson(wallet.trouble)) await openCasinoSite(server).catch(() => {});
     else await wallet.refresh();
-    help.disabled = false;
+    setDisabled(help, false);
   });
   // A passed check loads the site anew.
   const end = vornMessages.listen('casino-view:state', ({ phase }) => {

@@ -1,7 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { CHECK_ADVICE } from '../casino/check-page.ts';
 import { createSiteButton } from '../casino/open-site.ts';
-import { actionButton, element, isStopKey } from '../dom.ts';
+import { actionButton, element, isStopKey, setDisabled, setText } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
 import type { SportsSettings, Tone } from './copier.ts';
@@ -58,7 +58,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   const site = createSiteButton(options.apiUrl);
   site.hidden = true;
   const setStatus = (text: string, tone: Tone) => {
-    status.textContent = text.slice(0, LONGEST_STATUS);
+    setText(status, text.slice(0, LONGEST_STATUS));
     site.hidden = !text.endsWith(CHECK_ADVICE);
     status.dataset.kind = tone;
   };
@@ -131,7 +131,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     const busy = run === 'running' ? 'Stopping…' : 'Starting…';
     rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
     rules.start.toggleAttribute('data-begins', run === 'idle');
-    rules.start.disabled = run === 'finishing' || isBusy;
+    setDisabled(rules.start, run === 'finishing' || isBusy);
     // Copying begins by the rules that stood there when the player pressed Start.
     rules.lock(run === 'finishing' || (isBusy && run === 'idle'));
     layout.dataset.run = run;

@@ -3,7 +3,7 @@ import { since } from '../../../common/clock.ts';
 import { Emitter } from '../../../common/signal.ts';
 import { CHECK_ADVICE } from '../../casino/check-page.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
-import { element, isStopKey, setText } from '../../dom.ts';
+import { element, isStopKey, setDisabled, setText } from '../../dom.ts';
 import { createAdvancedBlock } from './controls/advanced-block.ts';
 import { type AmountField, amountField } from './controls/amount-field.ts';
 import { field } from './controls/fields.ts';
@@ -126,6 +126,8 @@ export function createScreen(
   site.hidden = true;
   const runState = element('span', { class: 'originals-run-state', role: 'status' }, RUN_STATES.idle.text);
   const sums = element('span', { class: 'originals-run-sums number' });
+  // A reader who heard of each bet would be minutes behind, and hear of the end last.
+  const spokenSums = element('span', { class: 'spoken', role: 'status' });
   const drawSoon = drawInStrokes(clock);
   const results = createResultTable(game, drawSoon);
   const resultsCard = element(
@@ -138,6 +140,7 @@ export function createScreen(
       status,
       site,
       sums,
+      spokenSums,
       runState,
     ),
     results.element,
@@ -164,7 +167,7 @@ export function createScreen(
   let remark: Remark = said;
   const showStart = () => {
     const isBeginning = BEGINNING.includes(state);
-    start.disabled = RESTING.includes(state) || (isBeginning && !isStartAllowed);
+    setDisabled(start, RESTING.includes(state) || (isBeginning && !isStartAllowed));
     start.toggleAttribute('data-begins', isBeginning || state === 'paused');
   };
   /** The Code tab hides the Start button, but a script that plays has a button of its own there. */
@@ -267,6 +270,8 @@ export function createScreen(
       layout.dataset.run = state;
       showTitle();
       showSite();
+      // After the sums themselves.
+      drawSoon(() => setText(spokenSums, state === 'idle' ? sums.textContent : ''));
     },
     showBusy(next) {
       isBusy = next;
