@@ -91,7 +91,7 @@ export function openHomeScreen(session: CasinoSession, switchAccount: () => void
       element('div', { class: 'originals-home-topbar' }, userInfo, picker.element, statistics),
       navigation.element,
     ),
-    element('div', { class: 'originals-home-content' }, notice, games, challenges.element),
+    element('main', { class: 'originals-home-content' }, notice, games, challenges.element),
     settings.element,
   );
 

@@ -51,7 +51,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   const list = element('div', { id: 'slideSlots', class: 'slide-slots' });
   const add = element('button', { id: 'slideAddBet', type: 'button', class: 'button' }, '+ Add bet');
   const count = element('span', { class: 'label' });
-  const total = element('output', { id: 'slideTotal', class: 'number' }, '0');
+  const total = element('span', { id: 'slideTotal', class: 'number' }, '0');
   const held = heldControls(element('div', {}, head, list), add);
   let slots: SlotRow[] = [];
   let made = 0;
@@ -82,10 +82,13 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
       remove,
       amount.notes[1]!,
     );
+    amount.input.ariaDescribedByElements = [unitName, amount.notes[1]!];
     amount.write(typed);
     const slot: SlotRow = { element: row, amount, target: aim, remove, base: typed, exact: null };
     remove.addEventListener('click', () => {
-      if (slots.length > 1) replace(slots.filter((one) => one !== slot));
+      if (slots.length === 1) return;
+      replace(slots.filter((one) => one !== slot));
+      add.focus();
     });
     amount.typed.listen(() => {
       slot.exact = null;
