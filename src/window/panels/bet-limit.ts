@@ -51,6 +51,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   });
   followTyping(input);
   const state = element('span', { class: 'bet-limit-state muted' });
+  input.ariaDescribedByElements = [state];
   const title = element('h2', { class: 'bet-limit-title' }, 'Bet Count');
   const label = element('label', { class: 'label', for: 'betLimitInput' }, 'Number of bets');
   container.append(

@@ -1,6 +1,6 @@
 import { messageOf } from '../../common/errors.ts';
 import { createSiteButton, leadsToSite } from '../casino/open-site.ts';
-import { actionButton, element, isStopKey } from '../dom.ts';
+import { actionButton, element, isStopKey, setDisabled, setText } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
 import type { SportsSettings, Tone } from './copier.ts';
@@ -57,7 +57,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   const site = createSiteButton(options.apiUrl);
   site.hidden = true;
   const setStatus = (text: string, tone: Tone) => {
-    status.textContent = text.slice(0, LONGEST_STATUS);
+    setText(status, text.slice(0, LONGEST_STATUS));
     site.hidden = !leadsToSite(text);
     status.dataset.kind = tone;
   };
@@ -130,7 +130,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     const busy = run === 'running' ? 'Stopping…' : 'Starting…';
     rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
     rules.start.toggleAttribute('data-begins', run === 'idle');
-    rules.start.disabled = run === 'finishing' || isBusy;
+    setDisabled(rules.start, run === 'finishing' || isBusy);
     // Copying begins by the rules that stood there when the player pressed Start.
     rules.lock(run === 'finishing' || (isBusy && run === 'idle'));
     layout.dataset.run = run;

@@ -32,7 +32,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   build(screen, { unit }) {
     const controls = createMolesControls(Math.random);
     const lawn = createLawn();
-    const note = element('span', { class: 'moles-note', role: 'status' });
+    const note = element('span', { class: 'moles-note' });
     const tool = (id: string, caption: string, act: () => void) =>
       actionButton(act, { id, class: 'button moles-btn' }, caption);
     screen.stage.classList.add('moles-stage');

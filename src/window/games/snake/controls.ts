@@ -54,6 +54,7 @@ export function createSnakeControls(): SnakeControls {
     auto.row,
     planBox,
   );
+  target.ariaDescribedByElements = [planBox];
   const changed = new Emitter<void>();
   let isPlayable = true;
 
@@ -76,9 +77,10 @@ export function createSnakeControls(): SnakeControls {
     planBox.classList.toggle('error', isNeeded && !plan);
     planLine.dataset.found = String(plan !== null);
     planLine.dataset.multiplier = plan?.multiplierText ?? '';
-    planLine.textContent = plan
+    const said = plan
       ? `${SNAKES_DIFFICULTIES[plan.difficulty].name} · ${plan.rollCount} rolls · Possible ${plan.multiplierText}x`
       : `No combination reaches this target within ${MOST_ROLLS} rolls.`;
+    planLine.textContent = isNeeded ? said : '';
   };
   const update = () => {
     const isAuto = auto.input.checked;

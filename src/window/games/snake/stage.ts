@@ -25,7 +25,7 @@ const ROLLING_MS = 220;
 
 export function createSnakeStage(summary: HTMLElement): SnakeStage {
   const dice = [createDie('snakeDie1'), createDie('snakeDie2')] as const;
-  const reached = element('output', { id: 'snakeReached', class: 'snake-reached number' });
+  const reached = element('span', { id: 'snakeReached', class: 'snake-reached number' });
   const status = element('div', { class: 'snake-status' });
   const board = createSnakeBoard(
     element(

@@ -10,6 +10,7 @@ import {
   reaches,
 } from '../multipliers.ts';
 import { readWhole } from '../numbers.ts';
+import { walkWithArrows } from './arrow-keys.ts';
 import { checkBox, exclusive, field, numberInput } from './fields.ts';
 
 export interface MultiplierStopOptions {
@@ -127,25 +128,25 @@ export function createMultiplierChips(
     show(chips, most) {
       const results = chips.map(({ multiplier }) => multiplier);
       if (results.length > 0) stop.offer(results, most);
-      root.replaceChildren(
-        ...chips.map(({ multiplier, color, more, picture, data }) => {
-          const text = format(multiplier);
-          const chip = actionButton(
-            () => stop.aim(multiplier),
-            {
-              class: `multiplier-chip number ${chipClass}`,
-              'data-multiplier': multiplier,
-              'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
-              ...data,
-            },
-            ...(picture ? [picture] : []),
-            text,
-            ...(more ? [element('small', {}, more)] : []),
-          );
-          if (color) chip.style.setProperty('--chip-color', color);
-          return chip;
-        }),
-      );
+      const buttons = chips.map(({ multiplier, color, more, picture, data }) => {
+        const text = format(multiplier);
+        const chip = actionButton(
+          () => stop.aim(multiplier),
+          {
+            class: `multiplier-chip number ${chipClass}`,
+            'data-multiplier': multiplier,
+            'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
+            ...data,
+          },
+          ...(picture ? [picture] : []),
+          text,
+          ...(more ? [element('small', {}, more)] : []),
+        );
+        if (color) chip.style.setProperty('--chip-color', color);
+        return chip;
+      });
+      walkWithArrows(buttons, buttons.length);
+      root.replaceChildren(...buttons);
       mark();
     },
     light(multiplier) {

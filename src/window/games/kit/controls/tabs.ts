@@ -32,7 +32,8 @@ export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (na
   }
   show(0);
   return {
-    bar: element('div', { class: 'originals-tabs', role: 'tablist' }, ...buttons),
+    // Turbo stands beside them, and is none.
+    bar: element('div', { class: 'originals-tabs' }, element('div', { role: 'tablist' }, ...buttons)),
     panels,
     lock(isLocked) {
       for (const button of buttons) button.disabled = isLocked && !button.classList.contains('active');
