@@ -209,6 +209,34 @@ test('a large amount widens its column in every row and below its title', async 
   assert.equal(isCut, false);
 });
 
+test('a game with one more column has each row on one line, and its cells below their titles', async () => {
+  const results = await openPage({
+    styles: ['game.css', 'results.css', 'games/dice.css'],
+    script: `
+      import { createScreen } from './src/window/games/kit/screen.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
+      const columns = ['BetId', 'Bet Size', 'Roll', 'Chance', 'Multiplier', 'Payout'];
+      const cells = ['1.00000000 USDT', '50.51 (2.00x)', '49.5%', '2.00x', '2.00000000 USDT'];
+      createScreen(document.body, sit().desk, { id: 'dice', gridClass: 'dice-results-grid', columns })
+        .addRow({ betId: 'casino:644379993', look: 'win', cells, data: {} });`,
+  });
+  await results.waitFor(() => document.querySelector('.originals-results-row'));
+  for (const width of [420, 640, 1300]) {
+    await results.resize({ width, height: 900 });
+    const [titles, cells] = await results.run(() =>
+      [...document.querySelectorAll('.originals-results-header, .originals-results-row')].map((line) =>
+        [...line.children].map((cell) => {
+          const { right, top } = cell.getBoundingClientRect();
+          const isBelow = top >= line.firstElementChild!.getBoundingClientRect().bottom;
+          return `${cell.getAttribute('data-column')} ${isBelow ? 'below' : Math.round(right)}`;
+        }),
+      ),
+    );
+    assert.deepEqual(cells, titles);
+    assert.doesNotMatch(String(cells), /below/);
+  }
+});
+
 test('a bet-ID rule that no number can meet says so, as a run would never stop on it', async () => {
   const card = await openPage({
     styles: ['controls.css', 'panels.css'],

@@ -55,7 +55,11 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
       await page.waitFor((_width) => {
         const number = document.querySelector('.originals-results-row [data-cell="betid"]')!;
         const letters = (number.textContent!.length * number.clientWidth) / number.scrollWidth;
-        return letters > 9;
+        const lines = document.querySelectorAll('.originals-results-header, .originals-results-row');
+        const columns = Array.from(lines, ({ children }) =>
+          Array.from(children, (cell) => Math.round(cell.getBoundingClientRect().right)).join(),
+        );
+        return letters > 9 && new Set(columns).size === 1;
       }, width);
     }
     page.window.close();
