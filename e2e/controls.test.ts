@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
-import { says } from '../practice/sample.ts';
+import { says, selectOption } from '../practice/sample.ts';
 import type { sit } from '../src/window/games/kit/loops/test-table.ts';
 import type { BetLimit } from '../src/window/panels/bet-limit.ts';
 
@@ -125,6 +125,49 @@ test('bars marks a stop that the picked tiles can never bring, and takes a refus
     await game.press('Enter');
     assert.equal(await marked(), why);
   }
+});
+
+test('a stop that no result can meet is marked in the other games too, while it is on', async () => {
+  for (const [game, boxes, field, met, never] of [
+    ['tarot/tarot', ['#tarotStopTotal'], '#tarotTotalTarget', '20', '20.01'],
+    ['packs/packs', ['#packStopCardMultiplier'], '#packCardMultiplier', '10000', '10001'],
+    ['packs/packs', ['#packStopTotalMultiplier'], '#packTotalMultiplier', '50000', '50001'],
+    ['mines/mines', [], '#minesStopPayout', '1.13', '1.14'],
+    ['plinko/plinko', ['#plinkoStopOnTarget', '#plinkoUseSide'], '#plinkoTarget', '1', '0.5'],
+  ] as const) {
+    const window = await openPage({
+      script: `
+        import { game } from './src/window/games/${game}.game.ts';
+        import { sit } from './src/window/games/kit/loops/test-table.ts';
+        game.mount(document.body, sit().desk);`,
+    });
+    for (const box of boxes) await window.click(box);
+    const enter = async (text: string) => {
+      if (game === 'plinko/plinko') await selectOption(window, field, text);
+      else await window.type(field, text);
+      await window.press('Enter');
+      return window.run(() => document.querySelector('.field-refusal')?.textContent);
+    };
+    assert.deepEqual([await enter(met), await enter(never)], [undefined, 'No result can meet this.'], field);
+    if (!boxes[0]) continue;
+    await window.click(boxes[0]);
+    assert.equal(await window.run(() => document.querySelector('.field-refusal')), null, `${field} is off`);
+  }
+});
+
+test('limbo takes back why it can’t start once the field is mended', async () => {
+  const limbo = await openPage({
+    script: `
+      import { game } from './src/window/games/limbo/limbo.game.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
+      game.mount(document.body, sit().desk);`,
+  });
+  await limbo.type('#limboTarget', '1');
+  await limbo.click('.dice-start-button');
+  await says(limbo, 'Enter a target greater than 1');
+  await limbo.type('#limboTarget', '2');
+  await limbo.press('Enter');
+  assert.equal(await limbo.text('.originals-status'), '');
 });
 
 test('a player whose bets wait for long reads what they wait for', async () => {

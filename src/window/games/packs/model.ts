@@ -50,12 +50,19 @@ export interface PackStop {
   readonly max: number;
 }
 
-/** Whether a pack can meet the rule at all. */
+/** Whether the rule says what to stop at. */
 export function isSoundStop({ mode, value, max }: PackStop): boolean {
   if (mode === 'none') return true;
   if (!Number.isFinite(value) || value <= 0) return false;
   if (mode === 'id') return Number.isInteger(value) && value <= CARDS;
   return mode !== 'range' || (Number.isFinite(max) && max >= value);
+}
+
+/** Whether a pack can meet the rule, as far as the cards are known. */
+export function canBeMet(stop: PackStop): boolean {
+  if (!isSoundStop(stop)) return false;
+  const cards = CARD_VALUES.map((multiplier) => ({ id: stop.value, multiplier, isNew: false }));
+  return stop.mode === 'none' || meetsStop(stop, cards, PACK * Math.max(...CARD_VALUES));
 }
 
 export function meetsStop({ mode, value, max }: PackStop, pack: readonly PackCard[], total: number): boolean {
