@@ -14,8 +14,9 @@ declare global {
   var playBet: (answerKey: string, bet: object) => Promise<Json>;
 }
 
-const openGame = (name: string) =>
+const openGame = (name: string, styles: readonly string[] = []) =>
   openPage({
+    styles,
     script: `
       import { game } from './src/window/games/${name}/${name}.game.ts';
       import { sit } from './src/window/games/kit/loops/test-table.ts';
@@ -64,6 +65,29 @@ test('diamonds: a run does not begin with a stop that has no multiplier', async 
   assert.equal(await page.text('.field-refusal'), 'Enter a multiplier above 0 to stop at.');
   await page.click('.diamonds-mult-row[data-multiplier="0.1"]');
   assert.equal(await page.run(() => driver.start(() => 1)), true);
+});
+
+test('diamonds: what falls leaves the last results above it in sight', async () => {
+  const page = await openGame('diamonds', ['game.css', 'results.css', 'games/diamonds.css']);
+  await page.run(() => driver.start(() => 1));
+  const isOverResults = await page.run(
+    async (state) => {
+      await playBet('diamondsBet', { state });
+      await table.clock.pass(1000);
+      const stand = document.querySelector('.diamond-stand')!;
+      const results = document.querySelector('.roll-history')!.getBoundingClientRect();
+      const { left, width } = stand.getBoundingClientRect();
+      const fall = stand.firstElementChild!.getAnimations()[0]!;
+      fall.pause();
+      return [0.1, 0.2, 0.3].map((part) => {
+        fall.currentTime = part * Number(fall.effect!.getComputedTiming().duration);
+        const found = document.elementFromPoint(left + width / 2, results.top + results.height / 2);
+        return stand.contains(found);
+      });
+    },
+    { hand: ['blue', 'blue', 'green', 'red', 'cyan'] },
+  );
+  assert.deepEqual(isOverResults, [false, false, false]);
 });
 
 test('tarot: a card that its level does not have is refused at Start', async () => {
