@@ -1,4 +1,5 @@
 import { own } from '../../common/json.ts';
+import { plural } from '../../common/plural.ts';
 import { actionButton, element, setText } from '../dom.ts';
 import {
   type BetColumn,
@@ -143,7 +144,7 @@ export function createActivity(onRefresh: () => void) {
       const cell = element('td', { colspan: 4 }, element('b', {}, title), text);
       body.append(element('tr', { class: 'sports-empty' }, cell));
     }
-    const count = `${list.length} ${list.length === 1 ? 'bet' : 'bets'}`;
+    const count = `${list.length} ${plural(list.length, 'bet')}`;
     if (shown === 'monitor') footer.replaceChildren('Latest 50 observed bets', news);
     else footer.replaceChildren(TABS[shown].label, element('span', {}, count));
   }

@@ -1,3 +1,4 @@
+import { plural } from '../../../common/plural.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
@@ -77,7 +78,7 @@ export function createSnakeControls(): SnakeControls {
     planLine.dataset.found = String(plan !== null);
     planLine.dataset.multiplier = plan?.multiplierText ?? '';
     planLine.textContent = plan
-      ? `${SNAKES_DIFFICULTIES[plan.difficulty].name} · ${plan.rollCount} rolls · Possible ${plan.multiplierText}x`
+      ? tellPlan(plan)
       : `No combination reaches this target within ${MOST_ROLLS} rolls.`;
   };
   const update = () => {
@@ -128,4 +129,9 @@ export function createSnakeControls(): SnakeControls {
       held.disabled = onHit.input.disabled = onExact.input.disabled = isLocked;
     },
   };
+}
+
+function tellPlan({ difficulty, rollCount, multiplierText }: SnakesPlan): string {
+  const rolls = `${rollCount} ${plural(rollCount, 'roll')}`;
+  return `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls} · Possible ${multiplierText}x`;
 }
