@@ -58,11 +58,12 @@ export function isSoundStop({ mode, value, max }: PackStop): boolean {
   return mode !== 'range' || (Number.isFinite(max) && max >= value);
 }
 
-/** Whether a pack can meet the rule, as far as the cards are known. */
+/** Whether a pack can meet the rule: no card is worth more than the best one that is known. */
 export function canBeMet(stop: PackStop): boolean {
-  if (!isSoundStop(stop)) return false;
-  const cards = CARD_VALUES.map((multiplier) => ({ id: stop.value, multiplier, isNew: false }));
-  return stop.mode === 'none' || meetsStop(stop, cards, PACK * Math.max(...CARD_VALUES));
+  const { mode, value } = stop;
+  const best = Math.max(...CARD_VALUES);
+  if (mode === 'none' || mode === 'id') return isSoundStop(stop);
+  return isSoundStop(stop) && value <= (mode === 'total' ? PACK * best : best);
 }
 
 export function meetsStop({ mode, value, max }: PackStop, pack: readonly PackCard[], total: number): boolean {
