@@ -166,7 +166,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
       profit.value.textContent = `${summary.profit > 0 ? '+' : ''}${money(summary.profit)}`;
       profit.value.dataset.sign =
         summary.profit > 0 ? 'positive' : summary.profit < 0 ? 'negative' : 'neutral';
-      session.replaceChildren(...describeSession(summary));
+      session.replaceChildren(...describeSession(summary, wallet?.selectedCurrency ?? ''));
       document.title = run === 'running' ? `${profit.value.textContent} – ${title}` : title;
     },
     setWallet(next) {
@@ -192,11 +192,15 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   };
 }
 
-function describeSession({ copies, wins, losses, uncertain }: SportsSessionSummary): Node[] {
+/** The copies in other currencies are not among them, as the sums are in this one. */
+function describeSession(
+  { copies, wins, losses, uncertain }: SportsSessionSummary,
+  currency: string,
+): Node[] {
   const count = (name: string, value: number, caption: string) =>
     element('span', { class: name }, element('b', { class: 'number' }, String(value)), ` ${caption}`);
   return [
-    count('sports-copies', copies, 'copied this session'),
+    count('sports-copies', copies, `copied this session in ${currency.toUpperCase()}`),
     count('sports-wins', wins, 'won'),
     count('sports-losses', losses, 'lost'),
     ...(uncertain > 0 ? [count('sports-uncertain', uncertain, 'not confirmed')] : []),

@@ -9,7 +9,7 @@ export interface GameRecord {
   readonly columns: readonly (string | readonly [stake: string, payout: string])[];
   /** The amount field: its id, and how it behaves. */
   readonly amount?: AmountStyle;
-  /** Class of rows and header, for a grid of the game's own. */
+  /** Class of rows and header, for styles that several games share. */
   readonly gridClass?: string;
   /** How many result rows stay in view; 50 unless the game says otherwise. */
   readonly maxRows?: number;

@@ -71,8 +71,8 @@ export const game = intervalGame<LimboChoices, LimboResult>({
         ...resultRule.settings,
       },
       mayStart() {
-        if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'error');
-        else if (!resultRule.validate(true)) screen.say('No result can meet "Stop on result".', 'error');
+        if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'refusal');
+        else if (!resultRule.validate(true)) screen.say('No result can meet "Stop on result".', 'refusal');
         else return true;
         return false;
       },

@@ -18,7 +18,7 @@ interface MolesResult extends Outcome, MolesChoices {
   readonly isHit: boolean;
 }
 
-const INCOMPLETE = 'Completa todas las rondas antes de iniciar.';
+const NO_PICKS = 'Pick a hole for each round.';
 
 export const game = intervalGame<MolesChoices, MolesResult>({
   id: 'moles',
@@ -63,10 +63,10 @@ export const game = intervalGame<MolesChoices, MolesResult>({
       choices() {
         const { moles, picks } = controls;
         if (picks.length > 0) return { molesCount: moles, picks };
-        note.textContent = INCOMPLETE;
+        note.textContent = NO_PICKS;
         return null;
       },
-      whyNot: () => 'Pick a hole for each round.',
+      whyNot: () => NO_PICKS,
       request: ({ molesCount, picks }, { amount, currency, identifier }) => ({
         amount,
         currency,

@@ -1,3 +1,4 @@
+import { plural } from '../../../common/plural.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
@@ -77,9 +78,7 @@ export function createSnakeControls(): SnakeControls {
     planBox.classList.toggle('error', isNeeded && !plan);
     planLine.dataset.found = String(plan !== null);
     planLine.dataset.multiplier = plan?.multiplierText ?? '';
-    const said = plan
-      ? `${SNAKES_DIFFICULTIES[plan.difficulty].name} · ${plan.rollCount} rolls · Possible ${plan.multiplierText}x`
-      : `No combination reaches this target within ${MOST_ROLLS} rolls.`;
+    const said = plan ? tellPlan(plan) : `No combination reaches this target within ${MOST_ROLLS} rolls.`;
     planLine.textContent = isNeeded ? said : '';
   };
   const update = () => {
@@ -130,4 +129,9 @@ export function createSnakeControls(): SnakeControls {
       held.disabled = onHit.input.disabled = onExact.input.disabled = isLocked;
     },
   };
+}
+
+function tellPlan({ difficulty, rollCount, multiplierText }: SnakesPlan): string {
+  const rolls = `${rollCount} ${plural(rollCount, 'roll')}`;
+  return `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls} · Possible ${multiplierText}x`;
 }

@@ -61,7 +61,7 @@ const SPOTS: readonly Spot[] = [
 export function createRouletteBoard(): RouletteBoard {
   const picked = new Emitter<readonly [group: string, value: string]>();
   const places = SPOTS.map(({ group, value, look, area: [row, column, rows, columns], name }) => {
-    const label = element('span', { class: 'roulette-bet-label' }, group === 'colors' ? '' : labelOf(value));
+    const label = element('span', { class: 'roulette-bet-label' }, labelOf(value));
     const button = actionButton(
       () => picked.emit([group, value]),
       { class: `roulette-bet ${look}`, 'data-group': group, 'data-value': value },

@@ -82,12 +82,21 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
 
   return {
     rows: [
-      element('div', { class: 'game-field' }, chipUsd, chipCoin, strip),
       element(
         'div',
         { class: 'game-field' },
-        element('span', { class: 'label' }, 'Total Bet'),
-        totalCoin,
+        element('div', { class: 'slip-caption' }, chipUsd, chipCoin),
+        strip,
+      ),
+      element(
+        'div',
+        { class: 'game-field' },
+        element(
+          'div',
+          { class: 'slip-caption' },
+          element('span', { class: 'label' }, 'Total Bet'),
+          totalCoin,
+        ),
         element('div', { class: 'slip-row' }, totalUsd, ...scale),
         hint,
       ),

@@ -137,7 +137,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
             .join('\n');
           return {
             cells: [
-              element('span', { class: `${table.id}-result`, ...mark }, text),
+              element('span', {}, element('span', { class: `${table.id}-result`, ...mark }, text)),
               bets,
               formatTimes(multiplier),
               unit.formatMoneyCell(amount, currency),

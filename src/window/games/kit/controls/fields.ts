@@ -2,6 +2,9 @@ import { element } from '../../../dom.ts';
 import { followNumber, refuse, typedText } from '../../../typing.ts';
 import { readWhole } from '../numbers.ts';
 
+/** Beside a stop rule that would never end a run. */
+export const NEVER_MET = 'No result can meet this.';
+
 /** A captioned control, and room for what belongs to it, as its unit or a hint: a screen reader says that too. */
 export function field(caption: string, control: HTMLElement, ...below: HTMLElement[]): HTMLElement {
   const label = element('label', { class: 'label' }, caption);

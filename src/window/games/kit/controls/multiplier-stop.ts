@@ -11,7 +11,7 @@ import {
 } from '../multipliers.ts';
 import { readWhole } from '../numbers.ts';
 import { walkWithArrows } from './arrow-keys.ts';
-import { checkBox, exclusive, field, numberInput } from './fields.ts';
+import { checkBox, exclusive, field, NEVER_MET, numberInput } from './fields.ts';
 
 export interface MultiplierStopOptions {
   readonly ids: { readonly target: string; readonly exact: string; readonly minimum: string };
@@ -44,12 +44,7 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
     target: readWhole(typedText(target)),
   });
   let canBeMet = (_rule: MultiplierRule) => true;
-  const mark = () => {
-    const now = rule();
-    if (!typedText(target)) refuse(target, now.mode ? 'Enter the multiplier to stop at.' : '');
-    // The field itself refuses a text that is no multiplier.
-    else if (now.target >= 0) refuse(target, canBeMet(now) ? '' : 'No result can meet this.');
-  };
+  const mark = () => markTarget(target, rule().mode !== '', () => canBeMet(rule()));
   const check = () => {
     mark();
     changed.emit();
@@ -66,10 +61,8 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
     },
     rule,
     offer(results, most = Math.max(...results)) {
-      canBeMet = ({ mode, target }) => {
-        if (mode === 'exact') return results.some((one) => isSameMultiplier(one, target));
-        return mode === '' || reaches(most, target);
-      };
+      canBeMet = ({ mode, target }) =>
+        mode === 'exact' ? results.some((one) => isSameMultiplier(one, target)) : reaches(most, target);
       mark();
     },
     aim(multiplier) {
@@ -77,6 +70,19 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
       tellTyped(target);
     },
   };
+}
+
+/** Marks the target of a stop rule that is on while it is missing, or none that a result can meet. */
+export function markTarget(
+  target: HTMLInputElement | HTMLSelectElement,
+  isOn: boolean,
+  canBeMet: (target: number) => boolean,
+): void {
+  const text = typedText(target);
+  const value = readWhole(text);
+  if (!text) refuse(target, isOn ? 'Enter the multiplier to stop at.' : '');
+  // The field itself refuses a text that is no multiplier.
+  else if (value >= 0) refuse(target, isOn && !canBeMet(value) ? NEVER_MET : '');
 }
 
 /** Fills a select with multipliers. The choice stays where it is among them, else it becomes the last. */

@@ -108,7 +108,7 @@ export function keepWorth(
       if (!(typed > 0)) continue;
       const worth = convert(typed);
       if (worth === null)
-        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'error');
+        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'refusal');
       field.write(bets.includes(field) ? unit.clampMinimumBet(worth ?? 0) : (worth ?? 0));
     }
   });
