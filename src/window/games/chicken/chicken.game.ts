@@ -18,8 +18,6 @@ export const game = intervalGame<WayChoice, ChickenResult>({
   columns: ['BetId', 'Difficulty', 'Target / Death / Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'chicken-results-grid',
   amount: { id: 'chickenAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({

@@ -23,9 +23,6 @@ export const game = intervalGame<object, DiamondsResult>({
   columns: ['BetId', 'Bet', 'Hand', 'Multiplier', 'Payout'],
   gridClass: 'diamonds-results-grid',
   amount: { id: 'diamondsAmount', digits: 'fixed', hint: '≈', stopHints: '≈' },
-  identifierPieces: 0,
-  missingPayout: 'zero',
-  localRuleStaysOpen: true,
 
   build(screen, { unit }) {
     const target = numberInput({

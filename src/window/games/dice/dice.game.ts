@@ -33,9 +33,6 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   gridClass: 'dice-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
   identifierPieces: 1,
-  missingPayout: 'zero',
-  choicesHoldForRun: true,
-  localRuleStaysOpen: true,
   noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {

@@ -34,8 +34,6 @@ export const game = intervalGame<TowerChoices, TowerResult>({
   columns: ['BetId', 'Difficulty', 'Target', 'Reached', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'dragon-results-grid',
   amount: { id: 'dragonAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({

@@ -33,8 +33,6 @@ export const game = intervalGame<DrillChoices, DrillResult>({
   columns: ['BetId', 'Pick', 'Hit x', 'Target x', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'drill-results-grid',
   amount: { id: 'drillAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const target = numberInput({

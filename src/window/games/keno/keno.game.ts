@@ -29,10 +29,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
   columns: ['BetId', 'Picks', 'Result', 'Risk', 'Multiplier', 'Payout'],
   gridClass: 'keno-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
-  identifierPieces: 0,
-  missingPayout: 'zero',
-  localRuleStaysOpen: true,
-  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const board = createKenoBoard();

@@ -30,8 +30,6 @@ export const game = intervalGame<LimboChoices, LimboResult>({
   columns: ['BetId', 'Bet', 'Number', 'Target', 'Multiplier', 'Payout'],
   gridClass: 'limbo-results-grid',
   amount: { id: 'limboAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const stage = createLimboStage();

@@ -26,8 +26,6 @@ export const game = intervalGame<MinesChoices, MinesResult>({
   columns: ['BetId', 'Fields', 'Result', 'Mines / Picks', 'Multiplier', 'Payout'],
   gridClass: 'keno-results-grid',
   amount: { id: 'minesAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const board = createMinesBoard();

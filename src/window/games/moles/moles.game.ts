@@ -25,9 +25,6 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   columns: ['BetId', 'Moles', 'Picks', 'Rounds', 'Bet Size', 'Payout'],
   gridClass: 'moles-grid',
   amount: { id: 'molesAmount' },
-  identifierPieces: 2,
-  missingPayout: 'zero',
-  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const controls = createMolesControls(Math.random);

@@ -42,8 +42,6 @@ export const game = intervalGame<readonly Side[], FlipResult>({
   columns: ['BetId', 'Coins', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'flip-results-grid',
   amount: { id: 'flipAmount', hint: '≈', stopHints: '~' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
   noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {

@@ -24,9 +24,6 @@ export const game = intervalGame<RpsChoices, RpsResult>({
   columns: ['BetId', 'Hands', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'rps-results-grid',
   amount: { id: 'rpsAmount', hint: '≈', stopHints: '~' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
-  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const pattern = createPattern<Hand>({

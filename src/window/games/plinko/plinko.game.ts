@@ -40,8 +40,6 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
   columns: ['BetId', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'plinko-results-grid',
   amount: { id: 'plinkoAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const controls = createPlinkoControls();

@@ -17,8 +17,6 @@ export const game = intervalGame<WayChoice, PumpResult>({
   columns: ['BetId', 'Difficulty / Target / Pop', 'Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'pump-results-grid',
   amount: { id: 'pumpAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({ name: 'pump', ways: PUMPS, difficulty: 'easy' });

@@ -40,8 +40,6 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
     columns: ['BetId', 'Lines', 'Scatter', 'Bonus', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'tome-results-grid',
     amount: { id: 'tomeAmount' },
-    identifierPieces: 2,
-    missingPayout: 'multiplied',
 
     build(screen, { unit }) {
       const lines = numberInput({ id: 'tomeLines', value: DEFAULT_LINES, min: 1, max: MOST_LINES, step: 1 });

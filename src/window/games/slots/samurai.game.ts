@@ -38,8 +38,6 @@ export const game = intervalGame<object, SamuraiResult>({
   columns: ['BetId', 'Scatter', 'Free Spins', 'Bonus', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'samurai-results-grid',
   amount: { id: 'samuraiAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit, send, clock, openBets }) {
     const stop = createPayoutStop('samuraiStopPayout');
