@@ -86,7 +86,7 @@ export const game = intervalGame<object, DiamondsResult>({
           side: basics.payout > basics.amount ? 'win' : 'loss',
         };
       },
-      row: ({ amount, payout, currency, multiplier, hand, isPatternMet }) => ({
+      row: ({ amount, payout, currency, multiplier, hand }) => ({
         cells: [
           unit.formatMoneyCell(amount, currency),
           element(
@@ -97,7 +97,6 @@ export const game = intervalGame<object, DiamondsResult>({
           formatTimes(multiplier),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: { payoutMultiplier: String(multiplier), patternMatched: isPatternMet ? '1' : '0' },
       }),
       localRule: ({ multiplier, isPatternMet }) =>
         allRules({ enabled: pattern.isOn(), matched: isPatternMet }, judgeMultiplier(multiplier)),

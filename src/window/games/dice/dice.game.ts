@@ -115,7 +115,6 @@ export const game = intervalGame<DiceChoices, DiceResult>({
           side === 'win' ? timesCell(paid) : '-',
           unit.formatMoneyCell(payout, currency),
         ],
-        data: { payoutMultiplier: String(paid), rollResult: String(roll), isWin: side === 'win' ? '1' : '0' },
       }),
       localRule: ({ side, roll, multiplier: paid }, choices) =>
         allRules(

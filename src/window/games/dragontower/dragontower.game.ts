@@ -2,7 +2,6 @@ import { fieldsOf } from '../../../common/json.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { createDifficultyRounds } from '../kit/controls/difficulty-rounds.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import {
   type Ascent,
   type Climb,
@@ -103,7 +102,6 @@ export const game = intervalGame<TowerChoices, TowerResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: ruleFlags('stopOnHit', way.judge(isHit)),
         };
       },
       localRule: ({ isHit }) => way.judge(isHit),

@@ -80,7 +80,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
           side: basics.payout > basics.amount ? 'win' : 'loss',
         };
       },
-      row: ({ picks, drawn, hits, risk, multiplier, payout, currency, target }) => ({
+      row: ({ picks, drawn, risk, multiplier, payout, currency }) => ({
         cells: [
           picks.join(', ') || '-',
           resultCell(picks, drawn),
@@ -88,12 +88,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
           `${multiplier.toFixed(2)}x`,
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          payoutMultiplier: String(multiplier),
-          hitsCount: String(hits),
-          targetHits: String(target?.hits ?? 0),
-          targetMultiplier: String(target?.multiplier ?? 0),
-        },
       }),
       localRule: (result) => target.judge(result, result.target),
       draw({ drawn, hits }) {

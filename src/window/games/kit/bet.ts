@@ -36,7 +36,6 @@ export interface LocalRule {
 
 export interface Row {
   readonly cells: readonly Cell[];
-  readonly data?: Readonly<Record<string, string>>;
 }
 
 export const NO_RULE: LocalRule = { enabled: false, matched: true };

@@ -16,7 +16,6 @@ export interface GameRecord {
 }
 
 export interface AmountStyle {
-  /** Ends in "Amount" where the frame's minimum and other parts of the page are to find the field. */
   readonly id?: string;
   /** How an amount is written back: without trailing zeros, or with a fixed number of decimals. */
   readonly digits?: 'trimmed' | 'fixed';

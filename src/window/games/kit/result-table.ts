@@ -89,17 +89,20 @@ export function createResultTable(
 }
 
 function createRow(
-  { betId, look, cells, data }: RowContent,
+  { betId, look, cells }: RowContent,
   gridClass: string,
   drawSoon: DrawSoon,
   markStop: () => void,
 ): ResultRow {
   let label = betId || '-';
   const number = element('span', { 'data-cell': 'betid' }, label);
-  const row = element('div', { class: `originals-results-row result-${look} ${gridClass}`, role: 'row' });
+  const row = element('div', {
+    class: `originals-results-row result-${look} ${gridClass}`,
+    role: 'row',
+    'data-bet-id': betId,
+  });
   row.append(number, ...cells.map(createCell));
   for (const cell of row.children) cell.setAttribute('role', 'cell');
-  Object.assign(row.dataset, { betId, ...data });
   return {
     element: row,
     get label() {

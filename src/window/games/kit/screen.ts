@@ -63,10 +63,7 @@ const BEGINNING: readonly RunState[] = ['idle', 'waiting', 'locked'];
 /** States in which it waits too. */
 const RESTING: readonly RunState[] = ['finishing', 'locked'];
 
-/**
- * The screen that all games share. Ids, classes and texts are how the frame, scripts and challenge runs find
- * the controls.
- */
+/** The screen that all games share. */
 export function createScreen(
   content: HTMLElement,
   { unit, clock, params, code }: Pick<Frame, 'unit' | 'clock' | 'params' | 'code'>,

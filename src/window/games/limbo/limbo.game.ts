@@ -91,7 +91,7 @@ export const game = intervalGame<LimboChoices, LimboResult>({
         const side = isTie ? 'tie' : isWin ? 'win' : 'loss';
         return { ...settled, currency: basics.currency, multiplier, side, localRule };
       },
-      row: ({ amount, payout, currency, multiplier, result, targets, targetHits, localRule }) => ({
+      row: ({ amount, payout, currency, multiplier, result, targets, targetHits }) => ({
         cells: [
           unit.formatMoneyCell(amount, currency),
           timesOrDash(result),
@@ -99,10 +99,6 @@ export const game = intervalGame<LimboChoices, LimboResult>({
           timesOrDash(multiplier),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          stopOnHitEnabled: localRule.enabled ? '1' : '0',
-          stopOnHitMatched: localRule.matched ? '1' : '0',
-        },
       }),
       localRule: ({ localRule }) => localRule,
       draw: ({ result, side }) => stage.show(result, side),

@@ -2,7 +2,6 @@ import { fieldsOf } from '../../../common/json.ts';
 import { actionButton, element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createMolesControls } from './controls.ts';
 import { createLawn } from './lawn.ts';
 import { type MoleRound, type Picks, playedRounds, readRounds } from './model.ts';
@@ -79,7 +78,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
         const molesCount = Number(state.molesCount) || controls.moles;
         return { ...basics, molesCount, picks, rounds, isHit, side: isHit ? 'win' : 'loss' };
       },
-      row: ({ amount, payout, currency, molesCount, picks, rounds, isHit }) => ({
+      row: ({ amount, payout, currency, molesCount, picks, rounds }) => ({
         cells: [
           String(molesCount),
           drawPills(picks.map((hole) => ({ look: 'pick', text: String(hole + 1) }))),
@@ -87,7 +86,6 @@ export const game = intervalGame<MolesChoices, MolesResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: ruleFlags('rhOther', controls.judge(isHit)),
       }),
       localRule: ({ isHit }) => controls.judge(isHit),
       draw: ({ rounds }) => lawn.play(rounds.at(-1)!),

@@ -8,7 +8,7 @@ export interface Tabs {
   lock(isLocked: boolean): void;
 }
 
-/** Captions by names. The frame and other parts of the page tell the tabs by their classes and these names. */
+/** Captions by names. */
 export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (name: string) => void): Tabs {
   const names = Object.keys(tabs);
   const panels = names.map(() => element('div', { class: 'originals-tab-panel', role: 'tabpanel' }));

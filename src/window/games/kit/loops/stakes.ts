@@ -33,7 +33,7 @@ export interface Stakes {
   /** Asked as a bet leaves: it is judged at the rates of that moment, whatever they are when its answer comes. */
   judge(): Judge;
   /** What the run leaves in place of the player's own amount, as "512 USDT". */
-  raised?(): string | null;
+  raised(): string | null;
 }
 
 /** How the amount and the Advanced fields are read. */
@@ -230,6 +230,6 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     step: (result) => (isGuided() ? null : own.step(result)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
     judge: own.judge,
-    raised: () => (isGuided() ? null : (own.raised?.() ?? null)),
+    raised: () => (isGuided() ? null : own.raised()),
   };
 }

@@ -105,7 +105,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
     has: (id) => listed.has(id),
     add({ id, amount, payout, multiplier }, content, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);
-      const row = screen.addRow({ betId: id, look, data: {}, ...content });
+      const row = screen.addRow({ betId: id, look, ...content });
       const bet: Listed = { ...listing, row, isStopped: false, isDecided: false };
       if (id) {
         listed.set(id, bet);
