@@ -11,6 +11,7 @@ declare global {
     /** Begins a run, and gives its first stake. */
     stake(): unknown;
     next(): unknown;
+    afterLoss(): { action: string; percent: string };
   };
 }
 
@@ -48,6 +49,7 @@ beforeEach(async () => {
         },
         stake: () => stakes.begin() ?? stakes.next(),
         next: stakes.next,
+        afterLoss: () => advanced.step('loss'),
       };`,
   });
 });
@@ -80,6 +82,17 @@ test('an amount keeps the digits that its field has no room for', async () => {
   await page.type('#amount', '');
   await page.press('Enter');
   assert.deepEqual(await stake(), { why: 'Enter an amount.' });
+});
+
+test('a percent by which the amount is to grow chooses "Increase"', async () => {
+  const type = async (percent: string) => {
+    await page.type('#lossIncrease', percent);
+    await page.press('Enter');
+    return page.run(() => play.afterLoss());
+  };
+  assert.deepEqual(await type('0'), { action: 'reset', percent: '0' });
+  assert.deepEqual(await type('-5'), { action: 'reset', percent: '' });
+  assert.deepEqual(await type('100'), { action: 'increase', percent: '100' });
 });
 
 test('an amount that names another currency is refused in words, in limits too', async () => {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
-import { says } from '../practice/sample.ts';
+import { says, selectOption } from '../practice/sample.ts';
 import type { sit } from '../src/window/games/kit/loops/test-table.ts';
 import type { BetLimit } from '../src/window/panels/bet-limit.ts';
 
@@ -127,6 +127,49 @@ test('bars marks a stop that the picked tiles can never bring, and takes a refus
   }
 });
 
+test('a stop that no result can meet is marked in the other games too, while it is on', async () => {
+  for (const [game, boxes, field, met, never] of [
+    ['tarot/tarot', ['#tarotStopTotal'], '#tarotTotalTarget', '20', '20.01'],
+    ['packs/packs', ['#packStopCardMultiplier'], '#packCardMultiplier', '10000', '10001'],
+    ['packs/packs', ['#packStopTotalMultiplier'], '#packTotalMultiplier', '50000', '50001'],
+    ['mines/mines', [], '#minesStopPayout', '1.13', '1.14'],
+    ['plinko/plinko', ['#plinkoStopOnTarget', '#plinkoUseSide'], '#plinkoTarget', '1', '0.5'],
+  ] as const) {
+    const window = await openPage({
+      script: `
+        import { game } from './src/window/games/${game}.game.ts';
+        import { sit } from './src/window/games/kit/loops/test-table.ts';
+        game.mount(document.body, sit().desk);`,
+    });
+    for (const box of boxes) await window.click(box);
+    const enter = async (text: string) => {
+      if (game === 'plinko/plinko') await selectOption(window, field, text);
+      else await window.type(field, text);
+      await window.press('Enter');
+      return window.run(() => document.querySelector('.field-refusal')?.textContent);
+    };
+    assert.deepEqual([await enter(met), await enter(never)], [undefined, 'No result can meet this.'], field);
+    if (!boxes[0]) continue;
+    await window.click(boxes[0]);
+    assert.equal(await window.run(() => document.querySelector('.field-refusal')), null, `${field} is off`);
+  }
+});
+
+test('limbo takes back why it can’t start once the field is mended', async () => {
+  const limbo = await openPage({
+    script: `
+      import { game } from './src/window/games/limbo/limbo.game.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
+      game.mount(document.body, sit().desk);`,
+  });
+  await limbo.type('#limboTarget', '1');
+  await limbo.click('.dice-start-button');
+  await says(limbo, 'Enter a target greater than 1');
+  await limbo.type('#limboTarget', '2');
+  await limbo.press('Enter');
+  assert.equal(await limbo.text('.originals-status'), '');
+});
+
 test('a player whose bets wait for long reads what they wait for', async () => {
   const game = await openPage({
     script: `
@@ -207,6 +250,34 @@ test('a large amount widens its column in every row and below its title', async 
   });
   assert.equal(new Set(rights).size, 1, `The columns end at ${rights}`);
   assert.equal(isCut, false);
+});
+
+test('a game with one more column has each row on one line, and its cells below their titles', async () => {
+  const results = await openPage({
+    styles: ['game.css', 'results.css', 'games/dice.css'],
+    script: `
+      import { createScreen } from './src/window/games/kit/screen.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
+      const columns = ['BetId', 'Bet Size', 'Roll', 'Chance', 'Multiplier', 'Payout'];
+      const cells = ['1.00000000 USDT', '50.51 (2.00x)', '49.5%', '2.00x', '2.00000000 USDT'];
+      createScreen(document.body, sit().desk, { id: 'dice', gridClass: 'dice-results-grid', columns })
+        .addRow({ betId: 'casino:644379993', look: 'win', cells, data: {} });`,
+  });
+  await results.waitFor(() => document.querySelector('.originals-results-row'));
+  for (const width of [420, 640, 1300]) {
+    await results.resize({ width, height: 900 });
+    const [titles, cells] = await results.run(() =>
+      [...document.querySelectorAll('.originals-results-header, .originals-results-row')].map((line) =>
+        [...line.children].map((cell) => {
+          const { right, top } = cell.getBoundingClientRect();
+          const isBelow = top >= line.firstElementChild!.getBoundingClientRect().bottom;
+          return `${cell.getAttribute('data-column')} ${isBelow ? 'below' : Math.round(right)}`;
+        }),
+      ),
+    );
+    assert.deepEqual(cells, titles);
+    assert.doesNotMatch(String(cells), /below/);
+  }
 });
 
 test('a bet-ID rule that no number can meet says so, as a run would never stop on it', async () => {

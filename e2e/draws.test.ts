@@ -14,8 +14,12 @@ declare global {
   var playBet: (answerKey: string, bet: object) => Promise<Json>;
 }
 
-const openGame = (name: string, folder = name) =>
+const openGame = (
+  name: string,
+  { folder = name, styles = [] }: { readonly folder?: string; readonly styles?: readonly string[] } = {},
+) =>
   openPage({
+    styles,
     script: `
       import { game } from './src/window/games/${folder}/${name}.game.ts';
       import { sit } from './src/window/games/kit/loops/test-table.ts';
@@ -66,6 +70,29 @@ test('diamonds: a run does not begin with a stop that has no multiplier', async 
   assert.equal(await page.run(() => driver.start(() => 1)), true);
 });
 
+test('diamonds: what falls leaves the last results above it in sight', async () => {
+  const page = await openGame('diamonds', { styles: ['game.css', 'results.css', 'games/diamonds.css'] });
+  await page.run(() => driver.start(() => 1));
+  const isOverResults = await page.run(
+    async (state) => {
+      await playBet('diamondsBet', { state });
+      await table.clock.pass(1000);
+      const stand = document.querySelector('.diamond-stand')!;
+      const results = document.querySelector('.roll-history')!.getBoundingClientRect();
+      const { left, width } = stand.getBoundingClientRect();
+      const fall = stand.firstElementChild!.getAnimations()[0]!;
+      fall.pause();
+      return [0.1, 0.2, 0.3].map((part) => {
+        fall.currentTime = part * Number(fall.effect!.getComputedTiming().duration);
+        const found = document.elementFromPoint(left + width / 2, results.top + results.height / 2);
+        return stand.contains(found);
+      });
+    },
+    { hand: ['blue', 'blue', 'green', 'red', 'cyan'] },
+  );
+  assert.deepEqual(isOverResults, [false, false, false]);
+});
+
 test('tarot: a card that its level does not have is refused at Start', async () => {
   const page = await openGame('tarot');
   const wanted = { difficulty: 'easy', stopCard: true, position: 'middle' };
@@ -97,7 +124,7 @@ const TIES = [
 for (const { game, answer, bet, ...more } of TIES) {
   test(`${game}: a bet that wins nothing and loses nothing ends no run, and leaves the stake where it is`, async () => {
     const { folder, settings }: { folder?: string; settings?: Settings } = more;
-    const page = await openGame(game, folder);
+    const page = await openGame(game, { folder });
     await page.run((wanted) => driver.apply(wanted), settings ?? {});
     await page.type('.dice-basic-controls input.number', '1');
     await page.click('.originals-tab:nth-child(2)');

@@ -55,12 +55,39 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
       await page.waitFor((_width) => {
         const number = document.querySelector('.originals-results-row [data-cell="betid"]')!;
         const letters = (number.textContent!.length * number.clientWidth) / number.scrollWidth;
-        return letters > 9;
+        const lines = document.querySelectorAll('.originals-results-header, .originals-results-row');
+        const columns = Array.from(lines, ({ children }) =>
+          Array.from(children, (cell) => Math.round(cell.getBoundingClientRect().right)).join(),
+        );
+        return letters > 9 && new Set(columns).size === 1;
       }, width);
+    }
+    for (const height of [768, 720]) {
+      await page.resize({ width: 1280, height });
+      await page.waitFor((_height) => {
+        const { bottom } = document.querySelector('#resultsBody')!.getBoundingClientRect();
+        const rows = [...document.querySelectorAll('.originals-results-row')];
+        const { scrollHeight, clientHeight } = document.querySelector('.originals-left')!;
+        return rows[4]!.getBoundingClientRect().bottom <= bottom && scrollHeight <= clientHeight;
+      }, height);
     }
     page.window.close();
   });
 }
+
+test('the live games leave room for five results on a laptop too', async () => {
+  for (const game of ['crash', 'slide']) {
+    const page = await play.openGame(game);
+    await page.resize({ width: 1280, height: 720 });
+    await page.waitFor((_game) => {
+      const body = document.querySelector('#resultsBody')!;
+      const row = Number.parseFloat(getComputedStyle(body).getPropertyValue('--row-height'));
+      const { scrollHeight, clientHeight } = document.querySelector('.originals-left')!;
+      return body.clientHeight >= 5 * (row + 4) && scrollHeight <= clientHeight;
+    }, game);
+    page.window.close();
+  }
+});
 
 test('the gems to choose from leave Stop in sight, however narrow the window', async () => {
   const page = await play.openGame('diamonds');

@@ -64,6 +64,28 @@ test('a closed panel hears and draws nothing; an open one follows every push but
   assert.deepEqual(visible, [false, true, false, true]);
 });
 
+test('without a bet the chart tells since when, as each currency is counted anew', async () => {
+  const push = () => page.push('vorn-stats-update', store.snapshot() as unknown as Json);
+  const says = (wanted: string) =>
+    page.waitFor((text) => {
+      const note = document.querySelector<HTMLElement>('.vorn-live-stats-empty')!;
+      return !note.hidden && note.textContent === text;
+    }, wanted);
+  for (const [currency, text] of [
+    ['usdt', 'No bets since you chose USDT'],
+    ['btc', 'No bets since you chose BTC'],
+  ] as const) {
+    store.setCurrency(currency);
+    push();
+    await says(text);
+  }
+  store.reset();
+  push();
+  await says('No bets yet');
+  for (let i = 0; i < 3; i++) page.push('vorn-stats-update', lose());
+  await shownBets('3 bets');
+});
+
 test('amounts follow the way in which the player reads them', async () => {
   await page.run(() => {
     const { wallet } = globalThis as unknown as { wallet: { view: object; unitChanged: { emit(): void } } };

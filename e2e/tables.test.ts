@@ -47,6 +47,22 @@ test('the ball comes to rest in the pocket that the casino has drawn, each time'
   page.window.close();
 });
 
+test('what a chip is worth in both currencies can be read in the narrowest column', async () => {
+  const page = await play.openGame('roulette', { selectedCurrency: 'btc' });
+  await page.click('#rouletteChipStrip > :first-child');
+  await page.run(() => {
+    document.querySelector<HTMLElement>('.originals-layout')!.style.gridTemplateColumns = '1fr 260px';
+  });
+  const [usd, coin] = await page.run(() =>
+    ['#rouletteChipUsd', '#rouletteChipCoin'].map((selector) => {
+      const { top, right, bottom, left } = document.querySelector(selector)!.getBoundingClientRect();
+      return { top, right, bottom, left };
+    }),
+  );
+  assert.ok(usd!.right < coin!.left || usd!.bottom <= coin!.top, JSON.stringify([usd, coin]));
+  page.window.close();
+});
+
 test('a new run waits for the bets of the old one, which only get their rows', async () => {
   const { simulator } = play;
   const page = await play.openGame('roulette', { betIntervalMs: 50 });

@@ -1,11 +1,14 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
+import axe from 'axe-core';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import { drive, type PageHandle } from '../practice/page-handle.ts';
+import { typeAmount } from '../practice/sample.ts';
 import { until } from '../practice/until.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
 
 const AT_ONCE = 4;
+const START = '.dice-start-button';
 /** What a player must find by its name. */
 const CONTROLS = ['button', 'checkbox', 'combobox', 'image', 'link', 'radio', 'searchbox', 'slider'];
 const MORE_CONTROLS = ['spinbutton', 'switch', 'tab', 'textbox'];
@@ -26,17 +29,59 @@ async function tabTo(page: PageHandle, selector: string): Promise<void> {
   assert.fail(`Tab does not come to ${selector}.`);
 }
 
+/** What the stage of a game tells a reader by itself: minutes later he would still hear of the first bets. */
+function findReadOut(): readonly string[] {
+  const live = 'output, [role="status"], [role="alert"], [aria-live]:not([aria-live="off"])';
+  return Array.from(
+    document.querySelectorAll(`.stage-head + div :is(${live})`),
+    ({ outerHTML }) => outerHTML,
+  );
+}
+
 async function typeKeys(page: PageHandle, text: string): Promise<void> {
   for (const key of text) await page.press(key);
 }
 
-/** The names of all controls as a screen reader has them. */
-async function readControls(page: PageHandle): Promise<readonly string[]> {
+/** All controls as a screen reader has them. */
+async function readPage(page: PageHandle) {
   const { session } = await page.window.page.attached;
   const { nodes } = await session.send('Accessibility.getFullAXTree');
   return nodes
     .filter(({ ignored, role }) => !ignored && NAMED.has(role?.value))
-    .map(({ role, name }) => `${role!.value} ${name?.value ?? ''}`);
+    .map(({ role, name, description }) => ({
+      control: `${role!.value} ${name?.value ?? ''}`,
+      description: description?.value ?? '',
+    }));
+}
+
+const readControls = async (page: PageHandle) => (await readPage(page)).map(({ control }) => control);
+
+/** What keeps a player from the page who can't see it or has no mouse, by the common rules of the web. */
+async function findBarriers(page: PageHandle): Promise<readonly string[]> {
+  const { session } = await page.window.page.attached;
+  await session.send('Runtime.evaluate', { expression: axe.source });
+  return page.run(async () => {
+    const { violations } = await axe.run({ runOnly: 'wcag2a' });
+    return violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`));
+  });
+}
+
+/** The system wants it so, as with a contrast theme of Windows. */
+async function prefer(page: PageHandle, wishes: Readonly<Record<string, string>>): Promise<void> {
+  const { session } = await page.window.page.attached;
+  const features = Object.entries(wishes).map(([name, value]) => ({ name, value }));
+  await session.send('Emulation.setEmulatedMedia', { features });
+}
+
+/** What the player sees of an element, with the mouse elsewhere. */
+async function look(page: PageHandle, selector: string): Promise<string> {
+  await page.click('h1');
+  const clip = await page.waitFor((s) => {
+    const area = document.querySelector(s)?.getBoundingClientRect();
+    return area && { x: area.x, y: area.y, width: area.width, height: area.height, scale: 1 };
+  }, selector);
+  const { session } = await page.window.page.attached;
+  return (await session.send('Page.captureScreenshot', { clip })).data;
 }
 
 test('the keyboard alone signs in, opens a game, sets it, starts it and stops it', async () => {
@@ -46,6 +91,15 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   await typeKeys(home, simulator.account.token);
   await home.press('Enter');
   await home.waitFor(() => document.querySelector('.originals-home'));
+
+  await tabTo(home, '.balance-button');
+  await home.press('Enter');
+  await tabTo(home, '.vorn-live-stats-launcher');
+  assert.equal(
+    await home.run(() => document.querySelector('.balance-menu.open')),
+    null,
+    'It hides the rest.',
+  );
 
   await tabTo(home, '.game-search');
   await typeKeys(home, 'lim');
@@ -59,7 +113,7 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   await typeKeys(game, '2,5');
   await tabTo(game, '#limboTarget');
   await typeKeys(game, '900000');
-  await tabTo(game, '.dice-start-button');
+  await tabTo(game, START);
   await game.press(' ');
   const heard = () => game.text('[role="status"].originals-run-state');
   await game.waitFor(() => document.querySelector('[data-run="running"] .originals-results-row'));
@@ -70,16 +124,86 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   await game.press('Escape');
   await game.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(await heard(), 'Ready');
+  const spoken = await game.waitFor(() => document.querySelector('.spoken[role="status"]')?.textContent);
+  assert.equal(spoken, await game.text('.originals-run-sums'));
   const [bet] = simulator.ledger.bets;
   assert.deepEqual([bet?.game, Number(bet?.amount)], ['limbo', 2.5]);
   assert.deepEqual([...home.problems, ...game.problems], []);
 });
 
-test('no control of any window is without a name', { concurrency: AT_ONCE }, async (t) => {
+test('who stops an open hand with a key finds Start again', async () => {
+  const page = await play.openGame('hilo');
+  let answer = () => {};
+  play.simulator.misbehave({
+    on: 'hilo',
+    wait: () =>
+      new Promise((resolve) => {
+        answer = resolve;
+        void page.press(' ');
+      }),
+  });
+  await typeAmount(page, '1');
+  await tabTo(page, START);
+  await page.press(' ');
+  await page.waitFor(() => document.activeElement === document.body);
+  answer();
+  await page.waitFor((start) => document.activeElement?.matches(start), START);
+});
+
+test('a field tells a reader its unit, what comes of it, and why it refuses a value', async () => {
+  const page = await play.openGame('blackjack');
+  await typeAmount(page, '2');
+  await page.press('Enter');
+  const told = async (wanted: string) =>
+    (await readPage(page)).find(({ control }) => control.endsWith(wanted))?.description;
+  assert.equal(await told('Bet Amount'), 'USDT ~ 2.00 USD');
+  assert.equal(await told('Strategy'), 'Bets up to 32 × the amount: 64\u00a0USDT.');
+  await typeAmount(page, '-2');
+  await page.press('Enter');
+  assert.match((await told('Bet Amount'))!, /^This cannot be negative\. USDT/);
+});
+
+test('a contrast theme shows what is chosen, and with less motion all is in its place at once', async () => {
+  const wishes = { 'forced-colors': 'active', 'prefers-reduced-motion': 'reduce' };
+  const keno = await play.openGame('keno');
+  await prefer(keno, wishes);
+  for (const [choice, takenBack = choice] of [
+    ['.keno-cell'],
+    ['.rh-switch'],
+    ['.dice-checkbox input'],
+    ['[data-tab="advanced"]', '[data-tab="basic"]'],
+  ] as const) {
+    await keno.click(choice);
+    await keno.click(takenBack);
+    const before = await look(keno, choice);
+    await keno.click(choice);
+    assert.notEqual(await look(keno, choice), before, `${choice} looks the same when it is chosen.`);
+  }
+  const roulette = await play.openGame('roulette');
+  await prefer(roulette, wishes);
+  const [red, black] = ['[data-value="colorRed"]', '[data-value="colorBlack"]'];
+  assert.notEqual(await look(roulette, red), await look(roulette, black));
+
+  const distance = () =>
+    keno.run(() => {
+      const [handle, controls] = ['.vorn-sidebar-handle', '.originals-right'].map((s) =>
+        document.querySelector(s)!.getBoundingClientRect(),
+      );
+      return controls!.left - handle!.left;
+    });
+  const before = await distance();
+  await keno.drag('.vorn-sidebar-handle', -60);
+  assert.equal(await distance(), before);
+});
+
+test('in every window each control has a name, Start is a few steps away, and no bet is read out', {
+  concurrency: AT_ONCE,
+}, async (t) => {
   const { home } = play;
   await home.resize({ width: 420, height: 900 });
   const unnamed = (controls: readonly string[]) => controls.filter((control) => control.endsWith(' '));
   assert.deepEqual(unnamed(await readControls(home)), []);
+  assert.deepEqual(await findBarriers(home), []);
   const look = async (id: string) => {
     const page = await play.openGame(id);
     await page.waitFor(() => document.querySelector('.originals-layout button'));
@@ -87,6 +211,9 @@ test('no control of any window is without a name', { concurrency: AT_ONCE }, asy
     // What every window shares makes ten.
     assert.ok(controls.length >= 10, `${id} has hardly any controls.`);
     assert.deepEqual(unnamed(controls), []);
+    assert.deepEqual(await findBarriers(page), []);
+    assert.deepEqual(await page.run(findReadOut), []);
+    await tabTo(page, START);
     page.window.close();
   };
   await Promise.all(HOME_CARDS.map(({ id }) => t.test(id, () => look(id))));

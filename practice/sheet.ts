@@ -21,7 +21,7 @@ const PATIENCE_MS = 45_000;
 
 /** Runs in the page: the last of some bets has won, or a round has come up. */
 function isAtItsBest(): boolean {
-  const round = document.querySelector('.round-stage output');
+  const round = document.querySelector('#crashMultiplier, .slide-readout');
   if (round) return Number.parseFloat(round.textContent) > 1.5;
   const rows = document.querySelectorAll('.originals-results-row');
   return rows.length > 2 && rows[0]!.matches('.result-win');

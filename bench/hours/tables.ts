@@ -75,7 +75,7 @@ export function seatAt(
   const build = () => play;
   const game = { id, columns: [], advice, build };
   return TABLES[id] === 'interval'
-    ? runIntervalGame({ ...game, identifierPieces: 2, missingPayout: 'zero' }, play, screen, desk)
+    ? runIntervalGame(game, play, screen, desk)
     : runGenerationGame({ ...game, checksAtStart: true }, play, screen, desk);
 }
 

@@ -64,6 +64,8 @@ export async function bundlePages(): Promise<Scripts> {
   };
 }
 
+type Act = (...given: readonly unknown[]) => void;
+
 const nothing = () => {};
 /** Of a timer. Without it, one that is set again and again would never let the clock go on. */
 const SHORTEST_MS = 4;
@@ -106,8 +108,17 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
       interrupt(new Error('The page has gone.'));
     },
   };
+  /** Each task has its turn: promises go on between them, as in a browser. */
+  const later = (task: () => void) =>
+    setImmediate(() => {
+      if (isGone) return;
+      try {
+        task();
+      } catch (error) {
+        fail(error);
+      }
+    });
   const hear = (...deliveries: readonly object[]) => {
-    if (isGone) return;
     view.dispatchEvent(new view.CustomEvent(DELIVERY_EVENT, { detail: JSON.stringify(deliveries) }));
   };
   const forget = (timer: NodeJS.Timeout) => {
@@ -122,19 +133,15 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
     TextDecoder,
     structuredClone,
     Worker: WorkerDouble,
-    setTimeout(act: () => void, ms = 0) {
-      const timer = setTimeout(
-        () => {
-          timers.delete(timer);
-          act();
-        },
-        Math.max(ms, SHORTEST_MS),
-      );
+    setTimeout(act: Act, ms = 0, ...given: unknown[]) {
+      const task = () => timers.delete(timer) && act(...given);
+      const timer = setTimeout(() => later(task), Math.max(ms, SHORTEST_MS));
       timers.add(timer);
       return timer;
     },
-    setInterval(act: () => void, ms = 0) {
-      const timer = setInterval(act, Math.max(ms, SHORTEST_MS));
+    setInterval(act: Act, ms = 0, ...given: unknown[]) {
+      const task = () => timers.has(timer) && act(...given);
+      const timer = setInterval(() => later(task), Math.max(ms, SHORTEST_MS));
       timers.add(timer);
       return timer;
     },
@@ -184,9 +191,10 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
               ({ message, code }) => ({ id, error: { message, code } }),
             )
             .then((reply) => {
-              if (isGone) return;
-              tell?.(reply);
-              hear(reply);
+              later(() => {
+                tell?.(reply);
+                hear(reply);
+              });
             });
         }
       }
@@ -224,7 +232,9 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
   });
   styles.observe(document.head, { childList: true });
 
-  window.send = (channel, ...payloads) => hear(...payloads.map((payload) => ({ channel, payload })));
+  window.send = (channel, ...payloads) => {
+    later(() => hear(...payloads.map((payload) => ({ channel, payload }))));
+  };
   window.answerRun = (source, ...args) => {
     const call = new Script(`(${source})`).runInContext(realm) as (...args: unknown[]) => unknown;
     return Promise.race([call(...args), ended]);

@@ -68,7 +68,7 @@ async function play(
     stored: new Map(),
     locks: new Set(),
     pages: new Set(),
-    fail: (error) => watch.faults.push(`${(error as Error)?.stack ?? error}`),
+    fail: (error) => watch.faults.push(`${(error as Error)?.stack ?? error}`.split('\n', 3).join(' ')),
   };
   const walker = new Walker({ simulator, desktop, browser, watch, games, tell });
 

@@ -49,6 +49,22 @@ export function setText(node: Element, text: string): void {
   if (node.textContent !== text) node.textContent = text;
 }
 
+/** Disabled buttons that a key has pressed. */
+const pressedByKey = new WeakSet<HTMLButtonElement>();
+
+/**
+ * A disabled button loses the focus. Who has pressed it with a key finds the focus there again once the button can be
+ * pressed, unless he has gone on meanwhile.
+ */
+export function setDisabled(button: HTMLButtonElement, isDisabled: boolean): void {
+  if (isDisabled && button.matches(':focus-visible')) {
+    pressedByKey.add(button);
+    document.addEventListener('pointerdown', () => pressedByKey.delete(button), { once: true });
+  }
+  button.disabled = isDisabled;
+  if (!isDisabled && pressedByKey.delete(button) && document.activeElement === document.body) button.focus();
+}
+
 /** Escape stops what runs, unless something on the page has a use of its own for it. */
 export function isStopKey({ key, defaultPrevented }: KeyboardEvent): boolean {
   return key === 'Escape' && !defaultPrevented && !document.querySelector('dialog[open]');

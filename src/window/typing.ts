@@ -121,6 +121,8 @@ export function refuse(input: Control, why: string): void {
     refusals.set(input, note);
   }
   setText(note, why);
+  const others = (input.ariaDescribedByElements ?? []).filter((one) => one !== note);
+  input.ariaDescribedByElements = why ? [note, ...others] : others;
   if (why) (input.closest('.game-field') ?? input.parentElement)?.append(note);
   else note.remove();
 }

@@ -1,4 +1,4 @@
-import { element } from '../dom.ts';
+import { element, setDisabled } from '../dom.ts';
 import { CHECK_ADVICE } from './check-page.ts';
 import { SIGN_IN_ADVICE } from './stranger.ts';
 
@@ -15,10 +15,10 @@ export const leadsToSite = (text: string) =>
 export function createSiteButton(apiUrl: string): HTMLButtonElement {
   const button = element('button', { class: 'button', type: 'button' }, 'Open the casino');
   button.addEventListener('click', async () => {
-    button.disabled = true;
+    setDisabled(button, true);
     // How the load ends is seen in the site's own window.
     await openCasinoSite(new URL(apiUrl).host).catch(() => {});
-    button.disabled = false;
+    setDisabled(button, false);
   });
   return button;
 }

@@ -2,6 +2,7 @@ import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import type { PastChallenge } from '../../common/challenges/feed.ts';
 import { normalizeGame } from '../../common/challenges/rules/parse.ts';
 import { isRecord, textOf } from '../../common/json.ts';
+import { plural } from '../../common/plural.ts';
 import { parseAmount } from '../../common/replies.ts';
 import { element } from '../dom.ts';
 import { drawGameCard } from './game-card.ts';
@@ -53,7 +54,7 @@ export function drawHistory(
       'summary',
       {},
       element('b', {}, dayLabel(start, now)),
-      element('span', { class: 'muted' }, `${count} ${count === 1 ? 'game' : 'games'}`),
+      element('span', { class: 'muted' }, `${count} ${plural(count, 'game')}`),
     );
     const day = element(
       'details',

@@ -1,7 +1,7 @@
 import { isSignedOut } from '../casino/answer.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
-import { element } from '../dom.ts';
+import { element, setDisabled } from '../dom.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 
 const KEY_EXPIRED =
@@ -30,10 +30,10 @@ export function createBalanceNotice(
   });
   help.addEventListener('click', async () => {
     if (isSignedOut(wallet.trouble)) return signInAgain();
-    help.disabled = true;
+    setDisabled(help, true);
     if (wantsPerson(wallet.trouble)) await openCasinoSite(server).catch(() => {});
     else await wallet.refresh();
-    help.disabled = false;
+    setDisabled(help, false);
   });
   // A passed check loads the site anew.
   const end = vornMessages.listen('casino-view:state', ({ phase }) => {

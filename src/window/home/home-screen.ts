@@ -96,7 +96,7 @@ export function openHomeScreen(
       element('div', { class: 'originals-home-topbar' }, userInfo, picker.element, statistics),
       navigation.element,
     ),
-    element('div', { class: 'originals-home-content' }, notice, games, challenges.element),
+    element('main', { class: 'originals-home-content' }, notice, games, challenges.element),
     settings.element,
   );
 

@@ -2,7 +2,7 @@ import { systemClock } from '../../common/clock.ts';
 import { HOME_CARDS } from '../../common/games.ts';
 import { CHECK_ADVICE, wantsPerson, wordsOf } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
-import { byId, element } from '../dom.ts';
+import { byId, element, setDisabled } from '../dom.ts';
 import { type CasinoSession, signIn } from './login.ts';
 import { drawProfiles } from './profile-picker.ts';
 import { type CasinoProfile, loginSecrets, Profiles } from './profiles.ts';
@@ -158,7 +158,7 @@ export class LoginView {
 
   #setSigningIn(isSigningIn: boolean): void {
     this.#isSigningIn = isSigningIn;
-    this.#loginButton.disabled = isSigningIn;
+    setDisabled(this.#loginButton, isSigningIn);
     this.#form.classList.toggle('busy', isSigningIn);
   }
 

@@ -10,6 +10,7 @@ export function createSettingsOverlay(storage: Storage) {
     type: 'number',
     min: 0,
     step: 10,
+    'aria-describedby': 'settingsHint',
   });
   const saveButton = element(
     'button',
@@ -23,7 +24,11 @@ export function createSettingsOverlay(storage: Storage) {
     element('h2', { id: 'settingsTitle' }, 'Settings'),
     element('label', { class: 'label', for: 'settingsBetInterval' }, 'Pause between bets (ms)'),
     interval,
-    element('p', { class: 'hint' }, 'Holds for game windows that you open from now on. At 0 there is none.'),
+    element(
+      'p',
+      { class: 'hint', id: 'settingsHint' },
+      'Holds for game windows that you open from now on. At 0 there is none.',
+    ),
     element('div', { class: 'settings-actions overlay-actions' }, cancelButton, saveButton),
   );
   const dialog = element(

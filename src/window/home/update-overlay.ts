@@ -1,6 +1,6 @@
 import { clamp } from '../../common/clamp.ts';
 import type { UpdateCheckResult, UpdaterStatus } from '../../common/updates.ts';
-import { byId } from '../dom.ts';
+import { byId, setDisabled } from '../dom.ts';
 import { createOverlay } from './overlay.ts';
 
 const PREPARING = 'Preparing the update...';
@@ -29,7 +29,7 @@ function showUpdateOverlay({ currentVersion, version, url }: UpdateCheckResult &
     status.hidden = text === '';
   };
   const setInstalling = (isInstalling: boolean) => {
-    later.disabled = install.disabled = isInstalling;
+    for (const button of [later, install]) setDisabled(button, isInstalling);
   };
   const showStatus = ({ message, progress: percent }: UpdaterStatus) => {
     say(message);

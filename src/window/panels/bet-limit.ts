@@ -1,3 +1,4 @@
+import { plural } from '../../common/plural.ts';
 import { element, setText } from '../dom.ts';
 import { plainNumber } from '../plain-number.ts';
 import { followTyping, typedText, writeField } from '../typing.ts';
@@ -51,6 +52,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   });
   followTyping(input);
   const state = element('span', { class: 'bet-limit-state muted' });
+  input.ariaDescribedByElements = [state];
   const title = element('h2', { class: 'bet-limit-title' }, 'Bet Count');
   const label = element('label', { class: 'label', for: 'betLimitInput' }, 'Number of bets');
   container.append(
@@ -65,7 +67,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
 
   let limit = 0;
   let remaining = 0;
-  let left = 'bets left';
+  let counted = 'bet';
   let isCounting = false;
   let store: BetCountStore | null = null;
   const show = () => {
@@ -76,7 +78,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     const isRest = isCounting || store !== null;
     // A 0 would say that there is no limit, and could not be typed there to say so.
     writeField(input, String(isRest ? remaining || '' : limit));
-    setText(state, !isRest ? 'a run' : remaining > 0 ? left : 'used up');
+    setText(state, !isRest ? 'a run' : remaining > 0 ? `${plural(remaining, counted)} left` : 'used up');
   };
   const change = (count: BetCount) => {
     ({ limit, remaining } = count);
@@ -120,7 +122,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
       title.textContent = 'Round Count';
       label.textContent = 'Number of rounds';
       input.title = 'Each round places every configured bet. Use 0 for unlimited rounds.';
-      left = 'rounds left';
+      counted = 'round';
     },
     increment: () => void consume(),
     isLimitReached: () => limit > 0 && remaining <= 0,

@@ -1,13 +1,22 @@
 import { own } from '../../common/json.ts';
+import { plural } from '../../common/plural.ts';
 import { actionButton, element, setText } from '../dom.ts';
-import { type BetRow, createRow, type FeedRow, type RowContent, readFeedRow, readOwnRow } from './bet-row.ts';
+import {
+  type BetColumn,
+  type BetRow,
+  createRow,
+  type FeedRow,
+  type RowContent,
+  readFeedRow,
+  readOwnRow,
+} from './bet-row.ts';
 import type { OwnBetLists } from './own-bets.ts';
 
 type ActivityTab = 'monitor' | 'active' | 'history';
 
 interface TabTexts {
   readonly title: string;
-  readonly columns: readonly [string, string, string, string];
+  readonly columns: Readonly<Record<BetColumn, string>>;
   readonly label: string;
   readonly empty: readonly [title: string, text: string];
 }
@@ -15,19 +24,19 @@ interface TabTexts {
 const TABS: Readonly<Record<ActivityTab, TabTexts>> = {
   monitor: {
     title: 'Monitor',
-    columns: ['Event', 'Player', 'Odds', 'Amount'],
+    columns: { event: 'Event', player: 'Player', odds: 'Odds', money: 'Amount' },
     label: 'Sports activity',
     empty: ['Waiting for bets', 'The bets of others appear here as they are placed.'],
   },
   active: {
     title: 'Open',
-    columns: ['Event', 'Time', 'Odds', 'Bet / Return'],
+    columns: { event: 'Event', player: 'Time', odds: 'Odds', money: 'Bet / Return' },
     label: 'Your open sports bets',
     empty: ['No open bets', 'Your sports bets that are still in progress will appear here.'],
   },
   history: {
     title: 'Settled',
-    columns: ['Event', 'Time', 'Odds', 'Bet / Return'],
+    columns: { event: 'Event', player: 'Time', odds: 'Odds', money: 'Bet / Return' },
     label: 'Your settled sports bets',
     empty: ['No settled bets', 'Results from your sports bets will appear here once they settle.'],
   },
@@ -96,7 +105,11 @@ export function createActivity(onRefresh: () => void) {
     }
     table.setAttribute('aria-label', TABS[tab].label);
     table.dataset.list = tab;
-    head.replaceChildren(...TABS[tab].columns.map((title) => element('th', { scope: 'col' }, title)));
+    head.replaceChildren(
+      ...Object.entries(TABS[tab].columns).map(([column, title]) =>
+        element('th', { scope: 'col', 'data-column': column }, title),
+      ),
+    );
     render();
     wrap.scrollTop = 0;
     if (tab !== 'monitor') onRefresh();
@@ -131,7 +144,7 @@ export function createActivity(onRefresh: () => void) {
       const cell = element('td', { colspan: 4 }, element('b', {}, title), text);
       body.append(element('tr', { class: 'sports-empty' }, cell));
     }
-    const count = `${list.length} ${list.length === 1 ? 'bet' : 'bets'}`;
+    const count = `${list.length} ${plural(list.length, 'bet')}`;
     if (shown === 'monitor') footer.replaceChildren('Latest 50 observed bets', news);
     else footer.replaceChildren(TABS[shown].label, element('span', {}, count));
   }

@@ -107,34 +107,34 @@ function titleCase(words: string): string {
   return words.replace(/(^|\s)\S/g, (first) => first.toUpperCase());
 }
 
+/** As the styles know them. */
+export type BetColumn = 'event' | 'player' | 'odds' | 'money';
+
 export interface BetRow {
   readonly element: HTMLElement;
   show(content: RowContent): void;
 }
 
 export function createRow(): BetRow {
+  const cell = (column: BetColumn, ...content: readonly HTMLElement[]) =>
+    element('td', { 'data-column': column }, ...content);
   const event = element('b', { class: 'sports-event' });
   const about = element('span', { class: 'muted' });
   const live = element('span', { class: 'sports-live-badge' }, 'Live');
   const state = element('span', { class: 'sports-state' });
   const who = element('span', { class: 'sports-user' });
   const time = element('span', { class: 'muted number' });
-  const odds = element('td', { class: 'number' });
+  const odds = cell('odds');
   const amount = element('span', { class: 'sports-amount' });
   const verb = element('span', { class: 'sports-payout-verb' });
   const payout = element('span');
   const row = element(
     'tr',
     { class: 'originals-results-row' },
-    element('td', {}, event, element('span', { class: 'sports-row-extra' }, live, state, about)),
-    element('td', {}, who, time),
+    cell('event', event, element('span', { class: 'sports-row-extra' }, live, state, about)),
+    cell('player', who, time),
     odds,
-    element(
-      'td',
-      { class: 'number' },
-      amount,
-      element('span', { class: 'muted sports-event-description' }, verb, ' ', payout),
-    ),
+    cell('money', amount, element('span', { class: 'muted sports-event-description' }, verb, ' ', payout)),
   );
   return {
     element: row,

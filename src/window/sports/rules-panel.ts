@@ -31,6 +31,8 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
     minOutcomes: number('minOutcomes', { min: 2, max: 20, step: 1 }),
     maxOutcomes: number('maxOutcomes', { min: 2, max: 20, step: 1 }),
   };
+  // Beside the other one, its caption says no more than "Maximum".
+  inputs.maxOdds.ariaLabel = 'Maximum odds';
   const liveOnly = switchRow('Live events only', 'Nothing that has yet to begin.', settings.liveOnly);
   const multiOutcome = switchRow(
     'Multiple selections only',

@@ -1,6 +1,6 @@
 import { messageOf } from '../../common/errors.ts';
 import { createSiteButton, leadsToSite } from '../casino/open-site.ts';
-import { actionButton, element, isStopKey } from '../dom.ts';
+import { actionButton, element, isStopKey, setDisabled, setText } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
 import type { SportsSettings, Tone } from './copier.ts';
@@ -57,7 +57,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   const site = createSiteButton(options.apiUrl);
   site.hidden = true;
   const setStatus = (text: string, tone: Tone) => {
-    status.textContent = text.slice(0, LONGEST_STATUS);
+    setText(status, text.slice(0, LONGEST_STATUS));
     site.hidden = !leadsToSite(text);
     status.dataset.kind = tone;
   };
@@ -130,7 +130,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     const busy = run === 'running' ? 'Stopping…' : 'Starting…';
     rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
     rules.start.toggleAttribute('data-begins', run === 'idle');
-    rules.start.disabled = run === 'finishing' || isBusy;
+    setDisabled(rules.start, run === 'finishing' || isBusy);
     // Copying begins by the rules that stood there when the player pressed Start.
     rules.lock(run === 'finishing' || (isBusy && run === 'idle'));
     layout.dataset.run = run;
@@ -166,7 +166,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
       profit.value.textContent = `${summary.profit > 0 ? '+' : ''}${money(summary.profit)}`;
       profit.value.dataset.sign =
         summary.profit > 0 ? 'positive' : summary.profit < 0 ? 'negative' : 'neutral';
-      session.replaceChildren(...describeSession(summary));
+      session.replaceChildren(...describeSession(summary, wallet?.selectedCurrency ?? ''));
       document.title = run === 'running' ? `${profit.value.textContent} – ${title}` : title;
     },
     setWallet(next) {
@@ -192,11 +192,15 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   };
 }
 
-function describeSession({ copies, wins, losses, uncertain }: SportsSessionSummary): Node[] {
+/** The copies in other currencies are not among them, as the sums are in this one. */
+function describeSession(
+  { copies, wins, losses, uncertain }: SportsSessionSummary,
+  currency: string,
+): Node[] {
   const count = (name: string, value: number, caption: string) =>
     element('span', { class: name }, element('b', { class: 'number' }, String(value)), ` ${caption}`);
   return [
-    count('sports-copies', copies, 'copied this session'),
+    count('sports-copies', copies, `copied this session in ${currency.toUpperCase()}`),
     count('sports-wins', wins, 'won'),
     count('sports-losses', losses, 'lost'),
     ...(uncertain > 0 ? [count('sports-uncertain', uncertain, 'not confirmed')] : []),

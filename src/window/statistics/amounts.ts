@@ -1,5 +1,6 @@
 import { getRateFor, isFiatCurrency } from '../../common/money/currencies.ts';
 import { fiatPlaces, type Wallet } from '../../common/money/wallet.ts';
+import { plural } from '../../common/plural.ts';
 import type { LiveStatsSnapshot } from '../../common/statistics/snapshot.ts';
 
 /** How the player wants to read the amounts of the statistics. */
@@ -50,5 +51,5 @@ function createFormatter(fiatCurrency: string, digits: number): (amount: number)
 export function betsText({ range, totals }: Pick<LiveStatsSnapshot, 'range' | 'totals'>): string {
   const { bets } = totals;
   const shown = range === 'all' ? '' : `${Math.min(Number(range), bets)} of `;
-  return `${shown}${bets} ${bets === 1 ? 'bet' : 'bets'}`;
+  return `${shown}${bets} ${plural(bets, 'bet')}`;
 }

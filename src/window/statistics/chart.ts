@@ -1,5 +1,5 @@
 import type { LiveStatsSnapshot } from '../../common/statistics/snapshot.ts';
-import { element } from '../dom.ts';
+import { element, setText } from '../dom.ts';
 import { drawCurve, drawGrid, drawMarker } from './chart-drawing.ts';
 import { nearestPoint, type Plot, plotOf, type Size } from './plot.ts';
 
@@ -14,7 +14,7 @@ interface ChartOptions {
 export function createProfitChart({ onResize, onHover }: ChartOptions) {
   const canvas = element('canvas', { role: 'img', 'aria-label': 'Session profit over completed bets' });
   const marker = element('canvas', { 'aria-hidden': 'true' });
-  const note = element('p', { class: 'vorn-live-stats-empty' }, 'No bets yet');
+  const note = element('p', { class: 'vorn-live-stats-empty' });
   const root = element('div', { class: 'vorn-live-stats-chart' }, canvas, marker, note);
   /** In pixels of the page, and in pixels of the screen as the browser rounds them. */
   let size: (Size & { readonly onScreen: Size }) | null = null;
@@ -43,8 +43,9 @@ export function createProfitChart({ onResize, onHover }: ChartOptions) {
     return context;
   }
 
-  function draw(snapshot: LiveStatsSnapshot): void {
+  function draw(snapshot: LiveStatsSnapshot, whyEmpty: string): void {
     note.hidden = snapshot.totals.bets > 0;
+    setText(note, whyEmpty);
     const context = begin(canvas);
     if (!size || !context) return;
     plot = plotOf(snapshot, size);

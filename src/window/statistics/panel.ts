@@ -33,6 +33,8 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
   let { open = false, minimized = false, position = null } = options;
   let shown: { readonly snapshot: LiveStatsSnapshot; readonly format: LiveStatsFormat } | null = null;
   let listedGames: readonly StatsGame[] | null = null;
+  /** The count began with the choice of its currency: earlier bets were counted in another one. */
+  let isChosen = false;
   let frame = 0;
 
   const chart = createProfitChart({ onResize: scheduleRender, onHover: showReadout });
@@ -70,7 +72,8 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
     panel.unknownRow.hidden = totals.unknown === 0;
     setText(panel.firstBet, String(series[0]?.bet ?? 0));
     setText(panel.badge, betsText(snapshot));
-    chart.draw(snapshot);
+    const currency = snapshot.currency.toUpperCase();
+    chart.draw(snapshot, isChosen ? `No bets since you chose ${currency}` : 'No bets yet');
   }
 
   function listGames({ games, game }: LiveStatsSnapshot): void {
@@ -193,6 +196,9 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
       const isSameCurve = (['game', 'range', 'currency', 'epoch'] as const).every(
         (field) => before?.[field] === snapshot[field],
       );
+      // The first count of all has the first epoch.
+      if (!before) isChosen = snapshot.epoch > 1;
+      else if (before.epoch !== snapshot.epoch) isChosen = before.currency !== snapshot.currency;
       shown = { snapshot, format };
       if (!isSameCurve) chart.clearHover();
       scheduleRender();

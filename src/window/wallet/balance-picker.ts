@@ -102,7 +102,10 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
   const closeFromOutside = ({ target }: Event) => {
     if (!(target instanceof Node && widget.contains(target))) setOpen(false);
   };
-  document.addEventListener('click', closeFromOutside, { signal: ended.signal });
+  // Who goes on with Tab would find the next controls below the menu.
+  for (const type of ['click', 'focusin']) {
+    document.addEventListener(type, closeFromOutside, { signal: ended.signal });
+  }
 
   draw();
   return {

@@ -9,7 +9,6 @@ import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { type Picks, randomPicks, readPicks, togglePick } from '../kit/controls/picks.ts';
 import { generationGame } from '../kit/loops/mount.ts';
 import { formatTimes, type MultiplierRule, reaches } from '../kit/multipliers.ts';
-import { givenText } from '../kit/numbers.ts';
 import { findMultipliers, isSameChoice, isSoundStop, MOST_PICKS, meetsStop, TILES } from './model.ts';
 import { createBarsStage } from './stage.ts';
 
@@ -108,7 +107,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
           isTargetHit: meetsStop(stopRule, { total: basics.multiplier, tiles, multipliers }),
         };
       },
-      row: ({ amount, payout, currency, multiplier, level, tiles, stopRule, isTargetHit }) => ({
+      row: ({ amount, payout, currency, multiplier, level, tiles }) => ({
         cells: [
           capitalize(level),
           tiles.map((tile) => tile + 1).join(', '),
@@ -116,14 +115,6 @@ export const game = generationGame<BarsChoices, BarsResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          targetHit: isTargetHit ? '1' : '0',
-          payoutMultiplier: String(multiplier),
-          difficulty: level,
-          tiles: tiles.join(),
-          target: givenText(stopRule.target),
-          comparison: stopRule.mode === 'minimum' ? 'atLeast' : 'exact',
-        },
       }),
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
       draw: ({ level, tiles, multipliers, multiplier }) => stage.open(level, tiles, multipliers, multiplier),

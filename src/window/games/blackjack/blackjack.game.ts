@@ -67,7 +67,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       unit: desk.unit,
       progression: () => progressionOf(controls.read().strategy),
     });
-    const note = createStakeNote(screen.amount, desk.unit, () => (isRunning ? null : stakes.raised!()));
+    const note = createStakeNote(screen.amount, desk.unit, () => (isRunning ? null : stakes.raised()));
     const controls = createBlackjackControls(note.element, (strategy) => {
       const progression = progressionOf(strategy);
       screen.layout.dataset.strategy = strategy;
@@ -156,7 +156,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         side: outcomeOfBet(basics.amount, basics.payout, basics.multiplier),
       }),
 
-      row: ({ side, round, choices, amount, payout, currency, multiplier }) => ({
+      row: ({ side, round, amount, payout, currency, multiplier }) => ({
         cells: [
           SIDE_TEXTS[side],
           round.player.map((hand) => hand.value).join(' / '),
@@ -164,14 +164,6 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
           coins(amount, currency),
           coins(payout, currency),
         ],
-        data: {
-          result: side,
-          targetHit: side === 'win' ? '1' : '0',
-          payoutMultiplier: String(multiplier),
-          stopWin: choices.stopsAtWin ? '1' : '0',
-          strategy: choices.settings.strategy,
-          amountMultiplier: String(round.amountMultiplier),
-        },
       }),
       localRule: ({ side }, { stopsAtWin }) => ({ enabled: stopsAtWin, matched: side === 'win' }),
       show(round) {

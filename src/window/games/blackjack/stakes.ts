@@ -74,7 +74,7 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
       state = settle(state, { side: result.side, stake: units(amount), net: units(payout - amount) });
     },
     raised() {
-      if (!state) return own.raised?.() ?? null;
+      if (!state) return own.raised();
       return state.mode === 'wager' && state.stakeUnits !== 1 && key === keyNow() ? shown(next()) : null;
     },
   };

@@ -9,7 +9,6 @@ import { createLevelSelect } from '../kit/controls/levels.ts';
 import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { generationGame } from '../kit/loops/mount.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
-import { givenText } from '../kit/numbers.ts';
 import { lookOf, palette } from './model.ts';
 import { createCasesStage } from './stage.ts';
 
@@ -71,8 +70,8 @@ export const game = generationGame<CasesChoices, CasesResult>({
           isTargetHit: meetsRule(basics.multiplier, stopRule),
         };
       },
-      row({ amount, payout, currency, multiplier, level, stopRule, isTargetHit }) {
-        const { color, tier } = lookOf(level, multiplier);
+      row({ amount, payout, currency, multiplier, level }) {
+        const { color } = lookOf(level, multiplier);
         const multiplierCell = element('span', { class: 'cases-multiplier' }, formatTimes(multiplier));
         multiplierCell.style.setProperty('--case-color', palette[color]);
         return {
@@ -82,16 +81,6 @@ export const game = generationGame<CasesChoices, CasesResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: {
-            targetHit: isTargetHit ? '1' : '0',
-            payoutMultiplier: String(multiplier),
-            difficulty: level,
-            targetEnabled: stopRule.mode ? '1' : '0',
-            stopMode: stopRule.mode,
-            target: givenText(stopRule.target),
-            color,
-            tier: String(tier),
-          },
         };
       },
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),

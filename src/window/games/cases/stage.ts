@@ -36,11 +36,10 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
     rest(level) {
       summary.textContent = capitalize(level);
       chips.show(
-        ODDS[level].map(({ multiplier, color, tier, chance }) => ({
+        ODDS[level].map(({ multiplier, color, chance }) => ({
           multiplier,
           color: palette[color],
           more: `${chance}%`,
-          data: { 'data-color': color, 'data-tier': tier, 'data-chance': chance },
         })),
       );
       belt.rest();

@@ -3,7 +3,6 @@ import { parseAmount } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/controls/difficulty-rounds.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { moneyPair } from '../kit/money-pair.ts';
 import { ROADS } from './roads.ts';
 import { type Crossing, createChickenStage } from './stage.ts';
@@ -18,8 +17,6 @@ export const game = intervalGame<WayChoice, ChickenResult>({
   columns: ['BetId', 'Difficulty', 'Target / Death / Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'chicken-results-grid',
   amount: { id: 'chickenAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({
@@ -61,7 +58,6 @@ export const game = intervalGame<WayChoice, ChickenResult>({
           `${crossing.worth.toFixed(2)}x`,
           moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
         ],
-        data: ruleFlags('stopOnHit', judge(crossing)),
       }),
       localRule: ({ crossing }) => judge(crossing),
       draw: ({ crossing }) => stage.draw(crossing),

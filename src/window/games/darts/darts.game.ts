@@ -103,7 +103,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
         side: basics.multiplier >= 1 ? 'win' : 'loss',
         isTargetHit: meetsRule(basics.multiplier, stopRule),
       }),
-      row: ({ amount, payout, currency, multiplier, level, stopRule, isTargetHit }) => ({
+      row: ({ amount, payout, currency, multiplier, level, stopRule }) => ({
         cells: [
           capitalize(level),
           `${stopRule.mode === 'minimum' ? '≥ ' : ''}${formatTimes(stopRule.target)}`,
@@ -111,13 +111,6 @@ export const game = generationGame<DartsChoices, DartsResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          targetHit: isTargetHit ? '1' : '0',
-          payoutMultiplier: String(multiplier),
-          difficulty: level,
-          target: String(stopRule.target),
-          comparison: stopRule.mode === 'minimum' ? 'atLeast' : 'exact',
-        },
       }),
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
       draw({ level, multiplier, distance, rotation }) {

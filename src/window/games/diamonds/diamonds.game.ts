@@ -23,9 +23,6 @@ export const game = intervalGame<object, DiamondsResult>({
   columns: ['BetId', 'Bet', 'Hand', 'Multiplier', 'Payout'],
   gridClass: 'diamonds-results-grid',
   amount: { id: 'diamondsAmount', digits: 'fixed', hint: '≈', stopHints: '≈' },
-  identifierPieces: 0,
-  missingPayout: 'zero',
-  localRuleStaysOpen: true,
 
   build(screen, { unit }) {
     const target = numberInput({
@@ -89,7 +86,7 @@ export const game = intervalGame<object, DiamondsResult>({
           side: basics.payout > basics.amount ? 'win' : 'loss',
         };
       },
-      row: ({ amount, payout, currency, multiplier, hand, isPatternMet }) => ({
+      row: ({ amount, payout, currency, multiplier, hand }) => ({
         cells: [
           unit.formatMoneyCell(amount, currency),
           element(
@@ -100,7 +97,6 @@ export const game = intervalGame<object, DiamondsResult>({
           formatTimes(multiplier),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: { payoutMultiplier: String(multiplier), patternMatched: isPatternMet ? '1' : '0' },
       }),
       localRule: ({ multiplier, isPatternMet }) =>
         allRules({ enabled: pattern.isOn(), matched: isPatternMet }, judgeMultiplier(multiplier)),

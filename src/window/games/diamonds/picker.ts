@@ -33,13 +33,17 @@ export function createGemPicker(pick: (gem: Gem, place: number) => void): GemPic
     event.preventDefault();
     picker.hidePopover();
   });
+  picker.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Node && !picker.contains(relatedTarget)) picker.hidePopover();
+  });
   document.body.append(picker);
   let target = 0;
 
   return {
     open(slot, place) {
       target = place;
-      picker.showPopover();
+      // The Tab key leads on from the slot.
+      picker.showPopover({ source: slot });
       placePopover(picker, slot, 6);
       buttons.find(({ dataset }) => dataset.color === slot.dataset.color)?.focus();
     },

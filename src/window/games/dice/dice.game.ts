@@ -33,9 +33,6 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   gridClass: 'dice-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
   identifierPieces: 1,
-  missingPayout: 'zero',
-  choicesHoldForRun: true,
-  localRuleStaysOpen: true,
   noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {
@@ -118,7 +115,6 @@ export const game = intervalGame<DiceChoices, DiceResult>({
           side === 'win' ? timesCell(paid) : '-',
           unit.formatMoneyCell(payout, currency),
         ],
-        data: { payoutMultiplier: String(paid), rollResult: String(roll), isWin: side === 'win' ? '1' : '0' },
       }),
       localRule: ({ side, roll, multiplier: paid }, choices) =>
         allRules(

@@ -62,6 +62,8 @@ export function createDiceSlider(): DiceSlider {
     target.caption.textContent = condition === 'above' ? 'Above' : 'Below';
     target.value.textContent = now.target.toFixed(2);
     chance.value.textContent = `${chanceOf(now).toFixed(4)}%`;
+    const [side, pays] = [target.caption.textContent, multiplier.value.textContent];
+    input.ariaValueText = `${side} ${target.value.textContent}, pays ${pays}`;
   }
 
   input.addEventListener('input', () => {
@@ -92,6 +94,6 @@ export function createDiceSlider(): DiceSlider {
 
 function metric(title: string, id: string) {
   const caption = element('span', { class: 'label' }, title);
-  const value = element('output', { id, class: 'number' });
+  const value = element('span', { id, class: 'number' });
   return { caption, value, box: element('div', { class: 'dice-metric' }, caption, value) };
 }

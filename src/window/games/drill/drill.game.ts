@@ -6,7 +6,7 @@ import { checkBox, field, numberInput } from '../kit/controls/fields.ts';
 import { createResultRule, matchesResult, type ResultRule } from '../kit/controls/result-rule.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { allRules, ruleFlags } from '../kit/loops/stop-rules.ts';
+import { allRules } from '../kit/loops/stop-rules.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { createGround } from './ground.ts';
@@ -33,8 +33,6 @@ export const game = intervalGame<DrillChoices, DrillResult>({
   columns: ['BetId', 'Pick', 'Hit x', 'Target x', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'drill-results-grid',
   amount: { id: 'drillAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const target = numberInput({
@@ -114,7 +112,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
         const side = !isHit ? 'loss' : basics.multiplier === 1 ? 'tie' : 'win';
         return { ...basics, pick, target, depths, isHit, rule, side };
       },
-      row: ({ amount, payout, currency, multiplier, pick, target, depths, rule }) => ({
+      row: ({ amount, payout, currency, multiplier, pick, target, depths }) => ({
         cells: [
           drawPick(pick),
           formatPlainTimes(Math.max(0, depths.get(pick) ?? 0)),
@@ -123,7 +121,6 @@ export const game = intervalGame<DrillChoices, DrillResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: ruleFlags('stopLocal', rule),
       }),
       localRule: ({ rule }) => rule,
       draw({ pick, target, depths }) {

@@ -21,7 +21,7 @@ const MOVES = {
 } as const;
 
 export function createHiloTable(): HiloTable {
-  const multiplier = element('output', { id: 'hiloMultiplier', class: 'number' }, '—');
+  const multiplier = element('span', { id: 'hiloMultiplier', class: 'number' }, '—');
   const count = element('span', { id: 'hiloOpenedCount', class: 'number' }, '0');
   const verdict = element('span', { class: 'hilo-verdict' });
   const track = element('div', { id: 'hiloCardsTrack', 'aria-label': 'Opened cards' });

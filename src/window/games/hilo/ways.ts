@@ -100,8 +100,7 @@ export function directionWay(): Way {
     plan(startCard) {
       const [wanted, most] = [wholeNumber(count), wholeNumber(maxCards)];
       if (!wanted || !most) return 'The goal takes 1 to 99 right guesses, within 100 cards at most.';
-      if (most <= wanted)
-        return `The start card counts too: ${wanted} right guesses need ${wanted + 1} cards.`;
+      if (most <= wanted) return `The start card counts too: this goal takes ${wanted + 1} cards.`;
       const isConsecutive = consecutive.input.checked;
       return directionPlan(
         { direction: direction.value as Direction, count: wanted, maxCards: most, isConsecutive },

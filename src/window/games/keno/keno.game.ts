@@ -29,10 +29,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
   columns: ['BetId', 'Picks', 'Result', 'Risk', 'Multiplier', 'Payout'],
   gridClass: 'keno-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
-  identifierPieces: 0,
-  missingPayout: 'zero',
-  localRuleStaysOpen: true,
-  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const board = createKenoBoard();
@@ -84,7 +80,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
           side: basics.payout > basics.amount ? 'win' : 'loss',
         };
       },
-      row: ({ picks, drawn, hits, risk, multiplier, payout, currency, target }) => ({
+      row: ({ picks, drawn, risk, multiplier, payout, currency }) => ({
         cells: [
           picks.join(', ') || '-',
           resultCell(picks, drawn),
@@ -92,12 +88,6 @@ export const game = intervalGame<KenoChoices, KenoResult>({
           `${multiplier.toFixed(2)}x`,
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          payoutMultiplier: String(multiplier),
-          hitsCount: String(hits),
-          targetHits: String(target?.hits ?? 0),
-          targetMultiplier: String(target?.multiplier ?? 0),
-        },
       }),
       localRule: (result) => target.judge(result, result.target),
       draw({ drawn, hits }) {

@@ -1,4 +1,5 @@
 import { outcomeOf } from '../../../common/outcome.ts';
+import { plural } from '../../../common/plural.ts';
 import { actionButton, element } from '../../dom.ts';
 
 export interface PayoutTable {
@@ -27,7 +28,7 @@ export function createPayoutTable(choose: (hits: number) => void): PayoutTable {
     );
     hitsRow.replaceChildren(
       ...line.map((_, hits) =>
-        element('span', { class: 'keno-hit-cell number' }, `${hits} ${hits === 1 ? 'hit' : 'hits'}`),
+        element('span', { class: 'keno-hit-cell number' }, `${hits} ${plural(hits, 'hit')}`),
       ),
     );
   }

@@ -36,7 +36,6 @@ export interface LocalRule {
 
 export interface Row {
   readonly cells: readonly Cell[];
-  readonly data?: Readonly<Record<string, string>>;
 }
 
 export const NO_RULE: LocalRule = { enabled: false, matched: true };
@@ -44,7 +43,7 @@ export const NO_RULE: LocalRule = { enabled: false, matched: true };
 export type Cell = string | { readonly text: string; readonly class: string } | HTMLElement;
 
 /** Reads what it finds and fills in the rest from what was sent. */
-export function lenientBasics(bet: Fields, stake: Stake, missingPayout: 'zero' | 'multiplied'): Basics {
+export function lenientBasics(bet: Fields, stake: Stake): Basics {
   const number = (value: unknown, otherwise: number) => {
     const read = parseAmount(value);
     return Number.isFinite(read) ? read : otherwise;
@@ -55,7 +54,7 @@ export function lenientBasics(bet: Fields, stake: Stake, missingPayout: 'zero' |
     id: textOf(bet.id),
     amount,
     multiplier,
-    payout: number(bet.payout, missingPayout === 'zero' ? 0 : amount * multiplier),
+    payout: number(bet.payout, amount * multiplier),
     currency: normalizeCurrency(bet.currency) || stake.currency,
   };
 }

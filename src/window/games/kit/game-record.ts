@@ -9,14 +9,13 @@ export interface GameRecord {
   readonly columns: readonly (string | readonly [stake: string, payout: string])[];
   /** The amount field: its id, and how it behaves. */
   readonly amount?: AmountStyle;
-  /** Class of rows and header, for a grid of the game's own. */
+  /** Class of rows and header, for styles that several games share. */
   readonly gridClass?: string;
   /** How many result rows stay in view; 50 unless the game says otherwise. */
   readonly maxRows?: number;
 }
 
 export interface AmountStyle {
-  /** Ends in "Amount" where the frame's minimum and other parts of the page are to find the field. */
   readonly id?: string;
   /** How an amount is written back: without trailing zeros, or with a fixed number of decimals. */
   readonly digits?: 'trimmed' | 'fixed';

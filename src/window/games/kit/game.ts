@@ -28,7 +28,7 @@ export interface Play<Choices, Result extends Outcome> {
   readonly request: (choices: Choices, stake: Stake) => object;
   /** Reads the settled bet; null: it tells no result, or isn't the answer to this request. */
   readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
-  /** The cells after the bet number, and the data that other parts of the page read off the row. */
+  /** The cells after the bet number. */
   readonly row: (result: Result) => Row;
   /** The game's own stop rules, as its boxes stand. */
   readonly localRule?: (result: Result, choices: Choices) => LocalRule;

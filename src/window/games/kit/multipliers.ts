@@ -10,7 +10,7 @@ export function nearestHundredth(multiplier: number): number {
   return Number(multiplier.toFixed(2));
 }
 
-/** "5,649,504.98x"; other parts of the page read the number back from there. */
+/** "5,649,504.98x" */
 export function formatTimes(multiplier: number): string {
   return `${GROUPED.format(cutMultiplier(multiplier))}x`;
 }

@@ -15,11 +15,6 @@ export function range(first: number, last: number): readonly number[] {
   return Array.from({ length: last - first + 1 }, (_, i) => first + i);
 }
 
-/** A number as other parts of the page read it off a row; '' when the player has given none. */
-export function givenText(value: number): string {
-  return Number.isNaN(value) ? '' : String(value);
-}
-
 /** In how many ways `k` of `n` can be chosen. */
 export function binomial(n: number, k: number): number {
   if (!(k >= 0 && k <= n)) return 0;

@@ -25,21 +25,23 @@ export function createResultTable(
   drawSoon: DrawSoon,
 ): ResultTable {
   const body = element('div', { id: 'resultsBody', role: 'rowgroup' });
+  const header = element(
+    'div',
+    { class: `originals-results-header ${gridClass}`, role: 'row' },
+    ...columns.map((title) => {
+      const cell = typeof title === 'string' ? createCell(title) : moneyPair(...title);
+      cell.setAttribute('role', 'columnheader');
+      return cell;
+    }),
+  );
+  const titles = Array.from(header.children, ({ textContent }) => textContent);
+  nameColumns(header, titles);
   const table = element(
     'div',
     { class: 'originals-results-table', role: 'table', 'aria-label': 'Results' },
-    element(
-      'div',
-      { class: `originals-results-header ${gridClass}`, role: 'row' },
-      ...columns.map((title) => {
-        const cell = typeof title === 'string' ? createCell(title) : moneyPair(...title);
-        cell.setAttribute('role', 'columnheader');
-        return cell;
-      }),
-    ),
+    header,
     body,
   );
-  table.style.setProperty('--columns', String(columns.length));
 
   let newRows: HTMLElement[] = [];
   let amountLetters = 0;
@@ -74,6 +76,7 @@ export function createResultTable(
         stopRow = row.element;
         drawSoon(showStopRow);
       });
+      nameColumns(row.element, titles);
       newRows.push(row.element);
       if (newRows.length === 1) drawSoon(listRows);
       return row;
@@ -86,17 +89,20 @@ export function createResultTable(
 }
 
 function createRow(
-  { betId, look, cells, data }: RowContent,
+  { betId, look, cells }: RowContent,
   gridClass: string,
   drawSoon: DrawSoon,
   markStop: () => void,
 ): ResultRow {
   let label = betId || '-';
   const number = element('span', { 'data-cell': 'betid' }, label);
-  const row = element('div', { class: `originals-results-row result-${look} ${gridClass}`, role: 'row' });
+  const row = element('div', {
+    class: `originals-results-row result-${look} ${gridClass}`,
+    role: 'row',
+    'data-bet-id': betId,
+  });
   row.append(number, ...cells.map(createCell));
   for (const cell of row.children) cell.setAttribute('role', 'cell');
-  Object.assign(row.dataset, { betId, ...data });
   return {
     element: row,
     get label() {
@@ -110,6 +116,11 @@ function createRow(
     },
     markStop,
   };
+}
+
+/** The styles know a column by its title: how wide it is, and where it gives way. */
+function nameColumns({ children }: HTMLElement, titles: readonly string[]): void {
+  for (const [i, title] of titles.entries()) children[i]?.setAttribute('data-column', title);
 }
 
 /** How many letters the longest amount of a cell has, "0.50000000 BTC" say; other cells may be cut. */

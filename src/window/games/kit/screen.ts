@@ -2,7 +2,7 @@ import { inBundles } from '../../../common/bundles.ts';
 import { since } from '../../../common/clock.ts';
 import { Emitter } from '../../../common/signal.ts';
 import { createSiteButton, leadsToSite } from '../../casino/open-site.ts';
-import { element, isStopKey, setText } from '../../dom.ts';
+import { element, isStopKey, setDisabled, setText } from '../../dom.ts';
 import { createAdvancedBlock } from './controls/advanced-block.ts';
 import { type AmountField, amountField } from './controls/amount-field.ts';
 import { field } from './controls/fields.ts';
@@ -63,10 +63,7 @@ const BEGINNING: readonly RunState[] = ['idle', 'waiting', 'locked'];
 /** States in which it waits too. */
 const RESTING: readonly RunState[] = ['finishing', 'locked'];
 
-/**
- * The screen that all games share. Ids, classes and texts are how the frame, scripts and challenge runs find
- * the controls.
- */
+/** The screen that all games share. */
 export function createScreen(
   content: HTMLElement,
   { unit, clock, params, code }: Pick<Frame, 'unit' | 'clock' | 'params' | 'code'>,
@@ -125,6 +122,8 @@ export function createScreen(
   site.hidden = true;
   const runState = element('span', { class: 'originals-run-state', role: 'status' }, RUN_STATES.idle.text);
   const sums = element('span', { class: 'originals-run-sums number' });
+  // A reader who heard of each bet would be minutes behind, and hear of the end last.
+  const spokenSums = element('span', { class: 'spoken', role: 'status' });
   const drawSoon = drawInStrokes(clock);
   const results = createResultTable(game, drawSoon);
   const resultsCard = element(
@@ -137,6 +136,7 @@ export function createScreen(
       status,
       site,
       sums,
+      spokenSums,
       runState,
     ),
     results.element,
@@ -163,7 +163,7 @@ export function createScreen(
   let remark: Remark = said;
   const showStart = () => {
     const isBeginning = BEGINNING.includes(state);
-    start.disabled = RESTING.includes(state) || (isBeginning && !isStartAllowed);
+    setDisabled(start, RESTING.includes(state) || (isBeginning && !isStartAllowed));
     start.toggleAttribute('data-begins', isBeginning || state === 'paused');
   };
   /** The Code tab hides the Start button, but a script that plays has a button of its own there. */
@@ -266,6 +266,8 @@ export function createScreen(
       layout.dataset.run = state;
       showTitle();
       showSite();
+      // After the sums themselves.
+      drawSoon(() => setText(spokenSums, state === 'idle' ? sums.textContent : ''));
     },
     showBusy(next) {
       isBusy = next;

@@ -13,7 +13,7 @@ export interface Total {
 
 /** What the last bet paid, in large figures. */
 export function createTotal(id?: string): Total {
-  const total = element('div', { id, class: 'game-total number', 'aria-live': 'polite' });
+  const total = element('div', { id, class: 'game-total number' });
   const rest = () => {
     total.textContent = '—';
     delete total.dataset.outcome;

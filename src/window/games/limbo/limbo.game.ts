@@ -30,8 +30,6 @@ export const game = intervalGame<LimboChoices, LimboResult>({
   columns: ['BetId', 'Bet', 'Number', 'Target', 'Multiplier', 'Payout'],
   gridClass: 'limbo-results-grid',
   amount: { id: 'limboAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const stage = createLimboStage();
@@ -71,8 +69,8 @@ export const game = intervalGame<LimboChoices, LimboResult>({
         ...resultRule.settings,
       },
       mayStart() {
-        if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'error');
-        else if (!resultRule.validate(true)) screen.say('No result can meet "Stop on result".', 'error');
+        if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'refusal');
+        else if (!resultRule.validate(true)) screen.say('No result can meet "Stop on result".', 'refusal');
         else return true;
         return false;
       },
@@ -93,7 +91,7 @@ export const game = intervalGame<LimboChoices, LimboResult>({
         const side = isTie ? 'tie' : isWin ? 'win' : 'loss';
         return { ...settled, currency: basics.currency, multiplier, side, localRule };
       },
-      row: ({ amount, payout, currency, multiplier, result, targets, targetHits, localRule }) => ({
+      row: ({ amount, payout, currency, multiplier, result, targets, targetHits }) => ({
         cells: [
           unit.formatMoneyCell(amount, currency),
           timesOrDash(result),
@@ -101,10 +99,6 @@ export const game = intervalGame<LimboChoices, LimboResult>({
           timesOrDash(multiplier),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          stopOnHitEnabled: localRule.enabled ? '1' : '0',
-          stopOnHitMatched: localRule.matched ? '1' : '0',
-        },
       }),
       localRule: ({ localRule }) => localRule,
       draw: ({ result, side }) => stage.show(result, side),

@@ -1,5 +1,6 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
+import { arrive } from '../kit/motion.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
 
 export interface LimboStage {
@@ -13,7 +14,7 @@ const VERDICTS = { win: '▲ Win', loss: '▼ Loss', tie: '= Stake back' };
 
 /** The last result in large figures, and below it how far up it came, measured against the targets. */
 export function createLimboStage(): LimboStage {
-  const number = element('output', { id: 'limboLastNumber', class: 'limbo-metric-value number' }, '-');
+  const number = element('span', { id: 'limboLastNumber', class: 'limbo-metric-value number' }, '-');
   const verdict = element('span', { class: 'limbo-verdict' });
   const metric = element('div', { class: 'limbo-metric' }, number, verdict);
   const flags = element('div', { class: 'limbo-flags' });
@@ -61,7 +62,7 @@ export function createLimboStage(): LimboStage {
       })) {
         number.classList.toggle(name, isKnown && isOn);
       }
-      if (side === 'win') number.animate({ scale: [1.08, 1] }, 150);
+      if (side === 'win') arrive(number, { scale: [1.08, 1] }, 150);
       showLevel();
     },
   };

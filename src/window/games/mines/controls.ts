@@ -25,9 +25,7 @@ export function createMinesControls(random: () => number): MinesControls {
   let fields = randomPicks(1, FIELDS, random);
 
   const mines = selectInput(undefined, range(1, FIELDS - 1));
-  // By this class, and in this order, other parts of the page find the two.
-  const picks = createRoundSelect({ class: 'mines-select' });
-  mines.classList.add('mines-select');
+  const picks = createRoundSelect();
   mines.value = String(DEFAULT_MINES);
   const again = element('button', { type: 'button', class: 'button mines-random' }, 'Random');
 

@@ -9,7 +9,7 @@ import { formatTimes, nearestHundredth } from '../kit/multipliers.ts';
 import { multiplierPill } from '../kit/roll-history.ts';
 import { createMinesBoard } from './board.ts';
 import { createMinesControls } from './controls.ts';
-import { FIELDS } from './model.ts';
+import { FIELDS, minesMultiplier } from './model.ts';
 
 interface MinesChoices {
   readonly minesCount: number;
@@ -26,8 +26,6 @@ export const game = intervalGame<MinesChoices, MinesResult>({
   columns: ['BetId', 'Fields', 'Result', 'Mines / Picks', 'Multiplier', 'Payout'],
   gridClass: 'keno-results-grid',
   amount: { id: 'minesAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const board = createMinesBoard();
@@ -38,8 +36,12 @@ export const game = intervalGame<MinesChoices, MinesResult>({
     screen.addControl(...controls.rows);
     screen.addStopRule(stop.row);
     board.clicked.listen(controls.toggle);
-    controls.changed.listen(() => board.select(controls.fields()));
-    board.select(controls.fields());
+    const showChoice = () => {
+      board.select(controls.fields());
+      stop.offer(nearestHundredth(minesMultiplier(controls.minesCount(), controls.fields().length)));
+    };
+    controls.changed.listen(showChoice);
+    showChoice();
 
     return {
       settings: {
@@ -79,7 +81,8 @@ export const game = intervalGame<MinesChoices, MinesResult>({
           unit.formatMoneyCell(payout, currency),
         ],
       }),
-      localRule: ({ multiplier }) => stop.judge(multiplier),
+      // Who reads "1.13x" of a field that pays 1.125 means that one.
+      localRule: ({ multiplier }) => stop.judge(Math.max(multiplier, nearestHundredth(multiplier))),
       draw: ({ fields, mines }) => board.open(fields, mines),
       pill: ({ multiplier }) => multiplierPill(nearestHundredth(multiplier)),
     };

@@ -2,7 +2,6 @@ import { fieldsOf } from '../../../common/json.ts';
 import { actionButton, element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createMolesControls } from './controls.ts';
 import { createLawn } from './lawn.ts';
 import { type MoleRound, type Picks, playedRounds, readRounds } from './model.ts';
@@ -18,21 +17,18 @@ interface MolesResult extends Outcome, MolesChoices {
   readonly isHit: boolean;
 }
 
-const INCOMPLETE = 'Completa todas las rondas antes de iniciar.';
+const NO_PICKS = 'Pick a hole for each round.';
 
 export const game = intervalGame<MolesChoices, MolesResult>({
   id: 'moles',
   columns: ['BetId', 'Moles', 'Picks', 'Rounds', 'Bet Size', 'Payout'],
   gridClass: 'moles-grid',
   amount: { id: 'molesAmount' },
-  identifierPieces: 2,
-  missingPayout: 'zero',
-  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const controls = createMolesControls(Math.random);
     const lawn = createLawn();
-    const note = element('span', { class: 'moles-note', role: 'status' });
+    const note = element('span', { class: 'moles-note' });
     const tool = (id: string, caption: string, act: () => void) =>
       actionButton(act, { id, class: 'button moles-btn' }, caption);
     screen.stage.classList.add('moles-stage');
@@ -63,10 +59,10 @@ export const game = intervalGame<MolesChoices, MolesResult>({
       choices() {
         const { moles, picks } = controls;
         if (picks.length > 0) return { molesCount: moles, picks };
-        note.textContent = INCOMPLETE;
+        note.textContent = NO_PICKS;
         return null;
       },
-      whyNot: () => 'Pick a hole for each round.',
+      whyNot: () => NO_PICKS,
       request: ({ molesCount, picks }, { amount, currency, identifier }) => ({
         amount,
         currency,
@@ -82,7 +78,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
         const molesCount = Number(state.molesCount) || controls.moles;
         return { ...basics, molesCount, picks, rounds, isHit, side: isHit ? 'win' : 'loss' };
       },
-      row: ({ amount, payout, currency, molesCount, picks, rounds, isHit }) => ({
+      row: ({ amount, payout, currency, molesCount, picks, rounds }) => ({
         cells: [
           String(molesCount),
           drawPills(picks.map((hole) => ({ look: 'pick', text: String(hole + 1) }))),
@@ -90,7 +86,6 @@ export const game = intervalGame<MolesChoices, MolesResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: ruleFlags('rhOther', controls.judge(isHit)),
       }),
       localRule: ({ isHit }) => controls.judge(isHit),
       draw: ({ rounds }) => lawn.play(rounds.at(-1)!),

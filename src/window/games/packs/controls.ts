@@ -1,9 +1,9 @@
 import { element } from '../../dom.ts';
 import { refuse, typedText } from '../../typing.ts';
-import { checkBox, exclusive, heldControls, numberInput } from '../kit/controls/fields.ts';
+import { checkBox, exclusive, heldControls, NEVER_MET, numberInput } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { CARDS, isSoundStop, type PackStop, type StopMode } from './model.ts';
+import { CARDS, canBeMet, type PackStop, type StopMode } from './model.ts';
 
 export interface PackControls {
   readonly row: HTMLElement;
@@ -74,7 +74,7 @@ export function createPackControls(): PackControls {
         refuse(input, '');
       }
     }
-    if (on && !isSoundStop(stop())) refuse(on.inputs[0]!, 'No pack can meet this.');
+    if (on && !canBeMet(stop())) refuse(on.inputs[0]!, NEVER_MET);
   };
   held.addEventListener('change', sync);
   sync();

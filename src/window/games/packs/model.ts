@@ -50,12 +50,20 @@ export interface PackStop {
   readonly max: number;
 }
 
-/** Whether a pack can meet the rule at all. */
+/** Whether the rule says what to stop at. */
 export function isSoundStop({ mode, value, max }: PackStop): boolean {
   if (mode === 'none') return true;
   if (!Number.isFinite(value) || value <= 0) return false;
   if (mode === 'id') return Number.isInteger(value) && value <= CARDS;
   return mode !== 'range' || (Number.isFinite(max) && max >= value);
+}
+
+/** Whether a pack can meet the rule: no card is worth more than the best one that is known. */
+export function canBeMet(stop: PackStop): boolean {
+  const { mode, value } = stop;
+  const best = Math.max(...CARD_VALUES);
+  if (mode === 'none' || mode === 'id') return isSoundStop(stop);
+  return isSoundStop(stop) && value <= (mode === 'total' ? PACK * best : best);
 }
 
 export function meetsStop({ mode, value, max }: PackStop, pack: readonly PackCard[], total: number): boolean {

@@ -3,7 +3,6 @@ import { parseAmount } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { generationGame } from '../kit/loops/mount.ts';
 import { formatTimes, reaches } from '../kit/multipliers.ts';
-import { givenText } from '../kit/numbers.ts';
 import { createPackControls } from './controls.ts';
 import { CARDS, isSoundStop, meetsStop, PACK, type PackCard, type PackStop } from './model.ts';
 import { createPackStage } from './stage.ts';
@@ -50,7 +49,7 @@ export const game = generationGame<PackStop, PacksResult>({
           isTargetHit: meetsStop(stop, cards, basics.multiplier),
         };
       },
-      row({ amount, payout, currency, multiplier, cards, stop, isTargetHit }) {
+      row({ amount, payout, currency, multiplier, cards }) {
         return {
           cells: [
             cards.map(({ id }) => id).join(' / '),
@@ -59,13 +58,6 @@ export const game = generationGame<PackStop, PacksResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: {
-            targetHit: isTargetHit ? '1' : '0',
-            payoutMultiplier: String(multiplier),
-            stopMode: stop.mode,
-            stopValue: givenText(stop.value),
-            stopMax: givenText(stop.max),
-          },
         };
       },
       localRule: ({ stop, isTargetHit }) => ({ enabled: stop.mode !== 'none', matched: isTargetHit }),

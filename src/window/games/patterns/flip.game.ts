@@ -5,7 +5,6 @@ import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
 import { checkBox } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createCoin, drawThrows } from './coin.ts';
 import { createPattern, worthOf } from './pattern.ts';
 import { readThrows, type Side, type Throws } from './throws.ts';
@@ -42,8 +41,6 @@ export const game = intervalGame<readonly Side[], FlipResult>({
   columns: ['BetId', 'Coins', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'flip-results-grid',
   amount: { id: 'flipAmount', hint: '≈', stopHints: '~' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
   noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {
@@ -86,7 +83,6 @@ export const game = intervalGame<readonly Side[], FlipResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: { payoutMultiplier: String(multiplier), ...ruleFlags('stopAnyWin', judge(multiplier)) },
         };
       },
       localRule: ({ multiplier }) => judge(multiplier),

@@ -1,4 +1,5 @@
 import type { Json } from '../../../common/json.ts';
+import { plural } from '../../../common/plural.ts';
 import { element } from '../../dom.ts';
 import { createButtonBoard } from '../kit/controls/button-board.ts';
 import { field } from '../kit/controls/fields.ts';
@@ -50,7 +51,7 @@ export function createPattern<Guess extends string>(options: PatternOptions<Gues
   const rounds = createRoundSelect({
     id: `${name}Rounds`,
     class: `${name}-select`,
-    caption: (count) => `${count} ${count === 1 ? 'Round' : 'Rounds'}`,
+    caption: (count) => `${count} ${plural(count, 'Round')}`,
   });
   const reset = element('button', { type: 'button', class: 'button pattern-reset' }, 'Reset Pattern');
   const cells = pattern.map((_, i) => {
@@ -69,7 +70,7 @@ export function createPattern<Guess extends string>(options: PatternOptions<Gues
   };
   const showRounds = () => {
     for (const [i, { cell }] of cells.entries()) cell.hidden = i >= rounds.count;
-    const unit = rounds.count === 1 ? 'round' : 'rounds';
+    const unit = plural(rounds.count, 'round');
     summary.textContent = `${rounds.count} ${unit} active • ${formatTimes(roundsMultiplier(rounds.count))}`;
   };
   const read = () => pattern.slice(0, rounds.count);

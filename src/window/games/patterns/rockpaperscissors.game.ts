@@ -1,7 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createDuel, drawRounds } from './duel.ts';
 import { judgeBet, type StopOptions, sideOf } from './goal.ts';
 import { createHandIcon } from './hand-icon.ts';
@@ -24,9 +23,6 @@ export const game = intervalGame<RpsChoices, RpsResult>({
   columns: ['BetId', 'Hands', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'rps-results-grid',
   amount: { id: 'rpsAmount', hint: '≈', stopHints: '~' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
-  wrongChoicesEndRun: true,
 
   build(screen, { unit }) {
     const pattern = createPattern<Hand>({
@@ -60,7 +56,7 @@ export const game = intervalGame<RpsChoices, RpsResult>({
         const side = sideOf(basics.multiplier);
         return { ...basics, rounds, rule: judgeBet(bet, guesses, rounds, stop), side };
       },
-      row({ amount, payout, multiplier, currency, rounds, rule }) {
+      row({ amount, payout, multiplier, currency, rounds }) {
         return {
           cells: [
             drawRounds(rounds),
@@ -69,7 +65,6 @@ export const game = intervalGame<RpsChoices, RpsResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: ruleFlags('stopOnWin', rule),
         };
       },
       localRule: ({ rule }) => rule,

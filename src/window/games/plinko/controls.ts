@@ -1,10 +1,11 @@
 import { PLINKO_RISKS } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { checkBox, field, selectInput, wordOptions } from '../kit/controls/fields.ts';
+import { refuse } from '../../typing.ts';
+import { checkBox, field, NEVER_MET, selectInput, wordOptions } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { range } from '../kit/numbers.ts';
-import { binSide, chooseTarget, formatMultiplier, type StopTarget, targetsOf } from './model.ts';
+import { binSide, chooseTarget, formatMultiplier, meetsTarget, type StopTarget, targetsOf } from './model.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, type Risk } from './paytables.ts';
 
 export interface PlinkoChoices {
@@ -44,6 +45,14 @@ export function createPlinkoControls(): PlinkoControls {
   const stopOnTarget = checkBox('plinkoStopOnTarget', 'Stop on multiplier');
 
   const table = () => payTable(risk.value as Risk, Number(rows.value));
+  const read = (): PlinkoChoices => ({
+    risk: risk.value as Risk,
+    rows: Number(rows.value),
+    target: {
+      multiplier: Number(target.value),
+      side: !useSide.input.checked ? null : side.value === 'right' ? 'right' : 'left',
+    },
+  });
   const fillTargets = () => {
     const targets = targetsOf(table());
     const wanted = Number(target.value);
@@ -54,12 +63,19 @@ export function createPlinkoControls(): PlinkoControls {
     );
     target.value = String(chooseTarget(targets, wanted));
   };
+  const markSide = () => {
+    const { target, rows } = read();
+    const isMet = table().some((multiplier, bin) => meetsTarget({ bin, multiplier, rows }, target));
+    refuse(side, stopOnTarget.input.checked && !isMet ? NEVER_MET : '');
+  };
   const update = () => {
     side.disabled = !useSide.input.checked;
+    markSide();
     changed.emit();
   };
   for (const input of [risk, rows]) input.addEventListener('change', fillTargets);
   for (const input of [risk, rows, target, useSide.input, side]) input.addEventListener('change', update);
+  stopOnTarget.input.addEventListener('change', markSide);
   fillTargets();
   update();
 
@@ -77,14 +93,7 @@ export function createPlinkoControls(): PlinkoControls {
       target: numberSetting(target),
       stopOnTarget: checkSetting(stopOnTarget.input),
     },
-    read: () => ({
-      risk: risk.value as Risk,
-      rows: Number(rows.value),
-      target: {
-        multiplier: Number(target.value),
-        side: !useSide.input.checked ? null : side.value === 'right' ? 'right' : 'left',
-      },
-    }),
+    read,
     stopsOnTarget: () => stopOnTarget.input.checked,
     pick(bin) {
       target.value = String(table()[bin]);

@@ -2,7 +2,6 @@ import { fieldsOf } from '../../../common/json.ts';
 import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { CASINO_BET_FRAGMENT } from '../kit/bet-fragment.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { createPlinkoControls, type PlinkoChoices } from './controls.ts';
 import { landingBin, meetsTarget, type Path, readPath } from './model.ts';
 import { payTable } from './paytables.ts';
@@ -40,8 +39,6 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
   columns: ['BetId', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'plinko-results-grid',
   amount: { id: 'plinkoAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const controls = createPlinkoControls();
@@ -86,7 +83,7 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
           },
         };
       },
-      row: ({ amount, payout, currency, risk, rows, bin, multiplier, localRule }) => ({
+      row: ({ amount, payout, currency, risk, rows, bin, multiplier }) => ({
         cells: [
           risk,
           String(rows),
@@ -95,7 +92,6 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: ruleFlags('stopOnHit', localRule),
       }),
       localRule: ({ localRule }) => localRule,
       draw: stage.drop,

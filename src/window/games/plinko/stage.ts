@@ -3,6 +3,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
 import { capitalize } from '../kit/controls/fields.ts';
+import { arrive } from '../kit/motion.ts';
 import { multiplierPill, type RollHistory } from '../kit/roll-history.ts';
 import { createBoard } from './board.ts';
 import { binSide, formatMultiplier, landingBin, meetsTarget, type Path, type StopTarget } from './model.ts';
@@ -46,7 +47,7 @@ export function createPlinkoStage(summary: HTMLElement, history: RollHistory): P
   const land = (bin: number, multiplier: number) => {
     for (const [i, tile] of tiles.entries()) tile.classList.toggle('hit', i === bin);
     tiles[bin]!.dataset.outcome = outcomeOf(1, multiplier);
-    tiles[bin]!.animate({ translate: ['0 0', '0 7px', '0 0'] }, 180);
+    arrive(tiles[bin]!, { translate: ['0 0', '0 7px', '0 0'] }, 180);
     record(multiplier);
   };
 

@@ -217,7 +217,7 @@ export function paysAtLeast(paid: number, { winningCount }: PrimediceAnalysis): 
   return paid > 0 && Math.round(RETURN / paid) <= winningCount;
 }
 
-/** What other parts of the page find as `VornPrimediceModel`. */
+/** What the console of the page finds as `VornPrimediceModel`. */
 export const primediceModel = Object.freeze({
   MODES,
   defaults,

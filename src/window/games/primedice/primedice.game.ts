@@ -87,7 +87,7 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
           isExactHit: exactRolls?.includes(roll) ?? false,
         };
       },
-      row: ({ amount, payout, currency, multiplier, roll, config, isTargetHit, isExactHit }) => ({
+      row: ({ amount, payout, currency, multiplier, roll, config }) => ({
         cells: [
           MODE_LABELS[config.condition],
           rangesCell(config),
@@ -96,13 +96,6 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: {
-          condition: config.condition,
-          targetHit: isTargetHit ? '1' : '0',
-          exactHit: isExactHit ? '1' : '0',
-          result: String(roll),
-          payoutMultiplier: String(multiplier),
-        },
       }),
       localRule: ({ isTargetHit, isExactHit }, { stopsOnTarget, exactRolls }) =>
         allRules(

@@ -2,7 +2,6 @@ import { fieldsOf } from '../../../common/json.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/controls/difficulty-rounds.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { moneyPair } from '../kit/money-pair.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { PUMPS, type Pumping, readPumping } from './model.ts';
@@ -17,8 +16,6 @@ export const game = intervalGame<WayChoice, PumpResult>({
   columns: ['BetId', 'Difficulty / Target / Pop', 'Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'pump-results-grid',
   amount: { id: 'pumpAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({ name: 'pump', ways: PUMPS, difficulty: 'easy' });
@@ -48,7 +45,6 @@ export const game = intervalGame<WayChoice, PumpResult>({
           formatTimes(pumping.worth),
           moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
         ],
-        data: ruleFlags('stopOnHit', way.judge(pumping.won)),
       }),
       localRule: ({ pumping }) => way.judge(pumping.won),
       draw: ({ pumping }) => stage.draw(pumping),

@@ -40,8 +40,8 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
   const exitName = element('span', { class: 'number' });
   const exitLine = element('div', { class: 'crash-exit-line' }, exitName);
   const exit = element('div', { class: 'crash-place crash-exit' }, element('i', {}));
-  const multiplier = element('output', { id: 'crashMultiplier', class: 'number' }, '—');
-  const phase = element('div', { class: 'crash-phase', 'aria-live': 'polite' });
+  const multiplier = element('span', { id: 'crashMultiplier', class: 'number' }, '—');
+  const phase = element('div', { class: 'crash-phase' });
   const stage = element(
     'div',
     { class: 'crash-sky' },

@@ -84,7 +84,6 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
       whyNot: () => rounds.loss || INPUT,
       row: (result) => ({
         cells: rounds.cells(result),
-        data: { payoutMultiplier: String(result.multiplier), cashoutAt: String(result.cashoutAt) },
       }),
       show() {},
       draw() {},

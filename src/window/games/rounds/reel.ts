@@ -29,8 +29,8 @@ const GEMS: Readonly<Record<ReturnType<typeof rankOf>, string>> = {
 export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
   const track = element('div', { class: 'slide-track' });
   const reel = element('div', { id: 'slideReel', 'data-spinning': 'false' }, track);
-  const readout = element('output', { class: 'slide-readout number' }, '—');
-  const phase = element('div', { class: 'slide-phase', 'aria-live': 'polite' });
+  const readout = element('span', { class: 'slide-readout number' }, '—');
+  const phase = element('div', { class: 'slide-phase' });
   const tickets = element('div', { class: 'slide-tickets' });
   const arena = element('div', { class: 'slide-arena' }, readout, phase, reel, tickets);
   let shown = '';

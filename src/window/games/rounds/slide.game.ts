@@ -68,11 +68,6 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
       whyNot: () => rounds.loss || String(wagers()),
       row: (result) => ({
         cells: [String(result.place), ...rounds.cells(result)],
-        data: {
-          payoutMultiplier: String(result.multiplier),
-          cashoutAt: String(result.cashoutAt),
-          slotId: String(result.place),
-        },
       }),
       show() {},
       draw() {},

@@ -47,7 +47,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   const list = element('div', { id: 'slideSlots', class: 'slide-slots' });
   const add = element('button', { id: 'slideAddBet', type: 'button', class: 'button' }, '+ Add bet');
   const count = element('span', { class: 'label' });
-  const total = element('output', { id: 'slideTotal', class: 'number' }, '0');
+  const total = element('span', { id: 'slideTotal', class: 'number' }, '0');
   const held = heldControls(element('div', {}, head, list), add);
   let slots: readonly SlotRow[] = [];
   /** The player's own, while a script's stand in their place. */
@@ -59,8 +59,11 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   function createSlot(base: number | null, target: number): SlotRow {
     made += 1;
     const slot = createSlotRow(unit, `slideBet${made}`, base, target);
+    slot.amount.input.ariaDescribedByElements = [unitName, slot.amount.notes[1]!];
     slot.remove.addEventListener('click', () => {
-      if (slots.length > 1) replace(slots.filter((one) => one !== slot));
+      if (slots.length === 1) return;
+      replace(slots.filter((one) => one !== slot));
+      add.focus();
     });
     slot.amount.shown.listen(showTotal);
     return slot;

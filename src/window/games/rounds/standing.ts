@@ -27,7 +27,7 @@ export function createStandingNote({ id, feed, betting, desk, advice }: Standing
   const { unit, params } = desk;
   const words = element('span');
   const site = createSiteButton(params.apiUrl);
-  const note = element('div', { id, class: 'round-standing', role: 'status' }, words, site);
+  const note = element('div', { id, class: 'round-standing' }, words, site);
   let isRunning = false;
 
   const say = (): Said => {
@@ -61,6 +61,8 @@ export function createStandingNote({ id, feed, betting, desk, advice }: Standing
   const show = () => {
     const [tone, text] = say();
     note.dataset.tone = tone;
+    // Round after round, a reader would hear of nothing else.
+    note.ariaLive = tone === 'doubt' ? 'polite' : 'off';
     note.dataset.pending = String(betting.standing !== 'out');
     setText(words, text);
     site.hidden = !leadsToSite(text);

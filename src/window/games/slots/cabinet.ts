@@ -24,7 +24,7 @@ export function createCabinet(game: string, shown: Picture, scatter: string): Ca
   const reels = createReels(game, shown);
   const caption = element('span', {}, 'No free spins yet');
   const boxes = element('div', { class: 'slot-spins' });
-  const paid = element('output', { class: 'slot-paid number' }, '—');
+  const paid = element('span', { class: 'slot-paid number' }, '—');
   return {
     elements: [
       element(

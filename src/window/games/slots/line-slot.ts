@@ -5,7 +5,6 @@ import { field, numberInput } from '../kit/controls/fields.ts';
 import { createPayoutStop } from '../kit/controls/payout-stop.ts';
 import { numberSetting } from '../kit/driver.ts';
 import { type GameModule, intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createCabinet } from './cabinet.ts';
 import { createNaming, layOut, rowsOf, type Symbols } from './picture.ts';
@@ -40,8 +39,6 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
     columns: ['BetId', 'Lines', 'Scatter', 'Bonus', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'tome-results-grid',
     amount: { id: 'tomeAmount' },
-    identifierPieces: 2,
-    missingPayout: 'multiplied',
 
     build(screen, { unit }) {
       const lines = numberInput({ id: 'tomeLines', value: DEFAULT_LINES, min: 1, max: MOST_LINES, step: 1 });
@@ -76,7 +73,6 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: ruleFlags('stopLocal', stop.judge(multiplier)),
         }),
         localRule: ({ multiplier }) => stop.judge(multiplier),
         draw({ rounds: [first, ...free], multiplier }) {

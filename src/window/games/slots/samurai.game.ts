@@ -3,7 +3,6 @@ import { findBet } from '../../casino/answer.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { createPayoutStop } from '../kit/controls/payout-stop.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
-import { ruleFlags } from '../kit/loops/stop-rules.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createCabinet } from './cabinet.ts';
 import { createChains, isSamuraiBetOpen } from './chains.ts';
@@ -38,8 +37,6 @@ export const game = intervalGame<object, SamuraiResult>({
   columns: ['BetId', 'Scatter', 'Free Spins', 'Bonus', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'samurai-results-grid',
   amount: { id: 'samuraiAmount' },
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
 
   build(screen, { unit, send, clock, openBets }) {
     const stop = createPayoutStop('samuraiStopPayout');
@@ -109,7 +106,6 @@ export const game = intervalGame<object, SamuraiResult>({
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
-        data: ruleFlags('stopLocal', stop.judge(multiplier)),
       }),
       localRule: ({ multiplier }) => stop.judge(multiplier),
       draw({ multiplier, view, freeSpins, bonusSpins }) {

@@ -1,3 +1,4 @@
+import { plural } from '../../../common/plural.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
@@ -54,6 +55,7 @@ export function createSnakeControls(): SnakeControls {
     auto.row,
     planBox,
   );
+  target.ariaDescribedByElements = [planBox];
   const changed = new Emitter<void>();
   let isPlayable = true;
 
@@ -76,9 +78,8 @@ export function createSnakeControls(): SnakeControls {
     planBox.classList.toggle('error', isNeeded && !plan);
     planLine.dataset.found = String(plan !== null);
     planLine.dataset.multiplier = plan?.multiplierText ?? '';
-    planLine.textContent = plan
-      ? `${SNAKES_DIFFICULTIES[plan.difficulty].name} · ${plan.rollCount} rolls · Possible ${plan.multiplierText}x`
-      : `No combination reaches this target within ${MOST_ROLLS} rolls.`;
+    const said = plan ? tellPlan(plan) : `No combination reaches this target within ${MOST_ROLLS} rolls.`;
+    planLine.textContent = isNeeded ? said : '';
   };
   const update = () => {
     const isAuto = auto.input.checked;
@@ -128,4 +129,9 @@ export function createSnakeControls(): SnakeControls {
       held.disabled = onHit.input.disabled = onExact.input.disabled = isLocked;
     },
   };
+}
+
+function tellPlan({ difficulty, rollCount, multiplierText }: SnakesPlan): string {
+  const rolls = `${rollCount} ${plural(rollCount, 'roll')}`;
+  return `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls} · Possible ${multiplierText}x`;
 }

@@ -62,18 +62,7 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
           isTargetHit: multiplier > 0 && (isMet || (stopRule !== 'exact' && multiplier > target)),
         };
       },
-      row({
-        amount,
-        payout,
-        currency,
-        multiplier,
-        difficulty,
-        rollCount,
-        played,
-        reached,
-        target,
-        isTargetHit,
-      }) {
+      row({ amount, payout, currency, multiplier, difficulty, rollCount, played, reached, target }) {
         return {
           cells: [
             SNAKES_DIFFICULTIES[difficulty].name,
@@ -84,14 +73,6 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: {
-            targetHit: isTargetHit ? '1' : '0',
-            reached: String(reached),
-            payoutMultiplier: String(multiplier),
-            difficulty,
-            rollCount: String(rollCount),
-            target: String(target),
-          },
         };
       },
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule !== null, matched: isTargetHit }),

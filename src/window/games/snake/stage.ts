@@ -1,3 +1,4 @@
+import { plural } from '../../../common/plural.ts';
 import { element } from '../../dom.ts';
 import { arrive } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -25,7 +26,7 @@ const ROLLING_MS = 220;
 
 export function createSnakeStage(summary: HTMLElement): SnakeStage {
   const dice = [createDie('snakeDie1'), createDie('snakeDie2')] as const;
-  const reached = element('output', { id: 'snakeReached', class: 'snake-reached number' });
+  const reached = element('span', { id: 'snakeReached', class: 'snake-reached number' });
   const status = element('div', { class: 'snake-status' });
   const board = createSnakeBoard(
     element(
@@ -47,7 +48,7 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
     elements: [board.element],
     rest({ difficulty, rollCount, target }) {
       const wanted = target >= 1 ? ` · Target ${formatTimes(target)}` : '';
-      const rolls = `${rollCount} ${rollCount === 1 ? 'roll' : 'rolls'}`;
+      const rolls = `${rollCount} ${plural(rollCount, 'roll')}`;
       summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls}${wanted}`;
       board.rest(difficulty);
       for (const die of dice) die.show(null);
@@ -56,7 +57,7 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
     },
     show({ difficulty, rollCount, target, multiplier, played, reached: best, isTargetHit }) {
       const isWon = multiplier > 0;
-      const rolls = `${played.length}/${rollCount} rolls`;
+      const rolls = `${played.length}/${rollCount} ${plural(rollCount, 'roll')}`;
       summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls} · Target ${formatTimes(target)}`;
       board.move(difficulty, played, isWon);
       for (const [i, die] of dice.entries()) {

@@ -74,7 +74,7 @@ export function quoteBaccarat(
 export const createBaccaratSlip = (): UsdBetSlip<readonly [value: string], BaccaratPlace> =>
   createSlip(places);
 
-/** For other parts of the page. */
+/** For the console of the page. */
 export const baccaratModel = freezeAll({
   USD_SCALE,
   MIN_USD,

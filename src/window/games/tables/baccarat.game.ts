@@ -24,10 +24,9 @@ export const game = tableGame({
   read: readBaccarat,
   wins: (value, { result }: BaccaratDeal) => isWinningSelection(value, result),
   isPush: ({ result }) => result === 'tie',
-  tell: ({ result, player, banker }) => ({
+  tell: ({ result }) => ({
     text: labelOf(result),
     mark: { 'data-result': result },
-    data: { result, playerScore: String(player.score), bankerScore: String(banker.score) },
   }),
   createStage: createBaccaratStage,
 });

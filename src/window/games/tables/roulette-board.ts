@@ -1,5 +1,6 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, element } from '../../dom.ts';
+import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
 import { layChips } from './chip.ts';
 import { type Group, getColor, labelOf, type RouletteSlipEntry } from './roulette-model.ts';
 
@@ -36,6 +37,9 @@ const field = (number: number, ...area: Spot['area']): Spot => ({
   area,
 });
 
+const ROWS = 5;
+const COLUMNS = 14;
+
 /** As on a table in a casino: zero at the left, three rows of numbers, the larger bets beside and below them. */
 const SPOTS: readonly Spot[] = [
   field(0, 1, 1, 3, 1),
@@ -57,7 +61,7 @@ const SPOTS: readonly Spot[] = [
 export function createRouletteBoard(): RouletteBoard {
   const picked = new Emitter<readonly [group: string, value: string]>();
   const places = SPOTS.map(({ group, value, look, area: [row, column, rows, columns], name }) => {
-    const label = element('span', { class: 'roulette-bet-label' }, group === 'colors' ? '' : labelOf(value));
+    const label = element('span', { class: 'roulette-bet-label' }, labelOf(value));
     const button = actionButton(
       () => picked.emit([group, value]),
       { class: `roulette-bet ${look}`, 'data-group': group, 'data-value': value },
@@ -66,6 +70,11 @@ export function createRouletteBoard(): RouletteBoard {
     button.style.gridArea = `${row} / ${column} / span ${rows} / span ${columns}`;
     return { button, value, name: name ?? labelOf(value) };
   });
+  const table = Array.from({ length: ROWS * COLUMNS }, (_, place) => {
+    const spot = SPOTS.findIndex(({ area }) => covers(area, place));
+    return places[spot]?.button;
+  });
+  walkWithArrows(table, COLUMNS);
 
   return {
     element: element(
@@ -88,4 +97,11 @@ export function createRouletteBoard(): RouletteBoard {
       for (const { button } of places) button.disabled = isLocked;
     },
   };
+}
+
+/** Whether a spot takes a place of the table, counted from 0, row by row. */
+function covers([row, column, rows, columns]: Spot['area'], place: number): boolean {
+  const down = Math.floor(place / COLUMNS) - (row - 1);
+  const right = (place % COLUMNS) - (column - 1);
+  return down >= 0 && down < rows && right >= 0 && right < columns;
 }

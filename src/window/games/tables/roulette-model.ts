@@ -106,7 +106,7 @@ export function groupStakes(allocations: RouletteQuote['allocations']): Groups {
 
 export const createRouletteSlip = (): RouletteSlip => createSlip(places);
 
-/** For other parts of the page. */
+/** For the console of the page. */
 export const rouletteModel = freezeAll({
   USD_SCALE,
   MIN_USD,

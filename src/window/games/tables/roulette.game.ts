@@ -26,7 +26,7 @@ export const game = tableGame({
   wins: covers,
   tell(number) {
     const color = getColor(number)!;
-    return { text: String(number), mark: { 'data-color': color }, data: { result: String(number), color } };
+    return { text: String(number), mark: { 'data-color': color } };
   },
   createStage: createRouletteStage,
 });

@@ -1,5 +1,6 @@
 import { trimZeros } from '../../../common/money/decimal.ts';
 import { actionButton, element } from '../../dom.ts';
+import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
 import { createScaleButtons } from '../kit/controls/scale-buttons.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { drawChip } from './chip.ts';
@@ -42,7 +43,11 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
   const showChips = () => {
     const values = slip.chips();
     const shown = [...strip.children].map((chip) => Number((chip as HTMLElement).dataset.usd));
-    if (String(values) !== String(shown)) strip.replaceChildren(...values.map(createChoice));
+    if (String(values) !== String(shown)) {
+      const choices = values.map(createChoice);
+      walkWithArrows(choices, choices.length);
+      strip.replaceChildren(...choices);
+    }
     for (const [i, chip] of [...strip.children].entries()) {
       chip.setAttribute('aria-pressed', String(values[i] === slip.chip));
       (chip as HTMLButtonElement).disabled = slip.isLocked;
@@ -69,18 +74,29 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
     totalCoin.textContent = coins(quote.valid ? quote.amount : null);
     hint.textContent = entries.length > 0 ? quote.error : '';
     for (const button of [...scale, ...tools]) button.disabled = slip.isLocked;
+    // The player lays no chip now: the run does, bet after bet.
+    totalUsd.ariaLive = slip.isLocked ? 'off' : 'polite';
   };
   slip.changed.listen(show);
   show();
 
   return {
     rows: [
-      element('div', { class: 'game-field' }, chipUsd, chipCoin, strip),
       element(
         'div',
         { class: 'game-field' },
-        element('span', { class: 'label' }, 'Total Bet'),
-        totalCoin,
+        element('div', { class: 'slip-caption' }, chipUsd, chipCoin),
+        strip,
+      ),
+      element(
+        'div',
+        { class: 'game-field' },
+        element(
+          'div',
+          { class: 'slip-caption' },
+          element('span', { class: 'label' }, 'Total Bet'),
+          totalCoin,
+        ),
         element('div', { class: 'slip-row' }, totalUsd, ...scale),
         hint,
       ),

@@ -30,21 +30,24 @@ export interface UsdBetSlip<Key extends readonly string[], P extends Place = Pla
   clear(): boolean;
   /** Multiplies every entry, exactly. */
   scale(factor: number | string): boolean;
+  /** The same chips, of which the same changes can be taken back. */
+  copy(): UsdBetSlip<Key, P>;
 }
 
 export const MIN_UNITS = MIN_USD * USD_SCALE;
 const DEEPEST_UNDO = 200;
 
+/** Units by place. */
+type Chips<P> = ReadonlyMap<P, number>;
+
 export function createSlip<Key extends readonly string[], P extends Place>(
   places: Places<P>,
+  chips: Chips<P> = new Map(),
+  history: Chips<P>[] = [],
 ): UsdBetSlip<Key, P> {
-  /** Units by place. */
-  type Chips = ReadonlyMap<P, number>;
-  const history: Chips[] = [];
-  let chips: Chips = new Map();
   let version = 0;
 
-  const change = (next: Chips) => {
+  const change = (next: Chips<P>) => {
     history.push(chips);
     if (history.length > DEEPEST_UNDO) history.shift();
     chips = next;
@@ -87,6 +90,7 @@ export function createSlip<Key extends readonly string[], P extends Place>(
       }
       return withinLimit(BigInt(totalOf(scaled))) !== null && change(scaled);
     },
+    copy: () => createSlip(places, chips, [...history]),
   };
 }
 

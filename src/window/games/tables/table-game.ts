@@ -36,7 +36,6 @@ export interface TableGame<Key extends readonly string[], P extends Place, Sent 
   readonly tell: (drawn: Drawn) => {
     readonly text: string;
     readonly mark: Readonly<Record<`data-${string}`, string>>;
-    readonly data: Readonly<Record<string, string>>;
   };
   /** `tools` belong below the table. */
   readonly createStage: (tools: HTMLElement) => TableStage<Key, P, Drawn>;
@@ -127,8 +126,8 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
           const side = isPush ? 'tie' : basics.multiplier >= 1 ? 'win' : 'loss';
           return { ...basics, ...choices, drawn, stakes, winners, side };
         },
-        row({ drawn, stakes, usdRate, multiplier, amount, payout, currency, winners, stopsOnWin }) {
-          const { text, mark, data } = table.tell(drawn);
+        row({ drawn, stakes, usdRate, multiplier, amount, payout, currency }) {
+          const { text, mark } = table.tell(drawn);
           const bets = element('span', {}, stakes.map(({ value }) => table.labelOf(value)).join(', '));
           bets.title = stakes
             .map(
@@ -137,18 +136,12 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
             .join('\n');
           return {
             cells: [
-              element('span', { class: `${table.id}-result`, ...mark }, text),
+              element('span', {}, element('span', { class: `${table.id}-result`, ...mark }, text)),
               bets,
               formatTimes(multiplier),
               unit.formatMoneyCell(amount, currency),
               unit.formatMoneyCell(payout, currency),
             ],
-            data: {
-              targetHit: winners.length > 0 ? '1' : '0',
-              payoutMultiplier: String(multiplier),
-              stopWin: stopsOnWin ? '1' : '0',
-              ...data,
-            },
           };
         },
         localRule: ({ stopsOnWin, winners }) => ({ enabled: stopsOnWin, matched: winners.length > 0 }),

@@ -101,6 +101,24 @@ test('chips that nobody has raised are the player’s own, and he can still take
   assert.equal(total(), 0.1);
 });
 
+test('after a raised run the player takes back one chip at a time, as he has laid them', () => {
+  const { table, slip, play, total } = open();
+  table.steps.win = { action: 'increase', percent: '100' };
+  slip.choose(1);
+  for (let i = 0; i < 3; i++) slip.lay(...red);
+  slip.stakes.begin();
+  play('win');
+  assert.equal(total(), 6);
+  slip.stakes.reset();
+  slip.undo();
+  assert.equal(total(), 2);
+  slip.stakes.begin();
+  play('win');
+  play('loss');
+  slip.undo();
+  assert.equal(total(), 1);
+});
+
 test('without a rate there is no chip to lay, and the player is told why', () => {
   const { table, slip } = open(0);
   slip.lay(...red);

@@ -47,10 +47,11 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   code: Pick<CodeHost, 'isActive'>,
 ): TableSlip<Key, P> {
   const changed = new Emitter<void>();
-  let slip = createSlip();
+  /** The chips as the player has laid them: what a reset returns to. */
+  let laid = createSlip();
+  /** What the next bet stakes: a raise leaves the player's own chips as they are. */
+  let slip = laid;
   let chip: number | null = null;
-  /** What a reset returns to: the chips as the player has laid them. */
-  let base: readonly SlipEntry<P>[] = [];
   /** Counts what the player has changed, and how far that was when the last bet was staked. */
   let edits = 0;
   let staked = 0;
@@ -67,12 +68,10 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
 
   const fill = (entries: readonly SlipEntry<P>[]) => {
     const next = createSlip();
-    if (!entries.every((entry) => next.add(...keyOf(entry), entry.usd))) return false;
-    slip = next;
-    return true;
+    return entries.every((entry) => next.add(...keyOf(entry), entry.usd)) ? next : null;
   };
   const accept = () => {
-    base = slip.getEntries();
+    laid = slip;
     named = null;
     edits += 1;
     changed.emit();
@@ -87,10 +86,15 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     const values = chips();
     const [least = 0] = values;
     // With a new rate the smallest chip is another one, and what lies on the table must not fall below it.
-    const raise = (entry: SlipEntry<P>) => ({ ...entry, usd: Math.max(entry.usd, least) });
+    const raise = (chips: typeof slip) => {
+      const entries = chips.getEntries();
+      if (entries.every(({ usd }) => usd >= least)) return chips;
+      return fill(entries.map((entry) => ({ ...entry, usd: Math.max(entry.usd, least) }))) ?? chips;
+    };
     if (isOwnRun || !isRunning) {
-      base = base.map(raise);
-      if (slip.getEntries().some(({ usd }) => usd < least)) fill(slip.getEntries().map(raise));
+      const isOwn = slip === laid;
+      laid = raise(laid);
+      slip = isOwn ? laid : raise(slip);
     }
     if (chip === null || !values.includes(chip)) chip = values[0] ?? null;
     changed.emit();
@@ -100,7 +104,10 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   unit.ratesChanged.listen(refresh);
   refresh();
 
-  const isRaised = () => slip.getEntries().some(({ usd }, i) => usd !== base[i]?.usd);
+  const isRaised = () => {
+    const own = laid.getEntries();
+    return slip.getEntries().some(({ usd }, i) => usd !== own[i]?.usd);
+  };
   const refusal = (): Refused | null => {
     const { valid, error } = quoteNow();
     return valid ? null : { why: error };
@@ -139,7 +146,9 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         })),
       write(wanted) {
         if (!Array.isArray(wanted) || !wanted.every(isRecord)) return;
-        if (!fill(wanted as unknown as SlipEntry<P>[])) return;
+        const filled = fill(wanted as unknown as SlipEntry<P>[]);
+        if (!filled) return;
+        slip = filled;
         accept();
         named = slip.getEntries();
         // They may have been laid at another rate.
@@ -153,7 +162,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     },
     stakes: {
       begin() {
-        base = slip.getEntries();
+        laid = slip;
         const refused = refusal();
         isOwnRun = refused === null;
         return refused;
@@ -164,15 +173,18 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         return now.valid ? now.amount : { why: now.error };
       },
       reset() {
-        // Where nothing was raised, the player can still undo what he has laid.
-        if (isRaised() && fill(base)) accept();
+        if (!isRaised()) return;
+        slip = laid;
+        accept();
       },
       step({ side }) {
         // What the player has laid meanwhile is his own next bet.
         if (side === 'tie' || edits !== staked) return null;
         named = null;
         const { action, percent } = screen.advanced.step(side);
-        const isDone = action === 'increase' ? scaleBy(slip, percent) : fill(base);
+        const next = action === 'increase' ? slip.copy() : laid;
+        const isDone = next === laid || scaleBy(next, percent);
+        if (isDone) slip = next;
         changed.emit();
         return isDone ? null : { why: REFUSED_STEP };
       },

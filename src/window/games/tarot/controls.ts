@@ -2,10 +2,11 @@ import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
 import { checkBox, exclusive, field, numberInput, selectInput } from '../kit/controls/fields.ts';
 import { createLevelSelect } from '../kit/controls/levels.ts';
-import { offerMultipliers } from '../kit/controls/multiplier-stop.ts';
+import { markTarget, offerMultipliers } from '../kit/controls/multiplier-stop.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
+import { reaches } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
-import { cardValues, POSITIONS, type Position, positions, type TarotStop } from './model.ts';
+import { cardValues, mostTotal, POSITIONS, type Position, positions, type TarotStop } from './model.ts';
 
 export interface TarotControls {
   readonly difficulty: ReturnType<typeof createLevelSelect>;
@@ -27,7 +28,14 @@ export function createTarotControls(): TarotControls {
     const values = cardValues(difficulty.level() ?? 'easy', position.value as Position);
     offerMultipliers(cardTarget, values);
   };
+  const markTotal = () =>
+    markTarget(totalTarget, total.input.checked, (target) =>
+      reaches(mostTotal(difficulty.level() ?? 'easy'), target),
+    );
   for (const select of [difficulty.select, position]) select.addEventListener('change', offerCards);
+  for (const control of [difficulty.select, totalTarget, total.input]) {
+    control.addEventListener('change', markTotal);
+  }
   offerCards();
 
   return {

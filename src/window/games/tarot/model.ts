@@ -20,6 +20,11 @@ export function cardValues(level: Level, position: Position): readonly number[] 
   return VALUES[level][position === 'middle' ? 'middle' : 'sides'];
 }
 
+/** What the three cards can bring together. */
+export function mostTotal(level: Level): number {
+  return positions.reduce((total, position) => total * cardValues(level, position).at(-1)!, 1);
+}
+
 export interface TarotCard {
   readonly id: number;
   readonly multiplier: number;

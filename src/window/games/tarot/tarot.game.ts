@@ -5,7 +5,6 @@ import type { Outcome } from '../kit/bet.ts';
 import { capitalize } from '../kit/controls/fields.ts';
 import { generationGame } from '../kit/loops/mount.ts';
 import { formatTimes, reaches } from '../kit/multipliers.ts';
-import { givenText } from '../kit/numbers.ts';
 import { createTarotControls } from './controls.ts';
 import { isSoundStop, meetsStop, positions, readSpread, type Spread, type TarotStop } from './model.ts';
 import { createTarotStage } from './stage.ts';
@@ -65,7 +64,7 @@ export const game = generationGame<TarotChoices, TarotResult>({
           isTargetHit: meetsStop(stop, basics.multiplier, spread),
         };
       },
-      row({ amount, payout, currency, multiplier, level, spread, stop, isTargetHit }) {
+      row({ amount, payout, currency, multiplier, level, spread }) {
         return {
           cells: [
             capitalize(level),
@@ -74,15 +73,6 @@ export const game = generationGame<TarotChoices, TarotResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: {
-            targetHit: isTargetHit ? '1' : '0',
-            payoutMultiplier: String(multiplier),
-            difficulty: level,
-            stopMode: stop.mode,
-            target: givenText(stop.totalTarget),
-            position: stop.position,
-            cardTarget: givenText(stop.cardTarget),
-          },
         };
       },
       localRule: ({ stop, isTargetHit }) => ({ enabled: stop.mode !== '', matched: isTargetHit }),

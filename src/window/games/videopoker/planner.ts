@@ -105,7 +105,7 @@ export function clearCache(): void {
   payingHands = null;
 }
 
-/** Under these names scripts find it. */
+/** Under these names the console of the page finds it. */
 export const videoPokerStrategy = Object.freeze({
   RANKS: Object.freeze([...RANKS]),
   SUITS: Object.freeze([...SUITS]),

@@ -2,6 +2,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, element } from '../../dom.ts';
 import { cardText, type PlayingCard } from '../kit/cards/card.ts';
 import { drawCard } from '../kit/cards/drawing.ts';
+import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { CATEGORIES, type Category } from './hand.ts';
 
@@ -31,11 +32,12 @@ export function createVideoPokerStage(): VideoPokerStage {
     );
     return [line];
   });
+  walkWithArrows(lines, 1);
   const dealt = createSlots('vpInitialHand', 'Dealt hand');
   const drawn = createSlots('vpFinalHand', 'Final hand');
   const result = element('strong', { class: 'vp-result number' }, '—');
   const description = element('span', { class: 'vp-description' });
-  const verdict = element('div', { class: 'vp-verdict', role: 'status' }, result, description);
+  const verdict = element('div', { class: 'vp-verdict' }, result, description);
   let held: readonly PlayingCard[] = [];
 
   const showResult = (text: string, said: string, look: 'win' | 'tie' | 'loss' | '') => {

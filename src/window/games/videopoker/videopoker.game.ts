@@ -174,7 +174,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         };
       },
 
-      row({ hand, final, heldIndices, evaluation, isTargetHit, multiplier, amount, payout, currency }) {
+      row({ hand, final, heldIndices, evaluation, multiplier, amount, payout, currency }) {
         const held = cardsAt(hand, heldIndices);
         return {
           cells: [
@@ -186,14 +186,6 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: {
-            targetHit: isTargetHit ? '1' : '0',
-            category: evaluation.category,
-            heldIndices: JSON.stringify(heldIndices),
-            initialHand: JSON.stringify(hand.initial),
-            finalHand: JSON.stringify(final),
-            payoutMultiplier: String(multiplier),
-          },
         };
       },
       localRule: ({ isTargetHit }, { stopsAtTarget }) => ({ enabled: stopsAtTarget, matched: isTargetHit }),

@@ -27,7 +27,6 @@ export function createWheelStage(stop: MultiplierStop, summary: HTMLElement): Wh
         config.multipliers.map(({ multiplier, color }) => ({
           multiplier,
           color: palette[color],
-          data: { 'data-color': color },
         })),
       );
       wheel.rest(config);

@@ -5,7 +5,6 @@ import type { Outcome } from '../kit/bet.ts';
 import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { generationGame } from '../kit/loops/mount.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
-import { givenText } from '../kit/numbers.ts';
 import { multiplierPill } from '../kit/roll-history.ts';
 import { createWheelControls } from './controls.ts';
 import { colorIn, palette, risks, type WheelConfig, wheelModel } from './model.ts';
@@ -77,7 +76,7 @@ export const game = generationGame<WheelChoices, WheelResult>({
           isTargetHit: meetsRule(basics.multiplier, stopRule),
         };
       },
-      row({ amount, payout, currency, multiplier, config, segment, stopRule, isTargetHit }) {
+      row({ amount, payout, currency, multiplier, config }) {
         const { risk, segments } = config;
         const color = colorIn(config, multiplier);
         const multiplierCell = element('span', { class: 'wheel-multiplier' }, formatTimes(multiplier));
@@ -90,16 +89,6 @@ export const game = generationGame<WheelChoices, WheelResult>({
             unit.formatMoneyCell(amount, currency),
             unit.formatMoneyCell(payout, currency),
           ],
-          data: {
-            targetHit: isTargetHit ? '1' : '0',
-            payoutMultiplier: String(multiplier),
-            risk,
-            segments: String(segments),
-            result: String(segment),
-            stopMode: stopRule.mode,
-            target: givenText(stopRule.target),
-            color,
-          },
         };
       },
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),

@@ -64,7 +64,7 @@ export interface PayoutSign {
 export function createPayoutSign(id: string): PayoutSign {
   const times = element('strong', { id, class: 'number' });
   const payout = element('span', { class: 'number' });
-  const root = element('div', { class: 'card-payout', role: 'status', hidden: true }, times, payout);
+  const root = element('div', { class: 'card-payout', hidden: true }, times, payout);
   return {
     element: root,
     show(multiplier, paid) {

@@ -16,13 +16,15 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     const percent = numberInput({ id: `${name}Increase`, min: 0, step: 0.1 });
     percent.setAttribute('aria-label', `${caption}: increase by percent`);
     const inline = element('div', { class: 'dice-advanced-inline' }, 'Increase by', percent, '%');
-    return {
-      row: element('div', { class: 'dice-advanced-row' }, field(caption, action), inline),
-      read: () => ({
-        action: action.value,
-        percent: percent.ariaInvalid === 'true' ? '' : typedText(percent),
-      }),
-    };
+    const read = () => ({
+      action: action.value,
+      percent: percent.ariaInvalid === 'true' ? '' : typedText(percent),
+    });
+    // Beside "Reset" it would do nothing.
+    percent.addEventListener('change', () => {
+      if (readLeading(read().percent) > 0) action.value = 'increase';
+    });
+    return { row: element('div', { class: 'dice-advanced-row' }, field(caption, action), inline), read };
   };
   const limit = (caption: string, id: string, row: string) => {
     const amount = amountField(unit, { id, step: 0.01, sign: style.stopHints, unitName: style.limitsIn });

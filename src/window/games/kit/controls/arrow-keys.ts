@@ -5,20 +5,33 @@ const STEPS: Readonly<Record<string, readonly [columns: number, rows: number]>> 
   ArrowDown: [0, 1],
 };
 
-/** The arrow keys walk over a board of buttons; the Tab key passes it in one step. */
-export function walkWithArrows(cells: readonly HTMLElement[], columns: number): void {
+/**
+ * The arrow keys walk over a board of buttons; the Tab key passes it in one step. `places` go row by row: a button that
+ * takes several of them stands in each, and a place may be empty.
+ */
+export function walkWithArrows(places: readonly (HTMLElement | undefined)[], columns: number): void {
+  const cells = new Set(places.filter((cell) => cell !== undefined));
   const enter = (cell: HTMLElement) => {
     for (const other of cells) other.tabIndex = other === cell ? 0 : -1;
   };
-  for (const [i, cell] of cells.entries()) {
+  const neighbour = (cell: HTMLElement, [right, down]: readonly [number, number]) => {
+    let place = places.indexOf(cell);
+    while (places[place] === cell) {
+      const column = (place % columns) + right;
+      if (column < 0 || column >= columns) return undefined;
+      place += right + down * columns;
+    }
+    return places[place];
+  };
+  for (const cell of cells) {
     cell.addEventListener('focus', () => enter(cell));
     cell.addEventListener('keydown', (event) => {
       const step = STEPS[event.key];
       if (!step) return;
       event.preventDefault();
-      const column = (i % columns) + step[0];
-      if (column >= 0 && column < columns) cells[i + step[0] + step[1] * columns]?.focus();
+      neighbour(cell, step)?.focus();
     });
   }
-  if (cells[0]) enter(cells[0]);
+  const [first] = cells;
+  if (first) enter(first);
 }

@@ -42,7 +42,6 @@ interface Options {
 /** How hard a way is, how far the player wants to go on it, and whether the run ends when he gets there. */
 export function createDifficultyRounds({ name, ways, caption, ...first }: Options): DifficultyRounds {
   const changed = new Emitter<'difficulty' | 'rounds'>();
-  // By this class, and in this order, other parts of the page find the two.
   const shared = `${name}-select`;
   const difficulty = selectInput(undefined, wordOptions(Object.keys(ways)));
   difficulty.classList.add(shared);

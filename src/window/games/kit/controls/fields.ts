@@ -2,11 +2,15 @@ import { element } from '../../../dom.ts';
 import { followNumber, refuse, typedText } from '../../../typing.ts';
 import { readWhole } from '../numbers.ts';
 
-/** A captioned control, and room for a hint below it. */
+/** Beside a stop rule that would never end a run. */
+export const NEVER_MET = 'No result can meet this.';
+
+/** A captioned control, and room for what belongs to it, as its unit or a hint: a screen reader says that too. */
 export function field(caption: string, control: HTMLElement, ...below: HTMLElement[]): HTMLElement {
   const label = element('label', { class: 'label' }, caption);
   if (control.id) label.htmlFor = control.id;
   else if (!control.hasAttribute('aria-label')) control.setAttribute('aria-label', caption);
+  control.ariaDescribedByElements = below;
   return element('div', { class: 'game-field' }, label, control, ...below);
 }
 

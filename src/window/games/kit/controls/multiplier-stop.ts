@@ -10,7 +10,8 @@ import {
   reaches,
 } from '../multipliers.ts';
 import { readWhole } from '../numbers.ts';
-import { checkBox, exclusive, field, numberInput } from './fields.ts';
+import { walkWithArrows } from './arrow-keys.ts';
+import { checkBox, exclusive, field, NEVER_MET, numberInput } from './fields.ts';
 
 export interface MultiplierStopOptions {
   readonly ids: { readonly target: string; readonly exact: string; readonly minimum: string };
@@ -43,12 +44,7 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
     target: readWhole(typedText(target)),
   });
   let canBeMet = (_rule: MultiplierRule) => true;
-  const mark = () => {
-    const now = rule();
-    if (!typedText(target)) refuse(target, now.mode ? 'Enter the multiplier to stop at.' : '');
-    // The field itself refuses a text that is no multiplier.
-    else if (now.target >= 0) refuse(target, canBeMet(now) ? '' : 'No result can meet this.');
-  };
+  const mark = () => markTarget(target, rule().mode !== '', () => canBeMet(rule()));
   const check = () => {
     mark();
     changed.emit();
@@ -65,10 +61,8 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
     },
     rule,
     offer(results, most = Math.max(...results)) {
-      canBeMet = ({ mode, target }) => {
-        if (mode === 'exact') return results.some((one) => isSameMultiplier(one, target));
-        return mode === '' || reaches(most, target);
-      };
+      canBeMet = ({ mode, target }) =>
+        mode === 'exact' ? results.some((one) => isSameMultiplier(one, target)) : reaches(most, target);
       mark();
     },
     aim(multiplier) {
@@ -76,6 +70,19 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
       tellTyped(target);
     },
   };
+}
+
+/** Marks the target of a stop rule that is on while it is missing, or none that a result can meet. */
+export function markTarget(
+  target: HTMLInputElement | HTMLSelectElement,
+  isOn: boolean,
+  canBeMet: (target: number) => boolean,
+): void {
+  const text = typedText(target);
+  const value = readWhole(text);
+  if (!text) refuse(target, isOn ? 'Enter the multiplier to stop at.' : '');
+  // The field itself refuses a text that is no multiplier.
+  else if (value >= 0) refuse(target, isOn && !canBeMet(value) ? NEVER_MET : '');
 }
 
 /** Fills a select with multipliers. The choice stays where it is among them, else it becomes the last. */
@@ -127,25 +134,25 @@ export function createMultiplierChips(
     show(chips, most) {
       const results = chips.map(({ multiplier }) => multiplier);
       if (results.length > 0) stop.offer(results, most);
-      root.replaceChildren(
-        ...chips.map(({ multiplier, color, more, picture, data }) => {
-          const text = format(multiplier);
-          const chip = actionButton(
-            () => stop.aim(multiplier),
-            {
-              class: `multiplier-chip number ${chipClass}`,
-              'data-multiplier': multiplier,
-              'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
-              ...data,
-            },
-            ...(picture ? [picture] : []),
-            text,
-            ...(more ? [element('small', {}, more)] : []),
-          );
-          if (color) chip.style.setProperty('--chip-color', color);
-          return chip;
-        }),
-      );
+      const buttons = chips.map(({ multiplier, color, more, picture, data }) => {
+        const text = format(multiplier);
+        const chip = actionButton(
+          () => stop.aim(multiplier),
+          {
+            class: `multiplier-chip number ${chipClass}`,
+            'data-multiplier': multiplier,
+            'aria-label': `Stop at ${text}${more ? `, ${more}` : ''}`,
+            ...data,
+          },
+          ...(picture ? [picture] : []),
+          text,
+          ...(more ? [element('small', {}, more)] : []),
+        );
+        if (color) chip.style.setProperty('--chip-color', color);
+        return chip;
+      });
+      walkWithArrows(buttons, buttons.length);
+      root.replaceChildren(...buttons);
       mark();
     },
     light(multiplier) {

@@ -5,17 +5,24 @@ import { numberSetting, type Setting } from '../driver.ts';
 import { reaches } from '../multipliers.ts';
 import { readLeading } from '../numbers.ts';
 import { field, numberInput } from './fields.ts';
+import { markTarget } from './multiplier-stop.ts';
 
 export interface PayoutStop {
   readonly row: HTMLElement;
   readonly setting: Setting;
   /** Whether what a bet has paid ends the run. */
   judge(multiplier: number): LocalRule;
+  /** What a bet can pay: a multiplier above it is marked. */
+  offer(most: number): void;
 }
 
 /** The stop on what a bet pays: this multiplier, or more. */
 export function createPayoutStop(id: string): PayoutStop {
   const input = numberInput({ id, min: 0, isOptional: true });
+  const target = () => readLeading(typedText(input));
+  let most = Number.POSITIVE_INFINITY;
+  const mark = () => markTarget(input, target() > 0, (wanted) => reaches(most, wanted));
+  input.addEventListener('change', mark);
   return {
     row: field(
       'Stop on multiplier',
@@ -23,9 +30,10 @@ export function createPayoutStop(id: string): PayoutStop {
       element('div', { class: 'dice-advanced-hint' }, 'this one or higher, 0: off'),
     ),
     setting: numberSetting(input),
-    judge(multiplier) {
-      const target = readLeading(typedText(input));
-      return { enabled: target > 0, matched: reaches(multiplier, target) };
+    judge: (multiplier) => ({ enabled: target() > 0, matched: reaches(multiplier, target()) }),
+    offer(next) {
+      most = next;
+      mark();
     },
   };
 }

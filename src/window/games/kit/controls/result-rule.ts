@@ -2,7 +2,7 @@ import { parseAmountText } from '../../../../common/money/wallet.ts';
 import { element } from '../../../dom.ts';
 import { refuse, typedText } from '../../../typing.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../driver.ts';
-import { checkBox, numberInput, selectInput } from './fields.ts';
+import { checkBox, NEVER_MET, numberInput, selectInput } from './fields.ts';
 
 /** A stop rule on the multiplier that the casino drew. */
 export interface ResultRule {
@@ -62,7 +62,7 @@ export function createResultRule(game: string): ResultRuleControls {
   });
   const validate = (focus = false) => {
     const isFine = isSound(read());
-    refuse(min, isFine ? '' : 'No result can meet this.');
+    refuse(min, isFine ? '' : NEVER_MET);
     max.setAttribute('aria-invalid', String(!isFine));
     if (!isFine && focus) min.focus();
     return isFine;

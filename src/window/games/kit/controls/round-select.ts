@@ -20,7 +20,7 @@ export interface RoundSelectOptions {
 }
 
 /** How many rounds or rows a bet plays, each with what it pays: "8 - 5,649,504.98x". */
-export function createRoundSelect({ id, caption = String, ...more }: RoundSelectOptions): RoundSelect {
+export function createRoundSelect({ id, caption = String, ...more }: RoundSelectOptions = {}): RoundSelect {
   const select = selectInput(id, []);
   if (more.class) select.classList.add(more.class);
   const count = () => Number(select.value) || 1;

@@ -8,7 +8,7 @@ export interface Tabs {
   lock(isLocked: boolean): void;
 }
 
-/** Captions by names. The frame and other parts of the page tell the tabs by their classes and these names. */
+/** Captions by names. */
 export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (name: string) => void): Tabs {
   const names = Object.keys(tabs);
   const panels = names.map(() => element('div', { class: 'originals-tab-panel', role: 'tabpanel' }));
@@ -32,7 +32,8 @@ export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (na
   }
   show(0);
   return {
-    bar: element('div', { class: 'originals-tabs', role: 'tablist' }, ...buttons),
+    // Turbo stands beside them, and is none.
+    bar: element('div', { class: 'originals-tabs' }, element('div', { role: 'tablist' }, ...buttons)),
     panels,
     lock(isLocked) {
       for (const button of buttons) button.disabled = isLocked && !button.classList.contains('active');

@@ -123,7 +123,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     screen.drawSoon(() => play.draw(result));
     if (acts) screen.clearError();
     const localRule = play.localRule?.(result, choices) ?? NO_RULE;
-    const isHit = results.add(result, play.row(result), { run: ofRun, acts, localRule: () => localRule });
+    const isHit = results.add(result, play.row(result), { run: ofRun, acts, localRule });
     run.settle(result, acts ? terms : null, isHit, ofRun);
   }
 

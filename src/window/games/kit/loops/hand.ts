@@ -276,7 +276,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       play.draw(result);
     });
     const localRule = play.localRule?.(result, closed.choices) ?? NO_RULE;
-    const listing = { run: run.number, acts, localRule: () => localRule };
+    const listing = { run: run.number, acts, localRule };
     const hits = (result.parts ?? [result]).filter((part) =>
       results.add(part, play.row(part as Result), listing),
     );

@@ -18,16 +18,8 @@ import { trackResults } from './tracker.ts';
  * bets overlap. A late answer acts in full, also after Stop; a failed request costs its bet, not the run.
  */
 export interface IntervalGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
-  /** Random pieces of a bet's identifier; 0: the casino takes none. */
-  readonly identifierPieces: 0 | 1 | 2;
-  /** A payout that the casino left out: 0, or the amount times the multiplier. */
-  readonly missingPayout: 'zero' | 'multiplied';
-  /** The local rule is asked anew when the public number arrives, with the boxes as they stand then. */
-  readonly localRuleStaysOpen?: boolean;
-  /** The choices of the Start hold for the whole run. */
-  readonly choicesHoldForRun?: boolean;
-  /** Choices that can't be played end the run; else it waits until they can. */
-  readonly wrongChoicesEndRun?: boolean;
+  /** Random pieces of a bet's identifier, where two are too many. */
+  readonly identifierPieces?: 1;
   /** Said at Start when the window has no access token. */
   readonly noToken?: string;
   build(screen: Screen, desk: Desk): IntervalPlay<Choices, Result>;
@@ -52,8 +44,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
 ): Engine {
   const { flow, code } = desk;
   const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, lenientAmounts), code, desk.unit);
-  const makeIdentifier = pieces(game.identifierPieces);
-  let runChoices: Choices | null = null;
+  const makeIdentifier = pieces(game.identifierPieces ?? 2);
   let inFlight = 0;
   const run = new Run({ desk, screen, play, stakes, pending: () => inFlight, advice: NOTHING_BET });
   const results = trackResults({
@@ -76,9 +67,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     if (play.mayStart?.() === false) return false;
     const refused = stakes.begin();
     if (refused) return refuse(refused.why ?? 'Check the amount.');
-    const choices = play.choices();
-    if (!choices) return refuse(play.whyNot?.() ?? NOTHING_BET);
-    runChoices = game.choicesHoldForRun ? choices : null;
+    if (!play.choices()) return refuse(play.whyNot?.() ?? NOTHING_BET);
     results.begin(stake !== undefined);
     run.begin(betPeriod(desk.params), () => {
       if (run.isUsedUp) run.end(USED_UP);
@@ -102,14 +91,10 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     };
     inFlight += 1;
     try {
-      // A script chooses anew for each bet.
-      const choices = (code.isActive() ? null : runChoices) ?? play.choices();
+      const choices = play.choices();
+      if (!choices) return run.end(play.whyNot?.() ?? NOTHING_BET, 'error');
       const amount = stakes.next();
       if (typeof amount !== 'number') return run.end(amount.why ?? NOTHING_BET, 'error');
-      if (!choices) {
-        const why = play.whyNot?.() ?? NOTHING_BET;
-        return game.wrongChoicesEndRun ? run.end(why, 'error') : void refuse(why);
-      }
       const terms = run.terms();
       const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
       const request = play.request(choices, stake);
@@ -117,12 +102,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
       const answered = findBet(game.id, answer);
       if (play.finish && !terms.decides) leaveGate();
       const bet = play.finish ? await play.finish(answered, stake) : answered;
-      const result = play.read(
-        bet,
-        lenientBasics(bet, stake, game.missingPayout),
-        choices,
-        answer.sent ?? request,
-      );
+      const result = play.read(bet, lenientBasics(bet, stake), choices, answer.sent ?? request);
       if (!result) throw new UnreadableBet('it tells no result.');
       handleBetResult(result, choices, ofRun, terms);
     } catch (error) {
@@ -150,9 +130,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
 
   function handleBetResult(result: Result, choices: Choices, ofRun: number, terms: Terms): void {
     const acts = ofRun === run.number;
-    const atOnce = play.localRule?.(result, choices) ?? NO_RULE;
-    const localRule = () =>
-      game.localRuleStaysOpen ? (play.localRule?.(result, choices) ?? NO_RULE) : atOnce;
+    const localRule = play.localRule?.(result, choices) ?? NO_RULE;
     screen.drawSoon(() => play.draw(result));
     if (run.isOn) screen.clearError();
     if (result.warning) run.warn(result.warning, ofRun);

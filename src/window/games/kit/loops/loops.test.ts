@@ -35,8 +35,6 @@ const play: Play<object, Result> = {
 const interval = {
   id: 'limbo',
   columns: [],
-  identifierPieces: 2,
-  missingPayout: 'multiplied',
   build: () => play,
 } satisfies IntervalGame<object, Result>;
 
@@ -148,7 +146,7 @@ test('a player who waits for a bet number hears of a bet whose number never came
 
 test('a rule that is switched on decides about the bets that come from then on', async () => {
   const { table, desk, screen, start } = sit();
-  runIntervalGame({ ...interval, localRuleStaysOpen: true }, play, screen, desk);
+  runIntervalGame(interval, play, screen, desk);
   start();
   for (const id of ['a', 'b']) {
     table.tick();
@@ -338,21 +336,19 @@ test('a Start that the game refuses leaves nothing there of the last run', () =>
   }
 });
 
-test('nothing is bet without choices: a run doesn’t begin, and ends where its game says so', async () => {
-  for (const wrongChoicesEndRun of [false, true]) {
+test('nothing is bet without choices: a run doesn’t begin, and one that is on ends', () => {
+  for (const run of [runIntervalGame, runGenerationGame]) {
     const { table, screen, desk, start } = sit();
     let choices: object | null = null;
     const picking = { ...play, choices: () => choices, whyNot: () => 'Pick a number.' };
-    runIntervalGame({ ...interval, wrongChoicesEndRun }, picking, screen, desk);
+    run({ ...interval, ...generation }, picking, screen, desk);
     start();
     assert.deepEqual([table.state, table.message], ['idle', 'Pick a number.']);
     choices = {};
     start();
     choices = null;
     table.tick();
-    choices = {};
-    table.tick();
-    assert.equal(table.bets.length, wrongChoicesEndRun ? 0 : 1);
+    assert.deepEqual([table.state, table.message, table.bets.length], ['idle', 'Pick a number.', 0]);
   }
 });
 

@@ -63,7 +63,6 @@ export interface RowContent {
   /** Green is a bet that gave back more than its stake, whatever its game calls a win. */
   readonly look: Side;
   readonly cells: readonly Cell[];
-  readonly data: Readonly<Record<string, string>>;
 }
 
 export interface ResultRow {

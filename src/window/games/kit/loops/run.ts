@@ -63,7 +63,7 @@ export class Run {
     const review = () => screen.said.text === this.#told && this.tellEnd();
     const followPlayer = () => {
       // No rule stands behind it any more, and the next bet may leave before any result comes.
-      if (stakes.raised?.() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
+      if (stakes.raised() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
       review();
     };
     screen.tabChanged.listen(followPlayer);
@@ -128,7 +128,7 @@ export class Run {
   tellEnd(): void {
     const { screen, stakes } = this.#options;
     if (this.isOn) return;
-    const raised = stakes.raised?.();
+    const raised = stakes.raised();
     const { text, tone } = this.#ending;
     const warnings = [...this.#warnings].filter((warning) => !text.includes(warning));
     const parts = [text, ...warnings, this.#addition.text, raised ? `The next amount is ${raised}.` : ''];

@@ -33,7 +33,7 @@ export interface Stakes {
   /** Asked as a bet leaves: it is judged at the rates of that moment, whatever they are when its answer comes. */
   judge(): Judge;
   /** What the run leaves in place of the player's own amount, as "512 USDT". */
-  raised?(): string | null;
+  raised(): string | null;
 }
 
 /** How the amount and the Advanced fields are read. */
@@ -115,7 +115,7 @@ export function keepWorth(
       if (!(typed > 0)) continue;
       const worth = convert(typed);
       if (worth === null)
-        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'error');
+        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'refusal');
       field.write(bets.includes(field) ? unit.clampMinimumBet(worth ?? 0) : (worth ?? 0));
     }
   });
@@ -237,6 +237,6 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     step: (result) => (isGuided() ? null : own.step(result)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
     judge: own.judge,
-    raised: () => (isGuided() ? null : (own.raised?.() ?? null)),
+    raised: () => (isGuided() ? null : own.raised()),
   };
 }

@@ -16,14 +16,6 @@ export function allRules(...rules: readonly LocalRule[]): LocalRule {
   return { enabled: on.length > 0, matched: on.every((rule) => rule.matched) };
 }
 
-/** How a rule stood when the result came, for its row. */
-export function ruleFlags(name: string, { enabled, matched }: LocalRule): Readonly<Record<string, string>> {
-  return {
-    [`${name}Enabled`]: enabled ? '1' : '0',
-    [`${name}Matched`]: enabled && matched ? '1' : '0',
-  };
-}
-
 export interface ProfitLimits {
   /** 0: no limit. */
   readonly win: number;

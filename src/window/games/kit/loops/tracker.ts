@@ -26,8 +26,7 @@ export interface Listing {
   readonly run: number;
   /** Whether the row may stop its run; one that comes too late only appears. */
   readonly acts: boolean;
-  /** Asked when the row comes and again when its public number does. */
-  readonly localRule: () => LocalRule;
+  readonly localRule: LocalRule;
 }
 
 interface Listed extends Listing {
@@ -71,7 +70,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
     const byNumber = rhPanel.evaluateBetId(isPublic ? row.label : '');
     if (bet.isDecided && !byNumber.enabledAny) return;
     bet.isDecided = !byNumber.enabledAny;
-    if (!isHit(byNumber, bet.localRule())) return;
+    if (!isHit(byNumber, bet.localRule)) return;
     isLatched = bet.isStopped = true;
     row.markStop();
     rhPanel.postOnHit(row.label, row.element, tell);
@@ -106,7 +105,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
     has: (id) => listed.has(id),
     add({ id, amount, payout, multiplier }, content, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);
-      const row = screen.addRow({ betId: id, look, data: {}, ...content });
+      const row = screen.addRow({ betId: id, look, ...content });
       const bet: Listed = { ...listing, row, isStopped: false, isDecided: false };
       if (id) {
         listed.set(id, bet);
