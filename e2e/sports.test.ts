@@ -206,6 +206,16 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     assert.ok(await restsAtEnd());
   });
 
+  await t.test('Escape calls off a start that still waits for the disk', async () => {
+    await page.run(() => {
+      document.querySelector<HTMLElement>('.sports-start')!.click();
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    });
+    await pause(500);
+    assert.equal(await page.text('.sports-start'), 'Start copying');
+    await status('Copying has stopped.');
+  });
+
   await t.test('another currency ends the copying, and offers a dollar of the new one', async () => {
     const amount = () =>
       page.run(() => Number(document.querySelector<HTMLInputElement>('.sports-rules input')?.value));

@@ -65,6 +65,8 @@ export class SportsController {
   /** The player has read that the live feed fails. */
   #isLineTroubled = false;
   #isDisposed = false;
+  /** Grows with each start and each stop: he may call off a start that still waits for the disk. */
+  #turn = 0;
   #wasPlacing = false;
   #cancelDraw: (() => void) | null = null;
   #cancelPoll = () => {};
@@ -148,9 +150,10 @@ export class SportsController {
     const settings = readSettings(typed);
     resolveSportsStake(settings.amount, this.#purse);
     const unit = this.#purse;
+    const turn = ++this.#turn;
     // Books that can't be written would end the first copy before it began.
     await this.#save(settings);
-    if (this.#isDisposed || !isSameUnit(unit, this.#purse)) return;
+    if (this.#isDisposed || turn !== this.#turn || !isSameUnit(unit, this.#purse)) return;
     this.#warning = '';
     this.#say('Copying has started. Bets that match your rules are copied as they come.', 'info');
     this.#live.connect();
@@ -158,6 +161,7 @@ export class SportsController {
   }
 
   async stop(): Promise<void> {
+    this.#turn += 1;
     const ended = this.#copier.stop();
     this.#say(
       this.#copier.isPlacing

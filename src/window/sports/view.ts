@@ -147,7 +147,10 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   document.addEventListener(
     'keydown',
     (event) => {
-      if (isStopKey(event) && run === 'running') void press();
+      if (!isStopKey(event)) return;
+      if (run === 'running') void press();
+      // It is about to begin.
+      else if (isBusy && run === 'idle') void attempt(onStop);
     },
     { signal: ending.signal },
   );
