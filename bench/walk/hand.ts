@@ -64,8 +64,8 @@ export class Hand {
     return this.#draft?.field === field ? this.#draft.committed : field.value;
   }
 
-  isTyping(field?: Element | null): boolean {
-    return this.#draft !== null && (field === undefined || this.#draft.field === field);
+  get isTyping(): boolean {
+    return this.#draft !== null;
   }
 
   click(target: HTMLElement, detail = 1): void {

@@ -95,6 +95,8 @@ export class Watch {
         this.blame(seat, 'More bets leave than are left.');
     };
     const checkPicture = (bet: Fields) => {
+      // A raised stake is not shown below his hands.
+      if (player.hand.isTyping && sight.isAdvanced) return;
       const picture = `${game} ${sight.picture}`;
       const before = this.#shown.get(picture) ?? bet;
       const [now, then] = [bet, before].map((one) => JSON.stringify(one));
