@@ -85,7 +85,7 @@ export class Player {
   pressEscape(): string {
     const hasMenu = this.#page.document.querySelector(MENUS) !== null;
     // A challenge that has yet to begin has nothing to stop.
-    const isStop = !(this.isLed && this.state === 'idle');
+    const isStop = !this.isLed || this.state === 'running';
     const isFree = this.hand.press('Escape') && !hasMenu;
     if (isFree && isStop) this.wantsBets = false;
     return 'Escape';

@@ -9,7 +9,7 @@ import { field } from './controls/fields.ts';
 import { createTabs } from './controls/tabs.ts';
 import type { Frame } from './desk.ts';
 import type { GameRecord } from './game-record.ts';
-import type { Remark, RunScreen, RunState } from './loops/run-screen.ts';
+import { READING_MS, type Remark, type RunScreen, type RunState } from './loops/run-screen.ts';
 import { createResultTable } from './result-table.ts';
 import { createRollHistory, type RollHistory } from './roll-history.ts';
 import { drawInStrokes } from './strokes.ts';
@@ -45,7 +45,6 @@ export interface Screen extends RunScreen {
 }
 
 const CHALLENGE_PLAYS = 'No script plays in the window of a challenge: its rules say how to bet.';
-const READING_MS = 5000;
 /** The browser and the desktop draw the title of a window, each time at a cost. */
 const TITLE_MS = 1000;
 

@@ -51,7 +51,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     if (run.isOn) return false;
     stakes.fix(stake);
     // A marked field speaks for itself, but not beside the end of the last run.
-    screen.say('');
+    screen.clearError();
     if (play.mayStart?.() === false) return false;
     if (!desk.params.accessToken) return refuse(NO_TOKEN);
     const refused = stakes.begin();

@@ -63,7 +63,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     stakes.fix(stake);
     if (!desk.params.accessToken) return refuse(game.noToken ?? NO_API_KEY);
     // A marked field speaks for itself, but not beside the end of the last run.
-    screen.say('');
+    screen.clearError();
     if (play.mayStart?.() === false) return false;
     const refused = stakes.begin();
     if (refused) return refuse(refused.why ?? 'Check the amount.');

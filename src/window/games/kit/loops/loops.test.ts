@@ -540,6 +540,20 @@ test('the player hears of a bet that may have been placed, also when its run is 
   }
 });
 
+test('who starts again before he could read of a lost bet reads of it at the end of that run too', async () => {
+  const { table, start } = atInterval();
+  start();
+  table.tick();
+  start();
+  await table.bets[0]!.fail();
+  for (const end of [/^Stopped\. Nobody knows whether the last bet was placed/, /^Stopped\.$/]) {
+    start();
+    start();
+    assert.match(table.message, end);
+    await table.clock.pass(6000);
+  }
+});
+
 test('an interval run ends when the casino wants to see a person', async () => {
   const { table, start } = atInterval();
   start();

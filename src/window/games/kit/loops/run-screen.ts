@@ -3,6 +3,9 @@ import type { Signal } from '../../../../common/signal.ts';
 import type { Cell } from '../bet.ts';
 import type { DrawSoon } from '../strokes.ts';
 
+/** So long a text stands that its player has to read. */
+export const READING_MS = 5000;
+
 /** What the player must know now. */
 export interface Remark {
   readonly text: string;
@@ -26,7 +29,7 @@ export interface RunScreen {
   readonly said: Remark;
   /** The status line: what the player must know now. His next change takes back why a start was refused. */
   say(text: string, tone?: Remark['tone']): void;
-  /** Bets go well again: what was said goes too, but an error not before it could be read, unless it was `refuted`. */
+  /** A run begins, or bets go well again: what was said goes, but an error not before it could be read, unless `refuted`. */
   clearError(refuted?: string): void;
   addRow(row: RowContent): ResultRow;
 }

@@ -4,7 +4,7 @@ import type { Failure } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Play } from '../game.ts';
-import type { Remark, RunScreen } from './run-screen.ts';
+import { READING_MS, type Remark, type RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
@@ -52,6 +52,7 @@ export class Run {
   /** What has become known since it ended. */
   #addition: Remark = { text: '' };
   readonly #warnings = new Set<string>();
+  #warnedAt = Number.NEGATIVE_INFINITY;
   #told: string | null = null;
   #restsSince = Number.NEGATIVE_INFINITY;
 
@@ -96,10 +97,11 @@ export class Run {
     if (!isResumed) {
       this.#bets = this.#unknown = 0;
       this.#profits.clear();
-      this.#warnings.clear();
+      // Who has waited for the last answer presses Start with it, before he could read what became of the bet.
+      if (since(this.#warnedAt, desk.clock) > READING_MS) this.#warnings.clear();
       screen.showSums('');
     }
-    screen.say('');
+    screen.clearError();
     play.running?.(true);
     this.#endTimer = desk.every(periodMs, tick);
     this.#show();
@@ -143,6 +145,7 @@ export class Run {
   /** Whatever ends the run says this too. */
   warn(text: string, ofRun = this.#summed): void {
     if (ofRun === this.#summed) this.#warnings.add(text);
+    this.#warnedAt = this.#options.desk.clock.now();
     if (ofRun === this.#summed && !this.isOn) this.tellEnd();
     else this.#options.screen.say(text, 'error');
   }
