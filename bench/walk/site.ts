@@ -64,9 +64,7 @@ export class SiteVisits {
       if (before && before !== JSON.stringify(entry))
         this.#watch.faults.push(`${game}: a window has played a hand that was opened on the site.`);
     }
-    this.#watch.isAtSite = true;
-    finishByHand({ casino: this.#casino, account }, game);
-    this.#watch.isAtSite = false;
+    this.#watch.atSite(() => finishByHand({ casino: this.#casino, account }, game));
     this.#finishedAt = Date.now();
   }
 }

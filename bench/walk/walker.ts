@@ -4,11 +4,12 @@ import { getGame } from '../../src/common/games.ts';
 import type { WindowDouble } from '../../src/shell/double.ts';
 import type { Keyboard } from './hand.ts';
 import { Home } from './home.ts';
-import { type Browser, showPage } from './page.ts';
+import { type Browser, type Page, showPage } from './page.ts';
 import { Player } from './player.ts';
 import { SiteVisits } from './site.ts';
 import type { Desktop } from './start.ts';
-import type { Seat, Watch } from './watch.ts';
+import type { Watch } from './watch.ts';
+import { WindowWatch } from './window-watch.ts';
 
 /** In place of a game: he lets the application play challenges, which wants no other game window. */
 export const CHALLENGES = 'challenges';
@@ -22,10 +23,15 @@ const LAST_LOOK_MS = 2000;
 const PATIENCE_MS = 240_000;
 
 /** A window that he looks after. */
-interface OwnSeat extends Seat {
+interface Seat {
+  readonly game: string;
   readonly window: WindowDouble;
+  readonly page: Page;
+  readonly player: Player;
   readonly account: Account;
+  /** What he has done here, the last thing first. */
   readonly deeds: string[];
+  readonly watch: WindowWatch;
   /** When he has had enough of it. */
   readonly until: number;
   /** Since when he waits for its last bets; and since when there is none. 0: not yet. */
@@ -49,9 +55,9 @@ export class Walker {
   readonly #keyboard: Keyboard = { at: null };
   /** The games that he has yet to play before he begins anew. */
   #deck: readonly string[] = [];
-  #seats: readonly OwnSeat[] = [];
+  #seats: readonly Seat[] = [];
   /** He does several things in one window before he looks at another. */
-  #seat: OwnSeat | undefined;
+  #seat: Seat | undefined;
   #home: Home | undefined;
   #account: Account;
   #homeAt = 0;
@@ -78,7 +84,7 @@ export class Walker {
   act(): number {
     const home = this.#home;
     if (!home) return 100;
-    const isTired = ({ leftAt, until }: OwnSeat) =>
+    const isTired = ({ leftAt, until }: Seat) =>
       leftAt > 0 || Date.now() > until || this.#deck[0] === CHALLENGES;
     this.leave(isTired);
     if (!home.isSignedIn) {
@@ -95,7 +101,7 @@ export class Walker {
     const staying = this.#seats.filter(({ leftAt }) => leftAt === 0);
     if (this.#restsUntil > 0) this.#rest(home, staying);
     else if (staying.length < MOST_OPEN) this.#openNext(home);
-    for (const seat of staying) this.#options.watch.checkPace(seat);
+    for (const { watch } of staying) watch.checkPace();
     if (!this.#seat || !staying.includes(this.#seat) || this.#isLikely(0.2)) this.#seat = this.#pick(staying);
     if (!this.#seat) return 1000;
     this.#fiddle(this.#seat);
@@ -103,7 +109,7 @@ export class Walker {
   }
 
   /** Stops in these windows, and closes each when its last bet is settled. */
-  leave(isMeant: (seat: OwnSeat) => boolean = () => true): void {
+  leave(isMeant: (seat: Seat) => boolean = () => true): void {
     for (const seat of this.#seats) if (isMeant(seat)) this.#leave(seat);
   }
 
@@ -123,7 +129,7 @@ export class Walker {
     else home.openGame(getGame(next)?.cardId ?? next!);
   }
 
-  #rest(home: Home, seats: readonly OwnSeat[]): void {
+  #rest(home: Home, seats: readonly Seat[]): void {
     const isOver = Date.now() > this.#restsUntil;
     // To switch it on anew is to want bets anew, also where he has pressed Stop.
     if (home.playChallenges(!isOver && this.#isLikely(0.98)))
@@ -136,46 +142,48 @@ export class Walker {
     const page = showPage(window, browser);
     const asked = new URL(window.url).searchParams;
     const id = asked.get('gameId') ?? '';
-    const seat: OwnSeat = {
-      game: getGame(id)?.id ?? id,
+    const game = getGame(id)?.id ?? id;
+    const player = new Player(page, this.#keyboard, browser.chance);
+    const deeds: string[] = [];
+    const seat: Seat = {
+      game,
       window,
       page,
-      player: new Player(page, this.#keyboard, browser.chance),
+      player,
+      deeds,
+      watch: new WindowWatch(watch, game, page, player, deeds),
       account: simulator.accounts.find(({ name }) => name === asked.get('userName'))!,
-      deeds: [],
       until: Date.now() + STAY_MS * (0.5 + browser.chance()),
       leftAt: 0,
       idleAt: 0,
     };
-    watch.follow(seat);
     this.#seats = [...this.#seats, seat];
     window.closed.listen(() => this.#rise(seat));
     setTimeout(() => page.isGone || window.loaded.emit(), 50);
   }
 
-  #rise(seat: OwnSeat): void {
+  #rise(seat: Seat): void {
     this.#seats = this.#seats.filter((other) => other !== seat);
     seat.page.end();
   }
 
-  #leave(seat: OwnSeat): void {
-    const { watch } = this.#options;
-    const { player, window } = seat;
+  #leave(seat: Seat): void {
+    const { player, window, watch } = seat;
     const { state } = player;
     seat.leftAt ||= Date.now();
     if (Date.now() - seat.leftAt > PATIENCE_MS) {
-      watch.blame(seat, `The window is still ${state}, and open.`);
+      watch.blame(`The window is still ${state}, and open.`);
       return window.end();
     }
     if (state === 'locked') this.#site.play(seat);
     else if (state !== 'idle') player.pressMain(1, /^(Stop|Resume)/);
     seat.idleAt = state === 'idle' ? seat.idleAt || Date.now() : 0;
     if (seat.idleAt === 0 || Date.now() - seat.idleAt < LAST_LOOK_MS) return;
-    watch.close(seat);
+    watch.close();
     window.close();
   }
 
-  #fiddle(seat: OwnSeat): void {
+  #fiddle(seat: Seat): void {
     const { player } = seat;
     const before = player.state;
     const isKeen = before === 'idle' && this.#isLikely(0.4);
@@ -185,14 +193,14 @@ export class Walker {
     this.#tell(seat.game, `${before}: ${did} -> ${player.state}`);
   }
 
-  reload(seat: OwnSeat): string {
+  reload(seat: Seat): string {
     this.#rise(seat);
     seat.window.navigated.emit(seat.window.url);
     this.#sitDown(seat.window);
     return 'reloads the window';
   }
 
-  askForSeed({ page }: OwnSeat): string {
+  askForSeed({ page }: Seat): string {
     const { simulator, browser } = this.#options;
     // Bets wait for it meanwhile.
     if (this.#isLikely(0.5)) simulator.misbehave({ on: 'RotateSeedPair', delayMs: browser.chance() * 3000 });
@@ -200,7 +208,7 @@ export class Walker {
     return 'asks for a new seed';
   }
 
-  visitSite(seat: OwnSeat): string {
+  visitSite(seat: Seat): string {
     return this.#site.play(seat);
   }
 
@@ -222,7 +230,7 @@ export class Walker {
   }
 }
 
-type Move = (seat: OwnSeat, walker: Walker) => string;
+type Move = (seat: Seat, walker: Walker) => string;
 
 /** Each as often as its number says. */
 const WEIGHTED: readonly (readonly [weight: number, move: Move])[] = [

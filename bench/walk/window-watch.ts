@@ -1,0 +1,206 @@
+import type { LedgerBet } from '../../simulator/ledger.ts';
+import { goesOn, readBetRequest } from '../../src/common/bet-request.ts';
+import { getGame } from '../../src/common/games.ts';
+import { type Fields, fieldsOf, readJson, textOf } from '../../src/common/json.ts';
+import { findResponses } from '../../src/common/replies.ts';
+import type { Page } from './page.ts';
+import type { Player } from './player.ts';
+import { numberOf, type Watch } from './watch.ts';
+
+/** Stop on Win and Stop on Loss; 0 is none. */
+interface Limits {
+  readonly win: number;
+  readonly loss: number;
+}
+
+const NONE: Limits = { win: 0, loss: 0 };
+
+/** A bet that has left the window, with the player's rules of that moment. */
+interface Flight {
+  /** What it brings decides about the next one. */
+  readonly decides: boolean;
+  readonly limits: Limits;
+  readonly unit: string;
+  /** Since then the player may have begun another run. */
+  readonly run: number;
+}
+
+/** So long a run may neither bet nor say why. */
+const PATIENCE_MS = 60_000;
+
+/** What must hold of each bet that leaves one window, and of what it brings. */
+export class WindowWatch {
+  readonly #watch: Watch;
+  readonly #game: string;
+  readonly #page: Page;
+  readonly #player: Player;
+  /** What the player has done here, the last thing first. */
+  readonly #deeds: readonly string[];
+  readonly #onTheirWay = new Set<Flight>();
+  /** By their own names, and by the ids that the casino has told. */
+  readonly #flights = new Map<string, Flight>();
+  /** Those without an answer: of which the player knows nothing yet, and of which he has read. */
+  readonly #lost = new Set<Flight>();
+  readonly #told = new Set<Flight>();
+  readonly #rows = new Map<string, number>();
+  readonly #blamed = new Set<string>();
+  /** Steps go on with the bet that was opened last. */
+  #last: Flight | undefined;
+  #movedAt = Date.now();
+
+  constructor(watch: Watch, game: string, page: Page, player: Player, deeds: readonly string[]) {
+    this.#watch = watch;
+    this.#game = game;
+    this.#page = page;
+    this.#player = player;
+    this.#deeds = deeds;
+    page.watch = (channel, payload) => this.#see(channel, payload);
+    new page.window.MutationObserver((changes) => {
+      const added = changes.flatMap(({ addedNodes }) => [...addedNodes] as Element[]);
+      for (const node of added) if (node.matches?.('.originals-results-row')) this.#list(node);
+      this.#read();
+    }).observe(page.document.body, {
+      attributeFilter: ['data-trouble', 'data-run'],
+      childList: true,
+      subtree: true,
+    });
+  }
+
+  /** Each kind of fault once: the first one tells how it began. */
+  blame(what: string): void {
+    const kind = what.slice(0, 20);
+    if (this.#blamed.has(kind)) return;
+    this.#blamed.add(kind);
+    const time = new Date().toISOString().slice(11, 23);
+    this.#watch.faults.push(`${time} ${this.#game}: ${what} Before: ${this.#deeds.slice(0, 6).join(' < ')}`);
+  }
+
+  /** A run that neither bets nor says why. */
+  checkPace(): void {
+    const { sight } = this.#player;
+    const isSaid = sight.part('.originals-status')?.textContent !== '';
+    if (this.#game === 'sports' || sight.state !== 'running' || isSaid) this.#movedAt = Date.now();
+    if (Date.now() - this.#movedAt > PATIENCE_MS) this.blame('It runs without betting, and says nothing.');
+  }
+
+  /** No answer is on its way any more: each bet is a row, once, or its player was told. */
+  close(): void {
+    const user = this.#player.sight.part('#gameUserLabel')!.textContent!.replace('User: ', '');
+    for (const [name, flight] of this.#flights) {
+      const bet = this.#watch.find(name);
+      if (!bet || this.#watch.wasByHand(bet)) continue;
+      const count = this.#rows.get(bet.id) ?? 0;
+      if (bet.user !== user) this.blame(`It is ${user}'s, and ${bet.user} has paid.`);
+      if (count > 1) this.blame(`It has ${count} rows for ${bet.id}.`);
+      if (count === 0 && !this.#told.has(flight))
+        this.blame(`It has no row for ${bet.id}, and has told nobody.`);
+    }
+    this.#flights.clear();
+  }
+
+  #see(channel: string, payload: Fields): ((reply: Fields) => void) | undefined {
+    const request = readRequest(channel, payload);
+    if (!request) return undefined;
+    this.#movedAt = Date.now();
+    const flight = request.isStep ? this.#last : this.#leave(request.variables);
+    this.#last = flight;
+    return (reply) => {
+      if (!flight) return;
+      if (!request.isStep) this.#onTheirWay.delete(flight);
+      const bets = findResponses(readJson(textOf(fieldsOf(reply.value).body)), { game: this.#game });
+      for (const { bet } of bets) this.#flights.set(textOf(bet.id), flight);
+      if (bets.length === 0 && !isHeldBack(reply)) this.#lost.add(flight);
+    };
+  }
+
+  #leave({ identifier, outcomeIds: _, betType: __, ...bet }: Fields): Flight {
+    const { wantsBets, runs, sight } = this.#player;
+    const isScripted = this.#page.window.VornGameCode?.isActive() ?? false;
+    // The player's own amount and rules rest while a script plays.
+    const limits = isScripted
+      ? NONE
+      : { win: Number(sight.text('#stopOnWin')), loss: Number(sight.text('#stopOnLoss')) };
+    const isRaised = [sight.text('#winAction'), sight.text('#lossAction')].includes('increase');
+    const decides = limits.win > 0 || limits.loss > 0 || (!isScripted && isRaised && sight.isAdvanced);
+    const flight = { decides, limits, unit: this.#unit, run: runs };
+
+    this.#watch.bets[this.#game] = (this.#watch.bets[this.#game] ?? 0) + 1;
+    if (!wantsBets) this.blame('A bet leaves after Stop.');
+    else if (sight.state !== 'running') this.blame(`A bet leaves a window that is ${sight.state}.`);
+    if (!isScripted) this.#compare(bet);
+    // The feed of the rounds tells how a bet has ended, though its answer was lost.
+    if (!isScripted && getGame(this.#game)?.course !== 'live') this.#count(flight);
+    this.#onTheirWay.add(flight);
+    if (identifier) this.#flights.set(textOf(identifier), flight);
+    return flight;
+  }
+
+  #compare(bet: Fields): void {
+    const { hand, sight } = this.#player;
+    // A raised stake is not shown below his hands.
+    if (hand.isTyping && sight.isAdvanced) return;
+    const before = this.#watch.compare(`${this.#game} ${sight.picture}`, bet);
+    const [now, then] = [bet, before].map((one) => JSON.stringify(one));
+    if (before) this.blame(`The same window bets ${now}, and has bet ${then}.`);
+  }
+
+  #count({ decides }: Flight): void {
+    const { sight } = this.#player;
+    const others = [...this.#onTheirWay];
+    const isAlone = decides || sight.part('.game-turbo')?.getAttribute('aria-pressed') === 'false';
+    if (others.length > 0 && (isAlone || others.some((other) => other.decides)))
+      this.blame('A bet leaves beside another one that had to decide.');
+    const isCounted = sight.part('.bet-limit-state')?.textContent === 'bets left';
+    if (isCounted && others.length >= Number(sight.text('#betLimitInput')))
+      this.blame('More bets leave than are left.');
+  }
+
+  /** The window has a new row. */
+  #list(row: Element): void {
+    const number = row.querySelector('[data-cell="betid"]');
+    // Sports has rows of another kind.
+    if (!number) return;
+    const name = numberOf(number.textContent!);
+    const bet = this.#watch.find(name);
+    if (!bet) return this.blame(`It has a row for ${name}, which is no bet.`);
+    this.#rows.set(bet.id, (this.#rows.get(bet.id) ?? 0) + 1);
+    const flight = this.#flights.get(bet.id);
+    if (flight?.run === this.#player.runs && isReached(bet, flight)) this.#player.wantsBets = false;
+  }
+
+  /** The player looks whether something is wrong, or nobody knows of a bet. */
+  #read(): void {
+    if (this.#lost.size === 0) return;
+    const { sight } = this.#player;
+    const isUnknown = sight.part('.originals-run-sums')?.textContent?.includes('unknown');
+    const isTrouble = sight.part('.originals-layout')?.hasAttribute('data-trouble');
+    if (!isUnknown && !isTrouble && sight.state !== 'locked') return;
+    for (const flight of this.#lost) this.#told.add(flight);
+    this.#lost.clear();
+  }
+
+  get #unit(): string {
+    const { displayFiat, selectedCurrency } = this.#page.window.getAmountDisplayState();
+    return displayFiat ? 'fiat' : selectedCurrency;
+  }
+}
+
+function isReached({ payout, amount, currency }: LedgerBet, { limits, unit }: Flight): boolean {
+  const profit = Number(payout) - Number(amount);
+  const { win, loss } = limits;
+  return currency === unit && ((win > 0 && profit >= win) || (loss > 0 && -profit >= loss));
+}
+
+/** It has not left, and its window makes another one. */
+function isHeldBack({ error }: Fields): boolean {
+  return textOf(fieldsOf(error).code) !== '';
+}
+
+/** A request that opens a bet or goes on with one; null: another one. */
+function readRequest(channel: string, payload: Fields): { variables: Fields; isStep: boolean } | null {
+  if (channel !== 'stake-request' && channel !== 'stake-graphql-request') return null;
+  const bet = readBetRequest(payload);
+  if (bet) return { variables: bet.variables, isStep: goesOn(bet) };
+  const { query, variables } = fieldsOf(payload.requestBody);
+  return textOf(query).includes('sportBet(') ? { variables: fieldsOf(variables), isStep: false } : null;
+}
