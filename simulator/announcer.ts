@@ -38,10 +38,14 @@ const COUNTDOWN_MS = 60_000;
 /** How long the other players need for their next win. */
 const WIN_MS = 40_000;
 
-/** Announces one challenge after another, as the casino does, until `signal` ends it. */
-export async function announceChallenges({ channel, casino }: Simulator, signal: AbortSignal): Promise<void> {
+/** Announces one challenge after another, as the casino does, until `signal` ends it. `from`: the place of the first rule. */
+export async function announceChallenges(
+  { channel, casino }: Simulator,
+  signal: AbortSignal,
+  from = 0,
+): Promise<void> {
   const wait = (ms: number) => pause(ms, undefined, { signal });
-  for (let first = 0; ; first = (first + 3) % ANNOUNCED.length) {
+  for (let first = from; ; first = (first + 3) % ANNOUNCED.length) {
     channel.publish('Stake Vizirivar Challenge begins in 1 minute!\nMin bet: $0.10 USD');
     await wait(COUNTDOWN_MS);
     const games = [0, 1, 2].map((place) => ANNOUNCED[(first + place) % ANNOUNCED.length]!);

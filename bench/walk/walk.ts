@@ -2,7 +2,7 @@
  * Somebody who can't make up his mind plays our real pages, in one process and on a clock that is handed in: whatever
  * he sets, presses, takes back, closes or opens anew, `watch.ts` says what must hold. The same seed repeats it.
  */
-import { announceChallenges } from '../../simulator/announcer.ts';
+import { ANNOUNCED, announceChallenges } from '../../simulator/announcer.ts';
 import { drawNumbers } from '../../simulator/fair.ts';
 import { startSimulator } from '../../simulator/simulator.ts';
 import { every } from '../../src/common/clock.ts';
@@ -73,7 +73,8 @@ async function play(
   const walker = new Walker({ simulator, desktop, browser, watch, games, tell });
 
   const ended = new AbortController();
-  announceChallenges(simulator, ended.signal).catch(() => {});
+  const from = Math.floor(chance() * ANNOUNCED.length);
+  announceChallenges(simulator, ended.signal, from).catch(() => {});
   let endTrouble = () => {};
   const around = [
     every(500, () => simulator.sports.bustle()),

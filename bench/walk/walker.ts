@@ -126,7 +126,10 @@ export class Walker {
     if (next === CHALLENGES && this.#seats.length > 0) return;
     this.#deck = rest;
     if (next === CHALLENGES) this.#restsUntil = Date.now() + 2 * STAY_MS;
-    else home.openGame(getGame(next)?.cardId ?? next!);
+    const game = getGame(next);
+    // Two windows in one round could not tell apart their bets that look alike.
+    const isTaken = game?.course === 'live' && this.#seats.some((seat) => seat.game === game.id);
+    if (next !== CHALLENGES && !isTaken) home.openGame(game?.cardId ?? next!);
   }
 
   #rest(home: Home, seats: readonly Seat[]): void {

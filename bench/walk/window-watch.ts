@@ -1,3 +1,4 @@
+import { currencyConfiguration } from '../../simulator/currencies.ts';
 import type { LedgerBet } from '../../simulator/ledger.ts';
 import { goesOn, readBetRequest } from '../../src/common/bet-request.ts';
 import { getGame } from '../../src/common/games.ts';
@@ -24,6 +25,9 @@ interface Flight {
   /** Since then the player may have begun another run. */
   readonly run: number;
 }
+
+/** A challenge may bet a dollar, rounded up to what the casino takes. */
+const MOST_USD = 1.01;
 
 /** So long a run may neither bet nor say why. */
 const PATIENCE_MS = 60_000;
@@ -114,7 +118,7 @@ export class WindowWatch {
   }
 
   #leave({ identifier, outcomeIds: _, betType: __, ...bet }: Fields): Flight {
-    const { wantsBets, runs, sight } = this.#player;
+    const { wantsBets, runs, isLed, sight } = this.#player;
     const isScripted = this.#page.window.VornGameCode?.isActive() ?? false;
     // The player's own amount and rules rest while a script plays.
     const limits = isScripted
@@ -127,6 +131,7 @@ export class WindowWatch {
     this.#watch.bets[this.#game] = (this.#watch.bets[this.#game] ?? 0) + 1;
     if (!wantsBets) this.blame('A bet leaves after Stop.');
     else if (sight.state !== 'running') this.blame(`A bet leaves a window that is ${sight.state}.`);
+    if (isLed && worthOf(bet) > MOST_USD) this.blame('A challenge bets more than a dollar for him.');
     if (!isScripted) this.#compare(bet);
     // The feed of the rounds tells how a bet has ended, though its answer was lost.
     if (!isScripted && getGame(this.#game)?.course !== 'live') this.#count(flight);
@@ -137,8 +142,9 @@ export class WindowWatch {
 
   #compare(bet: Fields): void {
     const { hand, sight } = this.#player;
-    // A raised stake is not shown below his hands.
+    // A raised stake is not shown below his hands, and some strategies of blackjack raise it by themselves.
     if (hand.isTyping && sight.isAdvanced) return;
+    if (sight.part('#blackjackStakeNote')?.textContent) return;
     const before = this.#watch.compare(`${this.#game} ${sight.picture}`, bet);
     const [now, then] = [bet, before].map((one) => JSON.stringify(one));
     if (before) this.blame(`The same window bets ${now}, and has bet ${then}.`);
@@ -162,6 +168,8 @@ export class WindowWatch {
     if (!number) return;
     const name = numberOf(number.textContent!);
     const bet = this.#watch.find(name);
+    // Of free spins that were lost, the slot lists what they have come to.
+    if (!bet && row.querySelector('.slot-open')) return;
     if (!bet) return this.blame(`It has a row for ${name}, which is no bet.`);
     this.#rows.set(bet.id, (this.#rows.get(bet.id) ?? 0) + 1);
     const flight = this.#flights.get(bet.id);
@@ -183,6 +191,12 @@ export class WindowWatch {
     const { displayFiat, selectedCurrency } = this.#page.window.getAmountDisplayState();
     return displayFiat ? 'fiat' : selectedCurrency;
   }
+}
+
+/** In US dollars. */
+function worthOf({ amount, currency }: Fields): number {
+  const { rates = [] } = currencyConfiguration.currencies.find(({ name }) => name === currency) ?? {};
+  return Number(amount) * (rates.find((one) => one.currency === 'usd')?.rate ?? Number.NaN);
 }
 
 function isReached({ payout, amount, currency }: LedgerBet, { limits, unit }: Flight): boolean {
