@@ -532,11 +532,14 @@ test('the player hears of a bet that may have been placed, also when its run is 
     start();
     await table.bets[0]!.fail();
     assert.match(table.message, /^Stopped\. Nobody knows whether the last bet was placed/);
+    await table.clock.pass(6000);
     start();
     assert.equal(table.message, '');
     await table.bets[1]!.fail();
     assert.match(table.message, /^Nobody knows whether the last bet was placed/);
     assert.equal(table.state, 'running');
+    start();
+    assert.match(table.message, /^Stopped\. Nobody knows whether the last bet was placed/);
   }
 });
 

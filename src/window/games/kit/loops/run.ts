@@ -142,12 +142,12 @@ export class Run {
     this.#told = said;
   }
 
-  /** Whatever ends the run says this too. */
-  warn(text: string, ofRun = this.#summed): void {
-    if (ofRun === this.#summed) this.#warnings.add(text);
+  /** Whatever ends the run says this too, also when it is about a bet of an older one. */
+  warn(text: string): void {
+    this.#warnings.add(text);
     this.#warnedAt = this.#options.desk.clock.now();
-    if (ofRun === this.#summed && !this.isOn) this.tellEnd();
-    else this.#options.screen.say(text, 'error');
+    if (this.isOn) this.#options.screen.say(text, 'error');
+    else this.tellEnd();
   }
 
   /** Has the end of a run say what has become known since. Once another run is on, only trouble breaks in. */

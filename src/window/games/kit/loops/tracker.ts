@@ -94,7 +94,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
 
   /** The number of a listed bet has not come. */
   function miss({ run: ofRun, isStopped }: Listed): void {
-    if (rhPanel.evaluateBetId('').enabledAny) run.warn(NO_NUMBER, ofRun);
+    if (rhPanel.evaluateBetId('').enabledAny) run.warn(NO_NUMBER);
     if (isStopped) run.addToEnd('The public number of the hit has not come.', undefined, ofRun);
   }
 
