@@ -23,7 +23,7 @@ const OUT_OF_REACH = '[hidden], .is-hidden, .dice-start-button, .vorn-code-prima
 const START = '.dice-start-button, .vorn-code-primary';
 const MENUS = 'dialog[open], .balance-menu.open';
 
-const AMOUNTS = ['0', '0', '1', '2', '5', '100', '0,5', ''];
+const AMOUNTS = ['0', '1', '1', '2', '5', '0,5', '100', ''];
 const COUNTS = ['0', '0', '3', '7', '25', ''];
 /** What he writes into the example of the Code tab, after each bet. */
 const AFTERTHOUGHTS = [

@@ -75,13 +75,15 @@ async function play(
   const ended = new AbortController();
   const from = Math.floor(chance() * ANNOUNCED.length);
   announceChallenges(simulator, ended.signal, from).catch(() => {});
+  /** Some days are worse than others. */
+  const troubled = chance() * 0.8;
   let endTrouble = () => {};
   const around = [
     every(500, () => simulator.sports.bustle()),
     every(5000, () => walker.tidyUp()),
     every(20_000, () => {
       endTrouble();
-      endTrouble = chance() < 0.3 ? makeTrouble(simulator, chance) : () => {};
+      endTrouble = chance() < troubled ? makeTrouble(simulator, chance) : () => {};
     }),
   ];
   for (const end = Date.now() + minutes * 60_000; Date.now() < end; ) await wait(walker.act());

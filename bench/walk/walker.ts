@@ -59,6 +59,8 @@ export class Walker {
   /** He does several things in one window before he looks at another. */
   #seat: Seat | undefined;
   #home: Home | undefined;
+  /** Closes it, and opens it anew. */
+  #closeHome = () => {};
   #account: Account;
   #homeAt = 0;
   /** Until when the application plays challenges for him; 0: it doesn't. */
@@ -70,9 +72,15 @@ export class Walker {
     this.#account = simulator.accounts[0]!;
     this.#site = new SiteVisits(simulator.casino, browser.chance, watch);
     desktop.opened.listen((window) => {
-      if (window.url.includes('/originals.html'))
-        this.#home = new Home(showPage(window, browser), this.#keyboard, browser.chance);
-      else this.#sitDown(window);
+      if (!window.url.includes('/originals.html')) return this.#sitDown(window);
+      this.#home = new Home(showPage(window, browser), this.#keyboard, browser.chance);
+      window.closed.listen(() => {
+        this.#home = undefined;
+      });
+      this.#closeHome = () => {
+        window.close();
+        desktop.activated.emit();
+      };
     });
   }
 
@@ -95,7 +103,9 @@ export class Walker {
     if (Date.now() > this.#homeAt) {
       this.#homeAt = Date.now() + 30_000 * this.#options.browser.chance();
       this.#account = this.#pick(this.#options.simulator.accounts);
-      this.#tell('home', home.fiddle());
+      const isClosing = this.#seats.length > 0 && this.#isLikely(0.1);
+      this.#tell('home', isClosing ? 'closes' : home.fiddle());
+      if (isClosing) this.#closeHome();
       return 0;
     }
     const staying = this.#seats.filter(({ leftAt }) => leftAt === 0);
