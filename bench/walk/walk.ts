@@ -7,6 +7,7 @@ import { drawNumbers } from '../../simulator/fair.ts';
 import { startSimulator } from '../../simulator/simulator.ts';
 import { every } from '../../src/common/clock.ts';
 import { GAMES } from '../../src/common/games.ts';
+import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
 import { contextOf, startEngine } from '../../src/window/code/engine/test-engine.ts';
 import { moveNextDoor } from '../hours/casino.ts';
 import { pass, takeOver } from '../hours/hours.ts';
@@ -15,7 +16,7 @@ import { keepFilesInMemory } from './disk.ts';
 import { type Browser, bundlePages, type Scripts } from './page.ts';
 import { startEverything } from './start.ts';
 import { CHALLENGES, Walker } from './walker.ts';
-import { Watch } from './watch.ts';
+import { STATISTICS_MS, Watch } from './watch.ts';
 import { loading } from './worker.ts';
 
 export interface Walk {
@@ -78,7 +79,12 @@ async function play(
   /** Some days are worse than others. */
   const troubled = chance() * 0.8;
   let endTrouble = () => {};
+  const statistics = () => {
+    const command = { action: 'snapshot' };
+    return desktop.windows[0]!.request('vorn-stats-command', command) as Promise<LiveStatsSnapshot>;
+  };
   const around = [
+    every(STATISTICS_MS, () => void statistics().then((now) => watch.followStatistics(now))),
     every(500, () => simulator.sports.bustle()),
     every(5000, () => walker.tidyUp()),
     every(20_000, () => {
@@ -93,6 +99,7 @@ async function play(
     walker.leave();
     await wait(1000);
   }
+  watch.checkStatistics(await statistics(), walker.account.name);
   ended.abort();
   for (const end of around) end();
   for (const page of [...browser.pages]) page.end();

@@ -61,7 +61,8 @@ export class Walker {
   #home: Home | undefined;
   /** Closes it, and opens it anew. */
   #closeHome = () => {};
-  #account: Account;
+  /** Who has signed in last, or is about to. */
+  account: Account;
   #homeAt = 0;
   /** Until when the application plays challenges for him; 0: it doesn't. */
   #restsUntil = 0;
@@ -69,7 +70,7 @@ export class Walker {
   constructor(options: WalkerOptions) {
     this.#options = options;
     const { simulator, desktop, browser, watch } = options;
-    this.#account = simulator.accounts[0]!;
+    this.account = simulator.accounts[0]!;
     this.#site = new SiteVisits(simulator.casino, browser.chance, watch);
     desktop.opened.listen((window) => {
       if (!window.url.includes('/originals.html')) return this.#sitDown(window);
@@ -96,16 +97,13 @@ export class Walker {
       leftAt > 0 || Date.now() > until || this.#deck[0] === CHALLENGES;
     this.leave(isTired);
     if (!home.isSignedIn) {
-      home.signIn(this.#account);
-      this.#tell('home', `signs in as ${this.#account.name}`);
+      home.signIn(this.account);
+      this.#tell('home', `signs in as ${this.account.name}`);
       return 3000;
     }
     if (Date.now() > this.#homeAt) {
       this.#homeAt = Date.now() + 30_000 * this.#options.browser.chance();
-      this.#account = this.#pick(this.#options.simulator.accounts);
-      const isClosing = this.#seats.length > 0 && this.#isLikely(0.1);
-      this.#tell('home', isClosing ? 'closes' : home.fiddle());
-      if (isClosing) this.#closeHome();
+      this.#tell('home', this.#fiddleAtHome(home));
       return 0;
     }
     const staying = this.#seats.filter(({ leftAt }) => leftAt === 0);
@@ -128,6 +126,14 @@ export class Walker {
     this.#site.tidyUp((account, game) =>
       this.#seats.some((seat) => seat.account === account && seat.game === game),
     );
+  }
+
+  #fiddleAtHome(home: Home): string {
+    const isClosing = this.#seats.length > 0 && this.#isLikely(0.1);
+    if (isClosing) this.#closeHome();
+    const did = isClosing ? 'closes the window, and opens it anew' : home.fiddle();
+    if (isClosing || !home.isSignedIn) this.account = this.#pick(this.#options.simulator.accounts);
+    return did;
   }
 
   #openNext(home: Home): void {

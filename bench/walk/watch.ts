@@ -1,6 +1,10 @@
 import type { LedgerBet } from '../../simulator/ledger.ts';
 import { type Fields, isRecord } from '../../src/common/json.ts';
 import { RecentMap } from '../../src/common/recent.ts';
+import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
+
+/** So often they are looked at. */
+export const STATISTICS_MS = 250;
 
 /** What must hold of all bets together, whatever their player does. Each window has a watch of its own. */
 export class Watch {
@@ -13,11 +17,43 @@ export class Watch {
   readonly #booked = new RecentMap<string, LedgerBet>(20_000);
   readonly #byHand = new Set<string>();
   #isAtSite = false;
+  /** When bets have left their windows, by the same names. */
+  readonly #leftAt = new RecentMap<string, number>(20_000);
+  /** What the statistics count began anew then. */
+  #epoch = 0;
+  #epochAt = 0;
 
   /** The casino has settled a bet. */
   book(bet: LedgerBet): void {
     if (this.#isAtSite) this.#byHand.add(bet.id);
     for (const name of [bet.id, bet.identifier, numberOf(bet.iid)]) if (name) this.#booked.set(name, bet);
+  }
+
+  leave(name: string, at: number): void {
+    this.#leftAt.set(name, at);
+  }
+
+  followStatistics({ epoch }: LiveStatsSnapshot): void {
+    if (epoch !== this.#epoch) this.#epochAt = Date.now();
+    this.#epoch = epoch;
+  }
+
+  /** Each bet of the player who has signed in last is counted once, or as one of which nobody knows. */
+  checkStatistics({ currency, totals }: LiveStatsSnapshot, player: string): void {
+    const booked = [...new Set(this.#booked.values())].filter(
+      (bet) => bet.user === player && bet.currency === currency,
+    );
+    const leftAt = ({ id, identifier }: LedgerBet) =>
+      this.#leftAt.get(id) ?? this.#leftAt.get(identifier ?? '');
+    const isSure = (bet: LedgerBet) => !this.wasByHand(bet) && (leftAt(bet) ?? 0) > this.#epochAt;
+    const isPossible = (bet: LedgerBet) =>
+      (leftAt(bet) ?? Number.POSITIVE_INFINITY) > this.#epochAt - STATISTICS_MS;
+    const [least, most] = [isSure, isPossible].map((is) => booked.filter(is).length) as [number, number];
+    const { bets, unknown } = totals;
+    if (bets + unknown < least || bets > most)
+      this.faults.push(
+        `The statistics have counted ${bets} bets and ${unknown} unknown ones, of ${least} to ${most}.`,
+      );
   }
 
   find(name: string): LedgerBet | undefined {

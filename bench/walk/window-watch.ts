@@ -24,6 +24,7 @@ interface Flight {
   readonly unit: string;
   /** Since then the player may have begun another run. */
   readonly run: number;
+  readonly leftAt: number;
 }
 
 /** A challenge may bet a dollar, rounded up to what the casino takes. */
@@ -112,7 +113,7 @@ export class WindowWatch {
       if (!flight) return;
       if (!request.isStep) this.#onTheirWay.delete(flight);
       const bets = findResponses(readJson(textOf(fieldsOf(reply.value).body)), { game: this.#game });
-      for (const { bet } of bets) this.#flights.set(textOf(bet.id), flight);
+      for (const { bet } of bets) this.#name(flight, textOf(bet.id));
       if (bets.length === 0 && !isHeldBack(reply)) this.#lost.add(flight);
     };
   }
@@ -126,7 +127,7 @@ export class WindowWatch {
       : { win: Number(sight.text('#stopOnWin')), loss: Number(sight.text('#stopOnLoss')) };
     const isRaised = [sight.text('#winAction'), sight.text('#lossAction')].includes('increase');
     const decides = limits.win > 0 || limits.loss > 0 || (!isScripted && isRaised && sight.isAdvanced);
-    const flight = { decides, limits, unit: this.#unit, run: runs };
+    const flight = { decides, limits, unit: this.#unit, run: runs, leftAt: Date.now() };
 
     this.#watch.bets[this.#game] = (this.#watch.bets[this.#game] ?? 0) + 1;
     if (!wantsBets) this.blame('A bet leaves after Stop.');
@@ -136,8 +137,13 @@ export class WindowWatch {
     // The feed of the rounds tells how a bet has ended, though its answer was lost.
     if (!isScripted && getGame(this.#game)?.course !== 'live') this.#count(flight);
     this.#onTheirWay.add(flight);
-    if (identifier) this.#flights.set(textOf(identifier), flight);
+    if (identifier) this.#name(flight, textOf(identifier));
     return flight;
+  }
+
+  #name(flight: Flight, name: string): void {
+    this.#flights.set(name, flight);
+    this.#watch.leave(name, flight.leftAt);
   }
 
   #compare(bet: Fields): void {
