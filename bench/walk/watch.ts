@@ -1,7 +1,11 @@
 import type { LedgerBet } from '../../simulator/ledger.ts';
+import { getGame } from '../../src/common/games.ts';
 import { type Fields, isRecord } from '../../src/common/json.ts';
 import { RecentMap } from '../../src/common/recent.ts';
 import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
+
+/** What has not left the application within a second never will, and the casino is not far. */
+const LONGEST_WAY_MS = 1200;
 
 /** So often they are looked at. */
 export const STATISTICS_MS = 250;
@@ -27,6 +31,10 @@ export class Watch {
   book(bet: LedgerBet): void {
     if (this.#isAtSite) this.#byHand.add(bet.id);
     for (const name of [bet.id, bet.identifier, numberOf(bet.iid)]) if (name) this.#booked.set(name, bet);
+    const waitedMs = Date.now() - (this.#leftAt.get(bet.identifier ?? '') ?? Date.now());
+    // Hands and rounds have to come to their end first.
+    if (!getGame(bet.game)?.course && waitedMs > LONGEST_WAY_MS)
+      this.faults.push(`${bet.game}: a bet has reached the casino ${waitedMs} ms after it had left.`);
   }
 
   leave(name: string, at: number): void {
@@ -83,7 +91,7 @@ export class Watch {
 export const numberOf = (name: string) => name.replace(/^\w+:/, '');
 
 /** Whether two bets are the same as far as a window shows them. */
-function isAlike(a: unknown, b: unknown): boolean {
+export function isAlike(a: unknown, b: unknown): boolean {
   // A field has no room for the last digits of an amount.
   if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) <= Math.max(1e-8, a / 100);
   // Nor does a board tell in which order it was filled.

@@ -6,7 +6,7 @@ import { type Fields, fieldsOf, readJson, textOf } from '../../src/common/json.t
 import { findResponses } from '../../src/common/replies.ts';
 import type { Page } from './page.ts';
 import type { Player } from './player.ts';
-import { numberOf, type Watch } from './watch.ts';
+import { isAlike, numberOf, type Watch } from './watch.ts';
 
 /** Stop on Win and Stop on Loss; 0 is none. */
 interface Limits {
@@ -30,6 +30,7 @@ interface Flight {
 /** A challenge may bet a dollar, rounded up to what the casino takes. */
 const MOST_USD = 1.01;
 
+const AMOUNT = ':is(.dice-basic-controls, .sports-rules) > .game-field input.number';
 /** So long a run may neither bet nor say why. */
 const PATIENCE_MS = 60_000;
 
@@ -154,6 +155,9 @@ export class WindowWatch {
     const before = this.#watch.compare(`${this.#game} ${sight.picture}`, bet);
     const [now, then] = [bet, before].map((one) => JSON.stringify(one));
     if (before) this.blame(`The same window bets ${now}, and has bet ${then}.`);
+    const typed = Number(sight.text(AMOUNT));
+    if (typeof bet.amount === 'number' && this.#unit !== 'fiat' && !isAlike(bet.amount, typed))
+      this.blame(`The field says ${typed}, and the bet is ${bet.amount}.`);
   }
 
   #count({ decides }: Flight): void {
