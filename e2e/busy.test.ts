@@ -36,7 +36,7 @@ test('ten windows on two cores bet on, and none of them blames the casino', { sk
   await play.signIn();
   const pages = [];
   for (const game of GAMES) {
-    const page = await play.openGame(game);
+    const page = await play.openGame(game, { betIntervalMs: 100 });
     await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '0.01');
     pages.push(page);
   }

@@ -15,9 +15,18 @@ async function play(t: TestContext, options?: PlayOptions): Promise<Playing> {
 }
 
 const BROKEN = 'The connection to the casino broke.';
+const AWAY = 'The casino can’t be reached.';
 
-/** A bet without an identifier: the casino would book it as often as it comes. */
-const bet = (page: PageHandle, { url, account }: Playing['simulator']) =>
+/** Bets until one leaves: after a broken line the casino is first asked something harmless. */
+async function bet(page: PageHandle, simulator: Playing['simulator']): Promise<string> {
+  for (;;) {
+    const told = await tryBet(page, simulator);
+    if (told !== AWAY) return told;
+  }
+}
+
+/** Without an identifier: the casino would book it as often as it comes. */
+const tryBet = (page: PageHandle, { url, account }: Playing['simulator']) =>
   page.run(
     (address, token) =>
       stakeFetch(address, {

@@ -113,7 +113,7 @@ export function paramsFor(
     gameId,
     gameName: gameId,
     selectedCurrency: 'usdt',
-    betIntervalMs: 100,
+    betIntervalMs: 20,
   };
 }
 

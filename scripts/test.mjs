@@ -1,9 +1,10 @@
 // npm test: types, lint and arrows, unit tests, end-to-end tests. One word picks a part: check, unit, e2e.
 // Further words pick test files by a piece of their path. What a bare clone lacks is set up first.
 import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync } from 'node:fs';
-import { join, sep } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join, sep } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import { prepareBrowser, prepareBuild, prepareDisplay, preparePackages } from './prepare.mjs';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -26,10 +27,21 @@ const testFiles = (folders) =>
     .filter((file) => file.endsWith('.test.ts') && pieces.every((piece) => file.includes(piece)))
     .sort();
 
-const runTests = (folders, ...flags) => {
-  const files = testFiles(folders);
+const runTests = (files, ...flags) => {
   if (files.length) run('--import', 'tsx', '--test', ...flags, ...files);
-  else console.log(`No test file in ${folders.join(', ')} matches.`);
+  else console.log('No test file matches.');
+};
+
+/** A process of its own costs a file more than its tests do: those of a folder share one. Gives a file for each. */
+const bundleFolders = (files) => {
+  const place = mkdtempSync(join(tmpdir(), 'vorn-tests-'));
+  process.on('exit', () => rmSync(place, { recursive: true }));
+  return [...new Set(files.map(dirname))].map((folder) => {
+    const entry = join(place, `${folder.replaceAll('/', '.')}.test.mjs`);
+    const own = files.filter((file) => dirname(file) === folder);
+    writeFileSync(entry, own.map((file) => `await import('${pathToFileURL(file)}');`).join('\n'));
+    return entry;
+  });
 };
 
 preparePackages();
@@ -39,7 +51,7 @@ for (const part of wanted) {
     run('node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.');
     run('scripts/arrows.mjs');
   } else if (part === 'unit') {
-    runTests(['src', 'simulator', 'bench', 'scripts']);
+    runTests(bundleFolders(testFiles(['src', 'simulator', 'bench', 'scripts'])));
   } else {
     await prepareBuild();
     await prepareBrowser();
@@ -49,6 +61,6 @@ for (const part of wanted) {
     process.env.VORN_BROWSER_FLAGS ??= '--process-per-site';
     // Each end-to-end file has a browser of its own; a few at a time keep their timing honest. Whatever a test waits for
     // ends in words of its own; the limit is for a file that hangs, and leaves a busy machine its time.
-    runTests(['e2e'], '--test-concurrency=4', '--test-timeout=1800000');
+    runTests(testFiles(['e2e']), '--test-concurrency=4', '--test-timeout=1800000');
   }
 }
