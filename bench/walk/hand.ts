@@ -100,8 +100,11 @@ export class Hand {
   press(key: string): boolean {
     const { document, window } = this.#page;
     this.#comeHere();
+    const dialog = document.querySelector<HTMLDialogElement>('dialog[open]');
     const target = document.activeElement ?? document.body;
-    return this.#tell(target, new window.KeyboardEvent('keydown', { ...PASSED_ON, key }));
+    const isFree = this.#tell(target, new window.KeyboardEvent('keydown', { ...PASSED_ON, key }));
+    if (key === 'Escape' && isFree) dialog?.close();
+    return isFree;
   }
 
   /** Chooses in a list, or moves a slider. */

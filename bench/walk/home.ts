@@ -1,4 +1,5 @@
 import type { Account } from '../../simulator/accounts.ts';
+import { pick } from './chance.ts';
 import { Hand, type Keyboard } from './hand.ts';
 import type { Page } from './page.ts';
 
@@ -39,9 +40,9 @@ export class Home {
       () => this.#use('.balance-item:not(.empty)'),
       () => this.#use('.balance-toggle input'),
       () => this.#prepareChallenge() && 'prepares a challenge',
-      () => this.#setPause(this.#pick(PAUSES)),
+      () => this.#setPause(pick(PAUSES, this.#chance)),
     ];
-    return this.#pick(deeds)() || '';
+    return pick(deeds, this.#chance)() || '';
   }
 
   /** Whether the application plays challenges. True: he has turned that on just now. */
@@ -68,7 +69,7 @@ export class Home {
 
   /** One of them, whichever. */
   #use(selector: string): string {
-    const target = this.#pick(this.#find(selector));
+    const target = pick(this.#find(selector), this.#chance);
     if (target) this.#hand.click(target);
     return target?.closest('label, button')?.textContent ?? '';
   }
@@ -81,9 +82,5 @@ export class Home {
 
   #find<E extends HTMLElement>(selector: string): readonly E[] {
     return [...this.#page.document.querySelectorAll<E>(selector)];
-  }
-
-  #pick<T>(things: readonly T[]): T {
-    return things[Math.floor(this.#chance() * things.length)]!;
   }
 }

@@ -1,19 +1,17 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Script } from 'node:vm';
-import { build } from 'esbuild';
 import { type DOMWindow, JSDOM, VirtualConsole } from 'jsdom';
 import type { Fields } from '../../src/common/json.ts';
 import { DELIVERY_EVENT, PAGE_BINDING } from '../../src/shell/chromium/page-messages.ts';
 import type { WindowDouble } from '../../src/shell/double.ts';
 import { pageLocks } from '../hours/locks.ts';
+import type { Scripts } from './bundle.ts';
+import { addMissing } from './missing.ts';
 import { WorkerDouble } from './worker.ts';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
-
-/** Our own pages by their names, each as one script. */
-export type Scripts = Readonly<Record<string, Script>>;
 
 /** What the pages of one browser share. */
 export interface Browser {
@@ -34,34 +32,6 @@ export interface Page {
   readonly isGone: boolean;
   /** The page is gone, with all that it had begun. */
   end(): void;
-}
-
-export async function bundlePages(): Promise<Scripts> {
-  const files = readdirSync(`${root}src/window`, { recursive: true }).map(String);
-  // Pages load these by their address: `dice.game.ts` as `/games/dice.js`.
-  const loaded = files.filter((file) => /\.(game|challenge)\.ts$/.test(file));
-  const addressOf = (file: string) => `/games/${basename(file, '.ts').replace('.game', '')}.js`;
-  const table = loaded.map((file) => `'${addressOf(file)}': () => import('./${file}')`);
-  const challenges = loaded.flatMap((file) => /(\w+)\.challenge\.ts$/.exec(file)?.[1] ?? []);
-  const bundle = async (page: string) => {
-    const { outputFiles } = await build({
-      stdin: {
-        contents: `globalThis.importByAddress = (address) => ({ ${table} })[address]();\nimport('${page}');`,
-        resolveDir: `${root}src/window`,
-      },
-      bundle: true,
-      write: false,
-      format: 'iife',
-      target: 'es2022',
-      define: { 'globalThis.BUILT_CHALLENGES': JSON.stringify(challenges) },
-      logLevel: 'error',
-    });
-    return new Script(outputFiles[0]!.text.replaceAll(/\bimport\(`/g, 'importByAddress(`'));
-  };
-  return {
-    originals: await bundle('./home/page.ts'),
-    'originals-game': await bundle('./frame/page.ts'),
-  };
 }
 
 type Act = (...given: readonly unknown[]) => void;
@@ -204,28 +174,7 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
     Object.defineProperty(view, key, { value, configurable: true, writable: true });
   }
   Object.defineProperty(view.navigator, 'locks', { value: ownLocks });
-  // Nobody looks at it, and nobody listens.
-  const pen: object = new Proxy(Object, { get: () => () => pen, set: () => true });
-  Object.assign(view.HTMLCanvasElement.prototype, { getContext: () => pen });
-  Object.assign(view.HTMLMediaElement.prototype, { play: async () => {} });
-  Object.assign(view.Element.prototype, {
-    animate: () => ({ cancel: nothing, finished: Promise.resolve() }),
-    getAnimations: () => [],
-    scrollIntoView: nothing,
-    checkVisibility: () => true,
-  });
-  Object.assign(view.URL, { createObjectURL: () => '#', revokeObjectURL: nothing });
-  Object.assign(view.HTMLElement.prototype, { showPopover: nothing, hidePopover: nothing });
-  Object.assign(view.HTMLDialogElement.prototype, {
-    showModal(this: HTMLDialogElement) {
-      this.open = true;
-    },
-    close(this: HTMLDialogElement) {
-      this.open = false;
-      this.dispatchEvent(new view.Event('close'));
-    },
-  });
-  Object.assign(document, { timeline: { currentTime: 0 } });
+  addMissing(view);
   const styles = new view.MutationObserver((changes) => {
     const added = changes.flatMap(({ addedNodes }) => [...addedNodes]);
     for (const node of added) if (node.nodeName === 'LINK') node.dispatchEvent(new view.Event('load'));

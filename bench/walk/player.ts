@@ -1,4 +1,5 @@
 import type { Draw } from '../../simulator/fair.ts';
+import { pick } from './chance.ts';
 import { type Field, Hand, type Keyboard } from './hand.ts';
 import type { Page } from './page.ts';
 import { Sight } from './sight.ts';
@@ -70,7 +71,10 @@ export class Player {
   /** Start, Stop or Resume, whichever it is by now; the Code tab may have two of them. */
   pressMain(clicks = 1, wanted = /./): string {
     const buttons = this.#usable(START, '[hidden], .is-hidden');
-    const button = this.#pick(buttons.filter(({ textContent }) => wanted.test(textContent!)));
+    const button = pick(
+      buttons.filter(({ textContent }) => wanted.test(textContent!)),
+      this.#chance,
+    );
     if (!button) return '';
     const caption = button.textContent!;
     for (let click = 1; click <= clicks && !button.closest('[hidden]'); click++) {
@@ -96,7 +100,8 @@ export class Player {
     const places = this.#isRefused ? MENDING : PLACES;
     let control: Control | undefined;
     // Not every window has them all.
-    for (let tries = 4; tries && !control; tries--) control = this.#pick(this.#usable(this.#pick(places)));
+    for (let tries = 4; tries && !control; tries--)
+      control = pick(this.#usable(pick(places, this.#chance)), this.#chance);
     if (!control) return '';
     if (['button', 'submit', 'checkbox', 'radio'].includes(control.type)) return this.#press(control);
     const field = control as Field;
@@ -146,11 +151,11 @@ export class Player {
 
   #valueFor(field: Field): string {
     if (field.localName === 'textarea') {
-      return field.value.replace(/\n.*(?=\n\}\);\s*$)/, `\n  ${this.#pick(AFTERTHOUGHTS)}`);
+      return field.value.replace(/\n.*(?=\n\}\);\s*$)/, `\n  ${pick(AFTERTHOUGHTS, this.#chance)}`);
     }
-    if ('options' in field) return this.#pick([...field.options]).value;
+    if ('options' in field) return pick([...field.options], this.#chance).value;
     const { min, max, step, type } = field as HTMLInputElement;
-    if (!max) return this.#pick(type === 'number' ? AMOUNTS : COUNTS);
+    if (!max) return pick(type === 'number' ? AMOUNTS : COUNTS, this.#chance);
     const [least, most, width] = [Number(min), Number(max), Number(step) || 0.01];
     const steps = Math.floor((this.#chance() * (most - least)) / width);
     return String(Number((least + steps * width).toFixed(8)));
@@ -159,10 +164,6 @@ export class Player {
   #usable(selector: string, outOfReach = OUT_OF_REACH): readonly Control[] {
     const all = [...this.#page.document.querySelectorAll<Control>(selector)];
     return all.filter((control) => isUsable(control) && !control.closest(outOfReach));
-  }
-
-  #pick<T>(things: readonly T[]): T {
-    return things[Math.floor(this.#chance() * things.length)]!;
   }
 }
 

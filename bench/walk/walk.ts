@@ -12,8 +12,9 @@ import { contextOf, startEngine } from '../../src/window/code/engine/test-engine
 import { moveNextDoor } from '../hours/casino.ts';
 import { pass, takeOver } from '../hours/hours.ts';
 import { makeTrouble } from '../hours/trouble.ts';
+import { bundlePages, type Scripts } from './bundle.ts';
 import { keepFilesInMemory } from './disk.ts';
-import { type Browser, bundlePages, type Scripts } from './page.ts';
+import type { Browser } from './page.ts';
 import { startEverything } from './start.ts';
 import { CHALLENGES, Walker } from './walker.ts';
 import { STATISTICS_MS, Watch } from './watch.ts';

@@ -2,6 +2,7 @@ import type { Account } from '../../simulator/accounts.ts';
 import type { Simulator } from '../../simulator/simulator.ts';
 import { getGame } from '../../src/common/games.ts';
 import type { WindowDouble } from '../../src/shell/double.ts';
+import { pick, shuffle } from './chance.ts';
 import type { Keyboard } from './hand.ts';
 import { Home } from './home.ts';
 import { type Browser, type Page, showPage } from './page.ts';
@@ -110,7 +111,8 @@ export class Walker {
     if (this.#restsUntil > 0) this.#rest(home, staying);
     else if (staying.length < MOST_OPEN) this.#openNext(home);
     for (const { watch } of staying) watch.checkPace();
-    if (!this.#seat || !staying.includes(this.#seat) || this.#isLikely(0.2)) this.#seat = this.#pick(staying);
+    if (!this.#seat || !staying.includes(this.#seat) || this.#isLikely(0.2))
+      this.#seat = this.#pick(staying);
     if (!this.#seat) return 1000;
     this.#fiddle(this.#seat);
     return this.#pick([0, 50, 50, 100, 200, 600]);
@@ -137,7 +139,7 @@ export class Walker {
   }
 
   #openNext(home: Home): void {
-    if (this.#deck.length === 0) this.#deck = this.#shuffle(this.#options.games);
+    if (this.#deck.length === 0) this.#deck = shuffle(this.#options.games, this.#options.browser.chance);
     const [next, ...rest] = this.#deck;
     if (next === CHALLENGES && this.#seats.length > 0) return;
     this.#deck = rest;
@@ -240,12 +242,7 @@ export class Walker {
   }
 
   #pick<T>(things: readonly T[]): T {
-    return things[Math.floor(this.#options.browser.chance() * things.length)]!;
-  }
-
-  #shuffle<T>(things: readonly T[]): readonly T[] {
-    const drawn = things.map((thing) => ({ thing, at: this.#options.browser.chance() }));
-    return drawn.sort((a, b) => a.at - b.at).map(({ thing }) => thing);
+    return pick(things, this.#options.browser.chance);
   }
 }
 
