@@ -140,11 +140,14 @@ const HURRIED: Readonly<Record<string, string>> = {
   samurai: '{}',
 };
 
-test('a casino that asks to slow down gets the same bet again, and no script ends', async (t) => {
+test('a casino that asks to slow down gets the same bet again, and no script ends', {
+  concurrency: true,
+}, async (t) => {
   const { simulator } = play;
-  for (const [game, settings] of Object.entries(HURRIED)) {
-    await t.test(game, async () => {
-      const page = await play.openGame(game, { betIntervalMs: 20 });
+  // Each rests several times: so they do it side by side.
+  const games = Object.entries(HURRIED).map(([game, settings]) =>
+    t.test(game, async () => {
+      const page = await play.openGame(game);
       const before = simulator.ledger.bets.length;
       let refusals = 0;
       const wait = async () => {
@@ -165,9 +168,11 @@ test('a casino that asks to slow down gets the same bet again, and no script end
       );
       await page.click('.vorn-code-primary');
       await page.waitFor(() => document.querySelector('.vorn-code-status')?.textContent === 'Stopped.');
-      const booked = simulator.ledger.bets.slice(before).map(({ amount }) => Number(amount));
+      const bets = simulator.ledger.bets.slice(before).filter((bet) => bet.game === game);
+      const booked = bets.map(({ amount }) => Number(amount));
       assert.deepEqual([refusals, ...booked], [2, 0.01, 0.02, 0.03]);
       page.window.close();
-    });
-  }
+    }),
+  );
+  await Promise.all(games);
 });
