@@ -36,7 +36,9 @@ async function sitDown(page: PageHandle, id: string): Promise<void> {
   // Some of its strategies raise the stake by themselves.
   if (id === 'blackjack') await selectOption(page, '#blackjackStrategy', 'perfect');
   const on = game.path ? `/_api/casino/${game.path}` : id;
-  play.simulator.misbehave({ on, drawn: isHand ? stopped!.miss : LOSS, times: Number.POSITIVE_INFINITY });
+  // A draw pays less than its stake too, and is none.
+  const lost = id === 'rockpaperscissors' ? ['paper'] : LOSS;
+  play.simulator.misbehave({ on, drawn: isHand ? stopped!.miss : lost, times: Number.POSITIVE_INFINITY });
 }
 
 test('in every game a run begins with its picks and ends at its limit, and a raised stake goes with its tab', {

@@ -49,8 +49,8 @@ test('the home window can show the slots of the providers, and finds one by its 
 test('the cookies of the casino are kept when their player has logged in, not before', async () => {
   const { home, simulator, shell } = play;
   const saved = () => home.run(() => vornMessages.request('login-secret:read', 'VornCasinoSession'));
-  await shell.cookies.write(simulator.url, { name: 'visitor', value: '1' });
   await home.click('.action-buttons button:last-child');
+  await shell.cookies.write(simulator.url, { name: 'visitor', value: '1' });
   await home.click('#profilePicker .add');
   await home.click('#browserButton');
   await home.waitFor(() => document.querySelector('#webViewState')?.textContent?.includes('is open'));

@@ -39,6 +39,7 @@ windowSettings()
     const switchAccount = () => {
       home?.close();
       home = null;
+      kept?.letGo();
       login.show();
     };
     const renewKey = () => {

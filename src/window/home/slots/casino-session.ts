@@ -9,6 +9,8 @@ export interface KeptSession {
   cookiesAt(host: string): string;
   /** Before the login nobody could say whose cookies they are: its site gives some to every visitor. */
   keep(session: CasinoSession): void;
+  /** The player is gone: what the site sets from now on may be another's. */
+  letGo(): void;
 }
 
 export function keepCasinoSession(mirrors: readonly string[]): KeptSession {
@@ -35,11 +37,14 @@ export function keepCasinoSession(mirrors: readonly string[]): KeptSession {
       line.textContent = '';
       const src = new URL('/', apiUrl).href;
       webview = { src, url: src };
-      // Without cookies there is nothing to keep, and nothing to tell. Later ones may be those of the next player.
+      // Without cookies there is nothing to keep, and nothing to tell.
       manager
         .pollForSession(() => {}, 1)
         .then(() => manager.saveSession())
         .catch(() => {});
+    },
+    letGo() {
+      webview = null;
     },
   };
 }
