@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import type { Playing } from '../practice/application.ts';
 import { cards, selectOption } from '../practice/sample.ts';
+import { until } from '../practice/until.ts';
 import { bestExpectedHold } from '../src/window/games/videopoker/planner.ts';
 import { playPlan, playScript, type ScriptedGame, startScripting, writeScript } from './scripted.ts';
 
@@ -246,5 +247,25 @@ test('who cannot start a script because of a hand is told what to do, and can do
   });
   await button('Start');
   assert.equal(await topOfStart(), top, 'it does not come to stand where the player has just clicked');
+  page.window.close();
+});
+
+test('a script that was stopped before its bet opened free spins ends though the casino refuses them', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('samurai', { betIntervalMs: 20 });
+  const [button, path] = ['.vorn-code-primary', '/_api/casino/slots-samurai/'];
+  const spin = { regular: 0, free: 0.5, opens: { type: 'special', spins: 1 } };
+  let isStopped = false;
+  const wait = async () => void (await until(() => isStopped, 'Nobody has pressed Stop.'));
+  simulator.misbehave({ on: `${path}bet`, drawn: [spin, spin], wait });
+  simulator.misbehave({ on: `${path}next`, answer: 400, times: 5 });
+  await writeScript(page, "gameName = 'samurai'; amount = 0.01; bot.onBet(() => {});");
+  await page.click(button);
+  await until(() => simulator.requests.some((request) => request.path === `${path}bet`), 'No bet.');
+  await page.click(button);
+  isStopped = true;
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  await page.click(button);
+  await page.waitFor((one) => document.querySelector(one)?.textContent === 'Start', button);
   page.window.close();
 });

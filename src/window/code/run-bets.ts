@@ -196,11 +196,10 @@ export class RunBets {
       this.#isStepRepeated = !isOpening;
       return planNext();
     }
-    if (fate !== 'uncertain') return session.fail(new ScriptError('bet-failed', text));
-    for (const submission of submissions) this.#lost.add(submission);
+    if (fate === 'uncertain') for (const submission of submissions) this.#lost.add(submission);
     const wasFinishing = session.isFinishing();
-    session.fail(new ScriptError(BET_LOST, text));
-    if (wasFinishing) onStuck();
+    session.fail(new ScriptError(fate === 'uncertain' ? BET_LOST : 'bet-failed', text));
+    if (wasFinishing && session.isFinishing()) onStuck();
   }
 
   /** The same request is taken after a rest, and the same bet after the one before it, or in the next round. */
