@@ -111,8 +111,7 @@ export class Walker {
     if (this.#restsUntil > 0) this.#rest(home, staying);
     else if (staying.length < MOST_OPEN) this.#openNext(home);
     for (const { watch } of staying) watch.checkPace();
-    if (!this.#seat || !staying.includes(this.#seat) || this.#isLikely(0.2))
-      this.#seat = this.#pick(staying);
+    if (!this.#seat || !staying.includes(this.#seat) || this.#isLikely(0.2)) this.#seat = this.#pick(staying);
     if (!this.#seat) return 1000;
     this.#fiddle(this.#seat);
     return this.#pick([0, 50, 50, 100, 200, 600]);
