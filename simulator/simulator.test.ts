@@ -3,7 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { connect } from 'node:http2';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { after, afterEach, before, describe, test } from 'node:test';
+import { after, afterEach, before, beforeEach, describe, test } from 'node:test';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Simulator, startSimulator } from './simulator.ts';
 import { connectClient } from './test-client.ts';
 
@@ -184,6 +185,9 @@ describe('GraphQL', () => {
 });
 
 describe('the live socket', () => {
+  // The bets of the tests before are told a moment after their answers.
+  beforeEach(() => pause(100));
+
   const houseBets = `subscription HouseBets { houseBets { ...RealtimeHouseBet __typename } }
     fragment RealtimeHouseBet on Bet { id iid game { name icon __typename } bet { __typename
       ... on CasinoBet { id active amount payout payoutMultiplier currency updatedAt user { name } }
@@ -258,7 +262,7 @@ describe('the live socket', () => {
       simulator.misbehave({ houseBet });
       await client.roll();
       assert.equal(socket.messages.length, houseBet === 'before' ? 1 : 0);
-      await new Promise((resolve) => setTimeout(resolve, 150));
+      await pause(150);
       assert.equal(socket.messages.length, houseBet === 'never' ? 0 : 1);
       socket.close();
     });
@@ -291,7 +295,7 @@ describe('a casino in a bad mood', () => {
       () => 'answered',
       () => 'cut',
     );
-    const patience = new Promise((resolve) => setTimeout(resolve, 100, 'still waiting'));
+    const patience = pause(100, 'still waiting');
     assert.equal(await Promise.race([silent, patience]), 'still waiting');
   });
 
@@ -309,7 +313,7 @@ describe('a casino in a bad mood', () => {
     simulator.answerInReverse(3);
     const order: number[] = [];
     const rolls = [1, 2, 3].map(async (place) => {
-      await new Promise((resolve) => setTimeout(resolve, place * 15));
+      await pause(place * 15);
       await client.roll();
       order.push(place);
     });
