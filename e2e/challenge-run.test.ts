@@ -99,6 +99,7 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   await game.waitFor(() => document.querySelectorAll('#resultsBody > *').length > 3);
   await game.click('.dice-start-button');
   await doing('You have stopped this game.');
+  await game.waitFor(() => document.querySelector('[data-run="idle"]'));
   const count = simulator.ledger.bets.length;
   await pause(2500);
   assert.deepEqual([simulator.ledger.bets.length, simulator.casino.chat.length], [count, said]);

@@ -52,6 +52,25 @@ const KEY_CODES: Readonly<Record<string, number>> = {
   '.': 190,
 };
 
+type Looked = { readonly found: unknown } | { readonly trouble: string };
+
+/** A function for the page that looks for half a second. */
+const lookOften = (fn: unknown) => `async (...args) => {
+  const __name = (fn) => fn;
+  const look = ${fn};
+  let trouble = '';
+  for (let tries = 25; tries > 0; tries--) {
+    try {
+      const found = await look(...args);
+      if (found) return { found };
+    } catch (error) {
+      trouble = String(error);
+    }
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  return { trouble };
+}`;
+
 /** Takes the wheel of a window. Call it right after opening the window to miss none of its problems. */
 export function drive(window: ChromiumWindow): PageHandle {
   const problems: string[] = [];
@@ -66,11 +85,13 @@ export function drive(window: ChromiumWindow): PageHandle {
     const end = Date.now() + PATIENCE_MS;
     let trouble: unknown = '';
     while (Date.now() < end) {
-      const value = await run(fn, ...args).catch((error: unknown) => {
-        trouble = error;
+      // The page itself looks again and again: to ask it fifty times a second from here keeps three processes busy.
+      const looked = await window.run<Looked>(lookOften(fn), ...args).catch((error: unknown) => {
+        return { trouble: String(error) };
       });
-      if (value) return value;
-      await pause(20);
+      if ('found' in looked) return looked.found as never;
+      trouble = looked.trouble || trouble;
+      if (looked.trouble) await pause(20);
     }
     throw new Error(`Waited in vain for ${fn} ${JSON.stringify(args)} ${trouble} ${problems.join('\n')}`);
   };
