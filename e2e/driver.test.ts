@@ -174,21 +174,24 @@ const GAMES: Readonly<Record<string, Case>> = {
   },
 };
 
+const mountGame = (record: string) =>
+  openPage({
+    script: `
+      import { game } from './src/window/games/${record}.game.ts';
+      import { sit } from './src/window/games/kit/loops/test-table.ts';
+      const { table, desk } = sit();
+      globalThis.driver = game.mount(document.body, desk);
+      globalThis.passPeriod = async () => {
+        table.tick();
+        await new Promise((resolve) => setTimeout(resolve));
+        return table.bets.at(-1)?.body ?? null;
+      };
+    `,
+  });
+
 for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAMES)) {
   test(`${name}: a driver sets the game, reads it back and starts it with the very stake`, async () => {
-    const page = await openPage({
-      script: `
-        import { game } from './src/window/games/${record}.game.ts';
-        import { sit } from './src/window/games/kit/loops/test-table.ts';
-        const { table, desk } = sit();
-        globalThis.driver = game.mount(document.body, desk);
-        globalThis.passPeriod = async () => {
-          table.tick();
-          await new Promise((resolve) => setTimeout(resolve));
-          return table.bets.at(-1)?.body ?? null;
-        };
-      `,
-    });
+    const page = await mountGame(record);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
@@ -203,3 +206,16 @@ for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAME
     assert.deepEqual(page.problems, []);
   });
 }
+
+test('a stake that is shown takes the place of an amount that is just being typed', async () => {
+  const page = await mountGame('dice/dice');
+  const amount = '.dice-basic-controls input';
+  await page.type(amount, '7');
+  await page.run(() => driver.showStake(0.3));
+  // The browser takes the keyboard from the field with the next picture.
+  await page.waitFor(() => document.activeElement === document.body);
+  assert.equal(
+    await page.run((field) => Number(document.querySelector<HTMLInputElement>(field)!.value), amount),
+    0.3,
+  );
+});

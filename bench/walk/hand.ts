@@ -10,6 +10,8 @@ interface Draft {
   readonly committed: string;
   /** What the browser has told last that stands there. */
   told: string;
+  /** What his last key has left there. */
+  typed: string;
 }
 
 /** What jsdom keeps where no page can reach it. */
@@ -59,9 +61,10 @@ export class Hand {
     });
   }
 
-  /** What the page has been told that stands in a field: a half-typed text counts for nothing yet. */
+  /** What the page goes by: a half-typed text counts for nothing yet, unless the page has written another over it. */
   committed(field: Field): string {
-    return this.#draft?.field === field ? this.#draft.committed : field.value;
+    const isHalfTyped = this.#draft?.field === field && this.#draft.typed === field.value;
+    return isHalfTyped ? this.#draft!.committed : field.value;
   }
 
   get isTyping(): boolean {
@@ -80,7 +83,8 @@ export class Hand {
   /** Replaces what stands in a field, and stays there. */
   type(field: Field, text: string): void {
     this.click(field);
-    this.#draft ??= { field, text: '', committed: field.value, told: field.value };
+    const { value } = field;
+    this.#draft ??= { field, text: '', committed: value, told: value, typed: value };
     this.#draft.text = '';
     if (text) for (const sign of text) this.#strike(sign);
     else this.#strike(null);
@@ -142,6 +146,7 @@ export class Hand {
     if (!this.#draft) return;
     this.#draft.text += text;
     this.#draft.field.value = this.#draft.text;
+    this.#draft.typed = this.#draft.field.value;
     this.#happen(this.#draft.field, 'input');
   }
 

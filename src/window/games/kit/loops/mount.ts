@@ -1,4 +1,5 @@
 import { createPanels } from '../../../panels/panels.ts';
+import { endTyping } from '../../../typing.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk, Frame } from '../desk.ts';
 import { createDriver, type Engine, type GameDriver, type GivenStake } from '../driver.ts';
@@ -63,10 +64,15 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
       const [{ settings = {} }, engine] = run(screen, desk);
       // The run has heard of it first, and says why it ends.
       desk.strangers.listen(() => screen.runState() === 'running' && engine.stop());
+      /** The field only tells what is bet, whatever the player was about to type there. */
+      const borrowAmount = () => {
+        endTyping(screen.amount.input);
+        screen.amount.input.disabled = true;
+      };
       const showStake = (stake: number) => {
         const shown = frame.unit.toDisplay(stake, frame.unit.currency);
+        borrowAmount();
         if (shown !== null) screen.amount.write(shown);
-        screen.amount.input.disabled = true;
       };
       const showing = (stake: GivenStake) => {
         let last = Number.NaN;
@@ -78,7 +84,8 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
         };
       };
       const start: Engine['start'] = (stake) => {
-        screen.amount.input.disabled = stake !== undefined;
+        if (stake) borrowAmount();
+        else screen.amount.input.disabled = false;
         return engine.start(stake && showing(stake));
       };
       return createDriver(
