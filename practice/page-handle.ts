@@ -54,10 +54,12 @@ const KEY_CODES: Readonly<Record<string, number>> = {
 
 type Looked = { readonly found: unknown } | { readonly trouble: string };
 
+/** The test's compiler names inner functions with a helper that the page does not have. */
+const forPage = (fn: unknown) => `(...args) => { const __name = (fn) => fn; return (${fn})(...args); }`;
+
 /** A function for the page that looks for half a second. */
 const lookOften = (fn: unknown) => `async (...args) => {
-  const __name = (fn) => fn;
-  const look = ${fn};
+  const look = ${forPage(fn)};
   let trouble = '';
   for (let tries = 25; tries > 0; tries--) {
     try {
@@ -77,9 +79,7 @@ export function drive(window: ChromiumWindow): PageHandle {
   const dialogs: string[] = [];
   const session = async () => (await window.page.attached).session;
 
-  const run: PageHandle['run'] = (fn, ...args) =>
-    // The test's compiler names inner functions with a helper that the page does not have.
-    window.run(`(...args) => { const __name = (fn) => fn; return (${fn})(...args); }`, ...args);
+  const run: PageHandle['run'] = (fn, ...args) => window.run(forPage(fn), ...args);
 
   const waitFor: PageHandle['waitFor'] = async (fn, ...args) => {
     const end = Date.now() + PATIENCE_MS;

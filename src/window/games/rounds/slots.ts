@@ -2,6 +2,7 @@ import { LOWEST_CASHOUT } from '../../../common/choices.ts';
 import { fieldsOf, type Json } from '../../../common/json.ts';
 import { splitUnits } from '../../../common/money/shares.ts';
 import { formatAmountInput, withoutNoise } from '../../../common/money/wallet.ts';
+import { plural } from '../../../common/plural.ts';
 import { element } from '../../dom.ts';
 import { writeField } from '../../typing.ts';
 import { heldControls } from '../kit/controls/fields.ts';
@@ -84,7 +85,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
 
   function showTotal(): void {
     const sum = slots.map(amountOf).reduce((all, typed) => (typed >= 0 ? all + typed : all), 0);
-    count.textContent = slots.length === 1 ? '1 bet a round' : `${slots.length} bets a round`;
+    count.textContent = `${slots.length} ${plural(slots.length, 'bet')} a round`;
     total.textContent = `${formatAmountInput(sum)} ${unit.name}`;
   }
 

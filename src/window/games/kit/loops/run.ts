@@ -1,5 +1,6 @@
 import { since } from '../../../../common/clock.ts';
 import { asSentence } from '../../../../common/errors.ts';
+import { plural } from '../../../../common/plural.ts';
 import type { Failure } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
@@ -266,7 +267,7 @@ export class Run {
     const { unit } = this.#options.desk;
     const parts = [...this.#profits].map(([currency, profit]) => unit.toDisplay(profit, currency));
     const unknown = this.#unknown > 0 ? ` (${this.#unknown} unknown)` : '';
-    const bets = `${this.#bets} ${this.#bets === 1 ? 'bet' : 'bets'}${unknown}`;
+    const bets = `${this.#bets} ${plural(this.#bets, 'bet')}${unknown}`;
     if (parts.includes(null)) return bets;
     const profit = parts.reduce<number>((sum, part) => sum + (part ?? 0), 0);
     return `${bets}, ${unit.formatProfit(profit)}`;
