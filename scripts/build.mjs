@@ -1,5 +1,5 @@
 // Bundles the application into dist/: the main process and our pages with their scripts.
-import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -24,6 +24,13 @@ export async function buildApplication() {
   const games = findEntries('.game.ts', (name) => `games/${name}`);
   const challenges = findEntries('.challenge.ts', (name) => `games/${name}.challenge`);
   const challengeIds = Object.keys(challenges).map((name) => basename(name, '.challenge'));
+  const pages = {
+    ...shared,
+    define: { 'globalThis.BUILT_CHALLENGES': JSON.stringify(challengeIds) },
+    outdir: `${fresh}/pages`,
+    chunkNames: 'chunks/[name]-[hash]',
+  };
+  const kit = findScripts('src/window/games/kit').filter((file) => !/(^|[./-])test[.-]/.test(file));
   try {
     await Promise.all([
       build({
@@ -34,20 +41,18 @@ export async function buildApplication() {
         packages: 'external',
       }),
       build({
-        ...shared,
-        entryPoints: {
-          originals: 'src/window/home/page.ts',
-          'originals-game': 'src/window/frame/page.ts',
-          ...workers,
-          ...games,
-          ...challenges,
-        },
-        define: { 'globalThis.BUILT_CHALLENGES': JSON.stringify(challengeIds) },
-        outdir: `${fresh}/pages`,
-        // Each game is a chunk of its own that a game window loads when it opens.
+        ...pages,
+        entryPoints: { originals: 'src/window/home/page.ts' },
         splitting: true,
-        chunkNames: 'chunks/[name]-[hash]',
+        plugins: [inOnePiece('src/window/home/page.ts')],
       }),
+      build({
+        ...pages,
+        entryPoints: { 'originals-game': 'src/window/frame/page.ts', ...games },
+        splitting: true,
+        plugins: [inOnePiece('src/window/frame/page.ts', kit)],
+      }),
+      build({ ...pages, entryPoints: { ...workers, ...challenges } }),
       // What a player's script finds in its engine: the worker reads it as a text.
       build({
         ...shared,
@@ -71,12 +76,39 @@ export async function buildApplication() {
   }
 }
 
+/**
+ * A window gets its files one by one through the main process, so a few large ones open it sooner than fifty small ones.
+ * What a page loads later imports the page and its companions too: all that they need then lies in one chunk, which the
+ * window has by that time.
+ */
+function inOnePiece(page, companions = []) {
+  const everywhere = [page, ...companions]
+    .map((file) => `import ${JSON.stringify(join(root, file))};`)
+    .join(' ');
+  return {
+    name: 'in-one-piece',
+    setup({ onLoad, onResolve }) {
+      const loadedAlone = new Set();
+      onResolve({ filter: /\.ts$/ }, ({ kind, path, resolveDir }) => {
+        if (/^(entry-point|dynamic-import)$/.test(kind)) loadedAlone.add(join(resolveDir, path));
+      });
+      onLoad({ filter: /\.ts$/ }, ({ path }) => {
+        if (!loadedAlone.has(path)) return;
+        return { contents: `${readFileSync(path, 'utf8')}\n${everywhere}`, loader: 'ts' };
+      });
+    },
+  };
+}
+
 /** The scripts that pages load by their address, found by the ending of their names. */
 function findEntries(ending, addressOf) {
-  const folder = 'src/window';
+  const files = findScripts('src/window').filter((file) => file.endsWith(ending));
+  return Object.fromEntries(files.map((file) => [addressOf(basename(file, ending)), file]));
+}
+
+function findScripts(folder) {
   const files = readdirSync(join(root, folder), { recursive: true }).map(String);
-  const entries = files.filter((file) => file.endsWith(ending));
-  return Object.fromEntries(entries.map((file) => [addressOf(basename(file, ending)), join(folder, file)]));
+  return files.filter((file) => file.endsWith('.ts')).map((file) => join(folder, file));
 }
 
 async function replace(folder, fresh) {

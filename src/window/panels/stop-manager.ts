@@ -8,9 +8,10 @@ export interface StopManager {
 const STOP_SOUND = 'vovad.azu';
 
 export function createStopManager({ soundSrc = STOP_SOUND }: { soundSrc?: string } = {}): StopManager {
-  const player = new Audio(soundSrc);
-  player.preload = 'auto';
+  let player: HTMLAudioElement | undefined;
   const playSound = () => {
+    // For a sound that is held ready the browser keeps a process of its own, which most runs never need.
+    player ??= new Audio(soundSrc);
     player.currentTime = 0;
     player.play().catch(() => {});
   };
