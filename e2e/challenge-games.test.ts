@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
-import { until } from '../practice/until.ts';
 import { ANNOUNCED } from '../simulator/announcer.ts';
 import type { LedgerBet } from '../simulator/ledger.ts';
 import { startTrusting } from '../simulator/trust.ts';
@@ -62,10 +61,9 @@ function readOutcome(game: string): Promise<string> {
     const doing = document.querySelector('.challenges-doing')?.textContent ?? '';
     return isShown && /^(?:Waiting|Your turn)/.test(doing) ? doing : null;
   };
-  return until(
-    () => play.home.run(look, game),
-    async () => `No end: ${await play.home.text('.challenges-doing')}`,
-  );
+  return play.home.waitFor(look, game).catch(async () => {
+    assert.fail(`No end: ${await play.home.text('.challenges-doing')}`);
+  });
 }
 
 for (const [title, rules] of ANNOUNCED) {

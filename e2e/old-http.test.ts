@@ -85,13 +85,12 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and co
       simulator.misbehave({ on: id, answer: 'disconnected', booked: true });
       await page.click('.dice-start-button');
       // Before its first bet the game is idle too, and its sums are empty.
-      const isOver = () =>
-        page.run(
-          () =>
-            document.querySelector('[data-run="idle"], [data-run="locked"]') !== null &&
-            document.querySelector('.originals-run-sums')!.textContent !== '',
-        );
-      await until(isOver, `The run of ${id} does not end.`);
+      await page.waitFor(
+        (_game) =>
+          document.querySelector('[data-run="idle"], [data-run="locked"]') &&
+          document.querySelector('.originals-run-sums')!.textContent !== '',
+        id,
+      );
       // A hand stays open when nobody knows how it stands.
       const open = simulator.account.openBets.map(({ entry }) => entry);
       const placed = [...simulator.ledger.bets, ...open].filter(({ game }) => game === id);

@@ -27,6 +27,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { systemClock } from '../src/common/clock.ts';
 import type { Json } from '../src/common/json.ts';
 import { next } from '../src/common/signal.ts';
 import { readStart } from '../src/main/settings.ts';
@@ -34,6 +35,9 @@ import { type ChromiumShell, startChromium } from '../src/shell/chromium/chromiu
 import { pageAddress } from '../src/shell/shell.ts';
 import { drive, type PageHandle } from './page-handle.ts';
 import { removeFolder } from './until.ts';
+
+/** So long after the tests of a file those of the next one have begun. */
+const NEXT_FILE_MS = 200;
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -63,8 +67,10 @@ interface Bench {
 
 let bench: Promise<Bench> | null = null;
 let views = 0;
+let cancelEnd = () => {};
 
 export async function openPage(view: View): Promise<ViewHandle> {
+  cancelEnd();
   bench ??= startBench();
   const { shell, folder, views: open } = await bench;
   views += 1;
@@ -84,11 +90,19 @@ export async function openPage(view: View): Promise<ViewHandle> {
   });
 }
 
+/** Closes the pages. The browser waits for those of the next test file in this process, and ends if none come. */
 export async function closeBrowser(): Promise<void> {
   const open = await bench;
-  bench = null;
-  await open?.shell.quit();
-  if (open) await removeFolder(open.folder);
+  if (!open) return;
+  const [last, ...others] = open.shell.windows;
+  // A window opens beside another one.
+  for (const window of others) window.close();
+  await last?.run('() => localStorage.clear()').catch(() => {});
+  cancelEnd = systemClock.after(NEXT_FILE_MS, async () => {
+    bench = null;
+    await open.shell.quit();
+    await removeFolder(open.folder);
+  });
 }
 
 async function startBench(): Promise<Bench> {

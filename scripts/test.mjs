@@ -32,17 +32,21 @@ const runTests = (files, ...flags) => {
   else console.log('No test file matches.');
 };
 
-/** A process of its own costs a file more than its tests do: those of a folder share one. Gives a file for each. */
-const bundleFolders = (files) => {
+/** A process of its own costs a file more than its tests do: those of a folder share one. Gives a file for each folder. */
+const bundleFolders = (files, load) => {
   const place = mkdtempSync(join(tmpdir(), 'vorn-tests-'));
   process.on('exit', () => rmSync(place, { recursive: true }));
   return [...new Set(files.map(dirname))].map((folder) => {
     const entry = join(place, `${folder.replaceAll('/', '.')}.test.mjs`);
     const own = files.filter((file) => dirname(file) === folder);
-    writeFileSync(entry, own.map((file) => `await import('${pathToFileURL(file)}');`).join('\n'));
+    writeFileSync(entry, [`import { describe } from 'node:test';`, ...own.map(load)].join('\n'));
     return entry;
   });
 };
+
+const loadAtOnce = (file) => `await import('${pathToFileURL(file)}');`;
+/** No hook of a file reaches the tests of another one. It costs the many small files of the unit tests ten seconds. */
+const loadAsSuite = (file) => `describe('${file}', () => import('${pathToFileURL(file)}'));`;
 
 preparePackages();
 for (const part of wanted) {
@@ -51,7 +55,7 @@ for (const part of wanted) {
     run('node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.');
     run('scripts/arrows.mjs');
   } else if (part === 'unit') {
-    runTests(bundleFolders(testFiles(['src', 'simulator', 'bench', 'scripts'])));
+    runTests(bundleFolders(testFiles(['src', 'simulator', 'bench', 'scripts']), loadAtOnce));
   } else {
     await prepareBuild();
     await prepareBrowser();
@@ -59,8 +63,15 @@ for (const part of wanted) {
     // Each of our windows has a process of its own, which costs as much as the rest of its opening. Here they share one; a
     // test for which that would be another application asks for browserFlags: [].
     process.env.VORN_BROWSER_FLAGS ??= '--process-per-site';
-    // Each end-to-end file has a browser of its own; a few at a time keep their timing honest. Whatever a test waits for
-    // ends in words of its own; the limit is for a file that hangs, and leaves a busy machine its time.
-    runTests(testFiles(['e2e']), '--test-concurrency=4', '--test-timeout=1800000');
+    // Each end-to-end file has a browser of its own, and those of a folder share one; a few at a time keep their timing
+    // honest. Whatever a test waits for ends in words of its own; the limit is for a file that hangs, and leaves a busy
+    // machine its time.
+    const files = testFiles(['e2e']);
+    const alone = files.filter((file) => dirname(file) === 'e2e');
+    const together = bundleFolders(
+      files.filter((file) => !alone.includes(file)),
+      loadAsSuite,
+    );
+    runTests([...together, ...alone], '--test-concurrency=5', '--test-timeout=1800000');
   }
 }

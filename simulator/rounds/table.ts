@@ -38,6 +38,8 @@ export interface Crier {
 
 const HIGHEST_TARGET = 1_000_000;
 const REMEMBERED_ROUNDS = 30;
+/** So long a round of a fast table waits for further bets. */
+const LAST_CALL_MS = 400;
 
 /** Plays one round after another. */
 export class RoundTable {
@@ -52,6 +54,9 @@ export class RoundTable {
   readonly #draw: Draw;
   readonly #decided: number[] = [];
   #pause: NodeJS.Timeout | undefined;
+  #goOn = () => {};
+  /** When the pace alone would end the phase. */
+  #due = 0;
   #next: Round = this.round;
 
   constructor(game: string, casino: Casino, pace: number, crier: Crier) {
@@ -86,6 +91,7 @@ export class RoundTable {
   async phase(status: string, ms: number, shortest = 0): Promise<void> {
     const lasts = Math.max(shortest, ms / this.pace);
     const timestamp = new Date().toISOString();
+    this.#due = Date.now() + ms / this.pace;
     Object.assign(this.round, { status, timestamp, until: Date.now() + lasts });
     this.#crier.round(this.round);
     await this.wait(lasts);
@@ -93,8 +99,17 @@ export class RoundTable {
 
   wait(ms: number): Promise<void> {
     return new Promise((resolve) => {
+      this.#goOn = resolve;
       this.#pause = setTimeout(resolve, ms).unref();
     });
+  }
+
+  /** The shortest time is for those who have still to bet. Once they have, the pace holds. */
+  #callLast(): void {
+    const rest = Math.max(LAST_CALL_MS, this.#due - Date.now());
+    if (Date.now() + rest >= this.round.until) return;
+    clearTimeout(this.#pause);
+    this.#pause = setTimeout(this.#goOn, rest).unref();
   }
 
   /** Takes bets into this round; those that come late, into the next. A wrong one among them refuses all. */
@@ -134,6 +149,7 @@ export class RoundTable {
     };
     round.bets.push({ account, entry, stake, cashoutAt, mood });
     account.liveBets.set(entry.id, entry);
+    if (!isLate) this.#callLast();
     return { account, entry, active: true, change: -stake };
   }
 

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
-import type { Json } from '../src/common/json.ts';
-import type { LiveStatsCommand } from '../src/common/statistics/command.ts';
-import { createStore } from '../src/common/statistics/store.ts';
+import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
+import type { Json } from '../../src/common/json.ts';
+import type { LiveStatsCommand } from '../../src/common/statistics/command.ts';
+import { createStore } from '../../src/common/statistics/store.ts';
 
 /** A page with the panel; its button stands in the header. */
 const SCRIPT = `

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { closeBrowser, openPage } from '../practice/harness.ts';
-import type { Json } from '../src/common/json.ts';
-import type { GameDriver, Settings } from '../src/window/games/kit/driver.ts';
-import type { sit } from '../src/window/games/kit/loops/test-table.ts';
+import { closeBrowser, openPage } from '../../practice/harness.ts';
+import type { Json } from '../../src/common/json.ts';
+import type { GameDriver, Settings } from '../../src/window/games/kit/driver.ts';
+import type { sit } from '../../src/window/games/kit/loops/test-table.ts';
 
 after(closeBrowser);
 

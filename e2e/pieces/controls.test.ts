@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
-import { says, selectOption } from '../practice/sample.ts';
-import type { sit } from '../src/window/games/kit/loops/test-table.ts';
-import type { BetLimit } from '../src/window/panels/bet-limit.ts';
+import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
+import { says, selectOption } from '../../practice/sample.ts';
+import type { sit } from '../../src/window/games/kit/loops/test-table.ts';
+import type { BetLimit } from '../../src/window/panels/bet-limit.ts';
 
 declare global {
   /** What the shared controls under test give to a game. */

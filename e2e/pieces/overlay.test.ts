@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { closeBrowser, openPage } from '../practice/harness.ts';
+import { closeBrowser, openPage } from '../../practice/harness.ts';
 
 after(closeBrowser);
 

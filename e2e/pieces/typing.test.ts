@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
-import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
+import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
 
 declare global {
   /** The field as the program sees it. */

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
-import type { Json } from '../src/common/json.ts';
-import type { ScriptConsole } from '../src/window/code/editor/console.ts';
+import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
+import type { Json } from '../../src/common/json.ts';
+import type { ScriptConsole } from '../../src/window/code/editor/console.ts';
 
 declare global {
   var output: ScriptConsole;

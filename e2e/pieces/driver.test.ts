@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { closeBrowser, openPage } from '../practice/harness.ts';
-import type { Json } from '../src/common/json.ts';
-import type { GameDriver, Settings } from '../src/window/games/kit/driver.ts';
+import { closeBrowser, openPage } from '../../practice/harness.ts';
+import type { Json } from '../../src/common/json.ts';
+import type { GameDriver, Settings } from '../../src/window/games/kit/driver.ts';
 
 after(closeBrowser);
 

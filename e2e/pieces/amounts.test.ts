@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, beforeEach, test } from 'node:test';
-import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
+import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
 
 declare global {
   /** The amount field of a game, with the player's wallet and the stakes that it gives. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { closeBrowser, openPage, type ViewHandle } from '../practice/harness.ts';
-import type { ScriptSession } from '../src/common/scripts/session-types.ts';
+import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
+import type { ScriptSession } from '../../src/common/scripts/session-types.ts';
 
 after(closeBrowser);
 
