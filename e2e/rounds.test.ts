@@ -39,12 +39,13 @@ test('crash needs no answer to tell a result, and no longer doubts a bet that it
   await typeAmount(page, '0.01');
   await page.type('#betLimitInput', '2');
   await page.waitFor(() => document.querySelector('[data-connected="true"]'));
-  misbehave({ on: 'crash', answer: 'nothing', booked: true });
+  // The second bet leaves right after the first result: the later rule is for the first one alone.
+  misbehave({ on: 'crash', answer: 500, booked: true, silent: true, times: 2 });
+  misbehave({ on: 'crash', answer: 'nothing', booked: true, silent: false });
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
   // Time to read the status while the bet is in its round.
   rounds.crash.pace = 4;
-  misbehave({ on: 'crash', answer: 500, booked: true, silent: true });
   const says = (text: string) =>
     page.waitFor((said) => document.querySelector('.originals-status')?.textContent?.startsWith(said), text);
   await says('Crash could not confirm the bet.');
