@@ -30,7 +30,7 @@ export async function buildApplication() {
     outdir: `${fresh}/pages`,
     chunkNames: 'chunks/[name]-[hash]',
   };
-  const kit = findScripts('src/window/games/kit').filter((file) => !/(^|[./-])test[.-]/.test(file));
+  const kit = findScripts('src/window/games/kit').filter((file) => !basename(file).includes('test'));
   try {
     await Promise.all([
       build({
