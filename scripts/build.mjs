@@ -79,7 +79,7 @@ export async function buildApplication() {
 /**
  * A window gets its files one by one through the main process, so a few large ones open it sooner than fifty small ones.
  * What a page loads later imports the page and its companions too: all that they need then lies in one chunk, which the
- * window has by that time.
+ * window has by that time. So no module of the kit may do anything when it is only loaded: all are, with every game.
  */
 function inOnePiece(page, companions = []) {
   const everywhere = [page, ...companions]
@@ -90,7 +90,7 @@ function inOnePiece(page, companions = []) {
     setup({ onLoad, onResolve }) {
       const loadedAlone = new Set();
       onResolve({ filter: /\.ts$/ }, ({ kind, path, resolveDir }) => {
-        if (/^(entry-point|dynamic-import)$/.test(kind)) loadedAlone.add(join(resolveDir, path));
+        if (kind !== 'import-statement') loadedAlone.add(join(resolveDir, path));
       });
       onLoad({ filter: /\.ts$/ }, ({ path }) => {
         if (!loadedAlone.has(path)) return;

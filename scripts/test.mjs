@@ -68,10 +68,8 @@ for (const part of wanted) {
     // machine its time.
     const files = testFiles(['e2e']);
     const alone = files.filter((file) => dirname(file) === 'e2e');
-    const together = bundleFolders(
-      files.filter((file) => !alone.includes(file)),
-      loadAsSuite,
-    );
+    const inFolders = files.filter((file) => dirname(file) !== 'e2e');
+    const together = bundleFolders(inFolders, loadAsSuite);
     runTests([...together, ...alone], '--test-concurrency=5', '--test-timeout=1800000');
   }
 }

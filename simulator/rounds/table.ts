@@ -89,9 +89,10 @@ export class RoundTable {
 
   /** Tells everybody how the round stands, and waits for as long as that lasts. */
   async phase(status: string, ms: number, shortest = 0): Promise<void> {
-    const lasts = Math.max(shortest, ms / this.pace);
+    const paced = ms / this.pace;
+    const lasts = Math.max(shortest, paced);
     const timestamp = new Date().toISOString();
-    this.#due = Date.now() + ms / this.pace;
+    this.#due = Date.now() + paced;
     Object.assign(this.round, { status, timestamp, until: Date.now() + lasts });
     this.#crier.round(this.round);
     await this.wait(lasts);

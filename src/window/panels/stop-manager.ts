@@ -10,7 +10,7 @@ const STOP_SOUND = 'vovad.azu';
 export function createStopManager({ soundSrc = STOP_SOUND }: { soundSrc?: string } = {}): StopManager {
   let player: HTMLAudioElement | undefined;
   const playSound = () => {
-    // For a sound that is held ready the browser keeps a process of its own, which most runs never need.
+    // For a sound that is held ready the browser keeps a process of its own, which it then needs only now and again.
     player ??= new Audio(soundSrc);
     player.currentTime = 0;
     player.play().catch(() => {});
