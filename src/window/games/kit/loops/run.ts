@@ -78,7 +78,7 @@ export class Run {
     return this.#endTimer !== null;
   }
 
-  /** While a script plays, the player's own rules rest: it ends its run by its own. Each of his rules asks this. */
+  /** While a script plays, the player's own rules rest: it ends its run by its own. */
   get areRulesResting(): boolean {
     return this.#options.desk.code.isActive();
   }
@@ -205,7 +205,7 @@ export class Run {
   terms(): Terms {
     const { desk, stakes } = this.#options;
     return {
-      judge: this.areRulesResting ? () => null : stakes.judge(),
+      judge: stakes.judge(),
       isAdvanced: desk.flow.isAdvancedActive(),
       decides: desk.flow.needsEachResult(),
     };
@@ -218,7 +218,7 @@ export class Run {
   settle(result: Outcome, terms: Terms | null, isHit: boolean, ofRun = this.#summed): void {
     this.#options.stakes.settled?.(result);
     const isUsedUp = this.#addUp(result, ofRun);
-    if (terms && !isHit) {
+    if (terms && !isHit && !this.areRulesResting) {
       if (isUsedUp) this.#useUp();
       this.#follow(result, terms);
     }
