@@ -57,6 +57,7 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     step: (name: 'win' | 'loss') => sides[name].read(),
     stopOnWin: stopOnWin.amount,
     stopOnLoss: stopOnLoss.amount,
+    limits: limits.map(({ amount }) => amount),
     hasLimit: () => limits.some(isSet),
     movesStake: () => [sides.win, sides.loss].some(({ read }) => read().action === 'increase'),
     /** A limit that is set holds whatever tab is shown, so its field is lent to the one that the player looks at. */

@@ -59,6 +59,8 @@ export interface AdvancedRules {
   step(side: 'win' | 'loss'): { readonly action: string; readonly percent: string };
   readonly stopOnWin: TypedAmount;
   readonly stopOnLoss: TypedAmount;
+  /** All amounts that end a run. */
+  readonly limits: readonly TypedAmount[];
 }
 
 export interface RowContent {

@@ -107,10 +107,9 @@ export function keepWorth(
   stakes: () => readonly TypedAmount[],
   read: ReadNumber,
 ): void {
-  const { stopOnWin, stopOnLoss } = screen.advanced;
   unit.changed.listen((convert) => {
     const bets = stakes();
-    for (const field of [...bets, stopOnWin, stopOnLoss]) {
+    for (const field of [...bets, ...screen.advanced.limits]) {
       const typed = read(field.text);
       if (!(typed > 0)) continue;
       const worth = convert(typed);

@@ -157,6 +157,7 @@ export function sit() {
       step: (side) => table.steps[side],
       stopOnWin: table.stopOnWin,
       stopOnLoss: table.stopOnLoss,
+      limits: [table.stopOnWin, table.stopOnLoss],
     },
     startClicked: table.startClicked,
     tabChanged: table.tabChanged,
