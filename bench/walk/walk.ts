@@ -101,6 +101,7 @@ async function play(
     await wait(1000);
   }
   watch.checkStatistics(await statistics(), walker.account.name);
+  if (Object.keys(watch.bets).length === 0) watch.faults.push('No bet has left, so nothing was tried.');
   ended.abort();
   for (const end of around) end();
   for (const page of [...browser.pages]) page.end();
