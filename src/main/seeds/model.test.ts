@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { Day } from './random-day.ts';
+import { Day } from './test-day.ts';
 
 const RUNS = 10_000;
 

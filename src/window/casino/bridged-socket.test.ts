@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { StakeBrowserWebSocket } from './bridged-socket.ts';
-import { scriptBridge } from './scripted-bridge.ts';
+import { scriptBridge } from './test-bridge.ts';
 
 function openSocket() {
   const socket = new StakeBrowserWebSocket('wss://stake.test/_api/websockets', 'p', 'https://stake.test/');

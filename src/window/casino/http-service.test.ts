@@ -4,7 +4,7 @@ import type { BridgeGraphqlRequest, BridgeReply } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import { HttpService } from './http-service.ts';
-import { replyWith, scriptBridge } from './scripted-bridge.ts';
+import { replyWith, scriptBridge } from './test-bridge.ts';
 
 const CASINO = 'https://stake.test';
 const QUERY = { query: 'query {\\n  user\\n}' };

@@ -11,7 +11,7 @@ import { HttpError, wasNotSent } from '../../common/fate.ts';
 import { SEED_HELD } from '../../common/seeds.ts';
 import { stakeFetch, stakeGraphqlRequest } from './request.ts';
 import type { RequestFailureInfo, RequestHooks } from './request-hooks.ts';
-import { replyWith, scriptBridge } from './scripted-bridge.ts';
+import { replyWith, scriptBridge } from './test-bridge.ts';
 
 const URL_OF_BETS = 'https://stake.test/_api/casino/dice/roll';
 

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { BridgeSocketEvent } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import { isRecord } from '../../common/json.ts';
-import { scriptBridge } from './scripted-bridge.ts';
+import { scriptBridge } from './test-bridge.ts';
 import { WebSocketService } from './web-socket-service.ts';
 
 const HOUSE_BET = { id: 'a', iid: 'house:17', bet: { currency: 'BTC', amount: 2 } };

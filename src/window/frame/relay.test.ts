@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ManualClock } from '../../common/clock.ts';
-import { scriptBridge } from '../casino/scripted-bridge.ts';
+import { scriptBridge } from '../casino/test-bridge.ts';
 import { followCasinoFeeds } from './relay.ts';
 
 const ada = {

@@ -3,8 +3,8 @@ import { test } from 'node:test';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { GameParams } from '../../common/session.ts';
 import { findBet, readFailure } from '../casino/answer.ts';
-import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
 import { tellStranger } from '../casino/stranger.ts';
+import { replyWith, scriptBridge } from '../casino/test-bridge.ts';
 import { betSender } from './send-bet.ts';
 
 const CASINO = 'https://stake.test';

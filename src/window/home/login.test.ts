@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BridgeGraphqlRequest } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
-import { replyWith, scriptBridge } from '../casino/scripted-bridge.ts';
+import { replyWith, scriptBridge } from '../casino/test-bridge.ts';
 import { secretsIn, storageIn } from '../storage-double.ts';
 import { readUserName, signIn } from './login.ts';
 import { Profiles } from './profiles.ts';
