@@ -114,7 +114,7 @@ export function runGenerationGame<Choices, Result extends Outcome>(
     if (ofRun === run.number) run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
     // The player must hear of a bet that may have been placed, however late.
     if (fate !== 'uncertain') return;
-    run.warn(text);
+    run.report.warn(text);
     run.countUnknown(ofRun);
   }
 

@@ -92,7 +92,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** Says why nothing more is played. */
   function tell(why: string, tone?: 'error'): void {
     if (run.isOn) end(why, tone);
-    else run.conclude(why, tone);
+    else run.report.conclude(why, tone);
   }
 
   function end(why: string, tone?: 'error'): void {
@@ -280,7 +280,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const hits = (result.parts ?? [result]).filter((part) =>
       results.add(part, play.row(part as Result), listing),
     );
-    if (result.warning) run.warn(result.warning);
+    if (result.warning) run.report.warn(result.warning);
     run.settle(result, acts ? terms : null, hits.length > 0);
   }
 

@@ -121,7 +121,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     console.error(`${game.id} request failed:`, error);
     const isOfThisRun = ofRun === run.number;
     // The player must hear of a bet that may have been placed, however late.
-    if (fate === 'uncertain') run.warn(text);
+    if (fate === 'uncertain') run.report.warn(text);
     else if (isOfThisRun && run.isOn) screen.say(text, 'error');
     // Only the player can pass that check; further bets would just press against it.
     if (isOfThisRun && needsPlayer) run.end(text, 'error');
@@ -133,7 +133,7 @@ export function runIntervalGame<Choices, Result extends Outcome>(
     const localRule = play.localRule?.(result, choices) ?? NO_RULE;
     screen.drawSoon(() => play.draw(result));
     if (run.isOn) screen.clearError();
-    if (result.warning) run.warn(result.warning);
+    if (result.warning) run.report.warn(result.warning);
     const isHit = results.add(result, play.row(result), { run: ofRun, acts, localRule });
     run.settle(result, acts ? terms : null, isHit, ofRun);
   }

@@ -1,11 +1,10 @@
 import { since } from '../../../../common/clock.ts';
-import { asSentence } from '../../../../common/errors.ts';
-import { plural } from '../../../../common/plural.ts';
 import type { Failure } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Play } from '../game.ts';
-import { READING_MS, type Remark, type RunScreen } from './run-screen.ts';
+import { Report } from './report.ts';
+import type { RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
@@ -38,40 +37,30 @@ export interface RunOptions {
   readonly show?: () => void;
 }
 
-/** One run after another: its timer, its number, its sums, and how the window shows them. */
+/** One run after another: its timer, its number, and what each result does to it. */
 export class Run {
   /** Counts the runs; what belongs to an older one changes nothing any more. */
   number = 0;
+  readonly report: Report;
   readonly #options: RunOptions;
   #endTimer: (() => void) | null = null;
-  /** The run that the sums are of. */
-  #summed = 0;
-  #bets = 0;
-  #unknown = 0;
-  #profits = new Map<string, number>();
-  #ending: Remark = { text: '' };
-  /** What has become known since it ended. */
-  #addition: Remark = { text: '' };
-  readonly #warnings = new Set<string>();
-  #warnedAt = Number.NEGATIVE_INFINITY;
-  #told: string | null = null;
   #restsSince = Number.NEGATIVE_INFINITY;
 
   constructor(options: RunOptions) {
     this.#options = options;
-    const { screen, stakes } = options;
+    const { desk, screen, stakes } = options;
     const { advanced } = screen;
-    // What the run leaves may be another stake by now, or none. A newer text is not touched.
-    const review = () => screen.said.text === this.#told && this.tellEnd();
+    const report = new Report({ desk, screen, isOn: () => this.isOn, raised: stakes.raised });
+    this.report = report;
     const followPlayer = () => {
       // No rule stands behind it any more, and the next bet may leave before any result comes.
       if (stakes.raised() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
-      review();
+      report.review();
     };
     screen.tabChanged.listen(followPlayer);
     screen.changed.listen(followPlayer);
-    options.desk.unit.changed.listen(review);
-    options.desk.strangers.listen((why) => this.warn(why));
+    desk.unit.changed.listen(() => report.review());
+    desk.strangers.listen((why) => report.warn(why));
   }
 
   get isOn(): boolean {
@@ -92,16 +81,9 @@ export class Run {
   /** `isResumed`: with what the last run has left open, its bet count and its sums. */
   begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;
-    this.#summed = this.number += 1;
-    this.#addition = { text: '' };
+    this.number += 1;
     if (!this.areRulesResting) desk.betLimit[isResumed ? 'resume' : 'reset']();
-    if (!isResumed) {
-      this.#bets = this.#unknown = 0;
-      this.#profits.clear();
-      // Who has waited for the last answer presses Start with it, before he could read what became of the bet.
-      if (since(this.#warnedAt, desk.clock) > READING_MS) this.#warnings.clear();
-      screen.showSums('');
-    }
+    this.report.begin(this.number, isResumed);
     screen.clearError();
     play.running?.(true);
     this.#endTimer = desk.every(periodMs, tick);
@@ -114,49 +96,10 @@ export class Run {
     if (!this.#endTimer) return;
     this.#endTimer();
     this.#endTimer = null;
-    this.conclude(why, tone);
+    this.report.conclude(why, tone);
     desk.betLimit.end();
     play.running?.(false);
     this.#show();
-  }
-
-  /** What is known by now of the end of the last run. */
-  conclude(why: string, tone?: 'error'): void {
-    this.#ending = { text: why, tone };
-    this.#told = null;
-    this.tellEnd();
-  }
-
-  /** Says why the run has ended, and which stake it leaves: the answer to its last bet may still move that one. */
-  tellEnd(): void {
-    const { screen, stakes } = this.#options;
-    if (this.isOn) return;
-    const raised = stakes.raised();
-    const { text, tone } = this.#ending;
-    const warnings = [...this.#warnings].filter((warning) => !text.includes(warning));
-    const parts = [text, ...warnings, this.#addition.text, raised ? `The next amount is ${raised}.` : ''];
-    const said = parts
-      .filter((part) => part !== '')
-      .map((part, place, { length }) => (place < length - 1 ? asSentence(part) : part))
-      .join(' ');
-    if (said !== this.#told) screen.say(said, warnings.length > 0 ? 'error' : (tone ?? this.#addition.tone));
-    this.#told = said;
-  }
-
-  /** Whatever ends the run says this too, also when it is about a bet of an older one. */
-  warn(text: string): void {
-    this.#warnings.add(text);
-    this.#warnedAt = this.#options.desk.clock.now();
-    if (this.isOn) this.#options.screen.say(text, 'error');
-    else this.tellEnd();
-  }
-
-  /** Has the end of a run say what has become known since. Once another run is on, only trouble breaks in. */
-  addToEnd(text: string, tone?: 'error', ofRun = this.#summed): void {
-    if (ofRun === this.#summed) {
-      this.#addition = { text, tone };
-      this.tellEnd();
-    } else if (tone) this.#options.screen.say(text, tone);
   }
 
   /** A request has come to its end: after the run, the last one makes the window idle. */
@@ -215,14 +158,14 @@ export class Run {
    * What a settled bet does, in every game, once it is listed: it counts, and moves the stake of the next one unless it
    * was a hit. `terms`: null when it came too late to act.
    */
-  settle(result: Outcome, terms: Terms | null, isHit: boolean, ofRun = this.#summed): void {
+  settle(result: Outcome, terms: Terms | null, isHit: boolean, ofRun?: number): void {
     this.#options.stakes.settled?.(result);
-    const isUsedUp = this.#addUp(result, ofRun);
+    const isUsedUp = this.#count(result, ofRun);
     if (terms && !isHit && !this.areRulesResting) {
       if (isUsedUp) this.#useUp();
       this.#follow(result, terms);
     }
-    this.tellEnd();
+    this.report.tellEnd();
   }
 
   /** A limit of the player's ends the run, or the stake of the next bet moves. */
@@ -237,23 +180,14 @@ export class Run {
   }
 
   /** Nobody knows whether this bet was placed, so it counts as one. */
-  countUnknown(ofRun = this.#summed): void {
-    if (this.#addUp(null, ofRun)) this.#useUp();
+  countUnknown(ofRun?: number): void {
+    if (this.#count(null, ofRun)) this.#useUp();
   }
 
-  /**
-   * Adds a bet to the sums of its run and takes it off the bet count, also when that run has ended. Null: nobody knows
-   * what became of the bet. True: none is left.
-   */
-  #addUp(result: Outcome | null, ofRun: number): boolean {
-    if (ofRun !== this.#summed) return false;
-    this.#bets += result?.parts?.length ?? 1;
-    if (!result) this.#unknown += 1;
-    else {
-      const { payout, amount, currency } = result;
-      this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
-    }
-    this.#options.screen.showSums(this.#sums());
+  /** Takes a bet off the bet count too, also when its run has ended. True: none is left. */
+  #count(result: Outcome | null, ofRun = this.number): boolean {
+    if (!this.report.isOf(ofRun)) return false;
+    this.report.count(result);
     return !this.areRulesResting && this.#options.desk.betLimit.consume();
   }
 
@@ -261,15 +195,5 @@ export class Run {
     if (!this.isOn) return;
     this.#options.desk.stopManager.playSound();
     this.end(USED_UP);
-  }
-
-  #sums(): string {
-    const { unit } = this.#options.desk;
-    const parts = [...this.#profits].map(([currency, profit]) => unit.toDisplay(profit, currency));
-    const unknown = this.#unknown > 0 ? ` (${this.#unknown} unknown)` : '';
-    const bets = `${this.#bets} ${plural(this.#bets, 'bet')}${unknown}`;
-    if (parts.includes(null)) return bets;
-    const profit = parts.reduce<number>((sum, part) => sum + (part ?? 0), 0);
-    return `${bets}, ${unit.formatProfit(profit)}`;
   }
 }

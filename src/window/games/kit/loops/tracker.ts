@@ -16,7 +16,7 @@ export interface TrackerOptions {
   readonly screen: RunScreen;
   /** How the row names a bet once its public number is known; null: it stays as it is. */
   readonly label: (bet: HouseBet) => string | null;
-  readonly run: Pick<Run, 'number' | 'addToEnd' | 'areRulesResting' | 'warn'>;
+  readonly run: Pick<Run, 'number' | 'areRulesResting' | 'report'>;
   /** A row meets every stop rule that is on: once a run. */
   readonly onHit: () => void;
 }
@@ -57,7 +57,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
   function check(bet: Listed): void {
     const { row } = bet;
     const isPublic = isPublicLabel(row.label);
-    const tell = (text: string, tone?: 'error') => run.addToEnd(text, tone, bet.run);
+    const tell = (text: string, tone?: 'error') => run.report.add(text, tone, bet.run);
     // The player may want to post it himself.
     const tellNumber = () => isPublic && tell(`Bet ${row.label} was the hit.`);
     if (bet.isStopped) {
@@ -94,8 +94,8 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
 
   /** The number of a listed bet has not come. */
   function miss({ run: ofRun, isStopped }: Listed): void {
-    if (rhPanel.evaluateBetId('').enabledAny) run.warn(NO_NUMBER);
-    if (isStopped) run.addToEnd('The public number of the hit has not come.', undefined, ofRun);
+    if (rhPanel.evaluateBetId('').enabledAny) run.report.warn(NO_NUMBER);
+    if (isStopped) run.report.add('The public number of the hit has not come.', undefined, ofRun);
   }
 
   return {

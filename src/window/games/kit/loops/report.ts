@@ -1,0 +1,117 @@
+import { since } from '../../../../common/clock.ts';
+import { asSentence } from '../../../../common/errors.ts';
+import { plural } from '../../../../common/plural.ts';
+import type { Outcome } from '../bet.ts';
+import type { Desk } from '../desk.ts';
+import { READING_MS, type Remark, type RunScreen } from './run-screen.ts';
+
+export interface ReportOptions {
+  readonly desk: Pick<Desk, 'unit' | 'clock'>;
+  readonly screen: Pick<RunScreen, 'said' | 'say' | 'showSums'>;
+  readonly isOn: () => boolean;
+  /** The stake that the run has left in place of the player's own, as "512 USDT". */
+  readonly raised: () => string | null;
+}
+
+/** What the player reads of a run: its sums, and at its end why it has ended, with all that becomes known later. */
+export class Report {
+  readonly #options: ReportOptions;
+  /** The run that it is of. */
+  #run = 0;
+  #bets = 0;
+  #unknown = 0;
+  #profits = new Map<string, number>();
+  #ending: Remark = { text: '' };
+  /** What has become known since the end. */
+  #addition: Remark = { text: '' };
+  readonly #warnings = new Set<string>();
+  #warnedAt = Number.NEGATIVE_INFINITY;
+  #told: string | null = null;
+
+  constructor(options: ReportOptions) {
+    this.#options = options;
+  }
+
+  /** `isResumed`: the sums go on. */
+  begin(run: number, isResumed: boolean): void {
+    const { desk, screen } = this.#options;
+    this.#run = run;
+    this.#addition = { text: '' };
+    if (isResumed) return;
+    this.#bets = this.#unknown = 0;
+    this.#profits.clear();
+    // Who has waited for the last answer presses Start with it, before he could read what became of the bet.
+    if (since(this.#warnedAt, desk.clock) > READING_MS) this.#warnings.clear();
+    screen.showSums('');
+  }
+
+  isOf(run: number): boolean {
+    return run === this.#run;
+  }
+
+  /** Null: nobody knows what became of the bet. */
+  count(result: Outcome | null): void {
+    this.#bets += result?.parts?.length ?? 1;
+    if (!result) this.#unknown += 1;
+    else {
+      const { payout, amount, currency } = result;
+      this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
+    }
+    this.#options.screen.showSums(this.#sums());
+  }
+
+  #sums(): string {
+    const { unit } = this.#options.desk;
+    const parts = [...this.#profits].map(([currency, profit]) => unit.toDisplay(profit, currency));
+    const unknown = this.#unknown > 0 ? ` (${this.#unknown} unknown)` : '';
+    const bets = `${this.#bets} ${plural(this.#bets, 'bet')}${unknown}`;
+    if (parts.includes(null)) return bets;
+    const profit = parts.reduce<number>((sum, part) => sum + (part ?? 0), 0);
+    return `${bets}, ${unit.formatProfit(profit)}`;
+  }
+
+  /** What is known by now of the end of the run. */
+  conclude(why: string, tone?: 'error'): void {
+    this.#ending = { text: why, tone };
+    this.#told = null;
+    this.tellEnd();
+  }
+
+  /** Says why the run has ended, and which stake it leaves: the answer to its last bet may still move that one. */
+  tellEnd(): void {
+    const { screen, isOn, raised } = this.#options;
+    if (isOn()) return;
+    const stake = raised();
+    const { text, tone } = this.#ending;
+    const warnings = [...this.#warnings].filter((warning) => !text.includes(warning));
+    const parts = [text, ...warnings, this.#addition.text, stake ? `The next amount is ${stake}.` : ''];
+    const said = parts
+      .filter((part) => part !== '')
+      .map((part, place, { length }) => (place < length - 1 ? asSentence(part) : part))
+      .join(' ');
+    if (said !== this.#told) screen.say(said, warnings.length > 0 ? 'error' : (tone ?? this.#addition.tone));
+    this.#told = said;
+  }
+
+  /** What the run leaves may be another stake by now, or none. A newer text is not touched. */
+  review(): void {
+    if (this.#options.screen.said.text === this.#told) this.tellEnd();
+  }
+
+  /** Whatever ends the run says this too, also when it is about a bet of an older one. */
+  warn(text: string): void {
+    const { desk, screen, isOn } = this.#options;
+    this.#warnings.add(text);
+    this.#warnedAt = desk.clock.now();
+    if (isOn()) screen.say(text, 'error');
+    else this.tellEnd();
+  }
+
+  /** Has the end of a run say what has become known since. Once another run is on, only trouble breaks in. */
+  add(text: string, tone?: 'error', ofRun = this.#run): void {
+    if (this.isOf(ofRun)) {
+      this.#addition = { text, tone };
+      this.tellEnd();
+    } else if (tone) this.#options.screen.say(text, tone);
+  }
+}
