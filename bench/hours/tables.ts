@@ -15,11 +15,10 @@ import type { Basics, Outcome } from '../../src/window/games/kit/bet.ts';
 import type { Desk } from '../../src/window/games/kit/desk.ts';
 import type { Engine } from '../../src/window/games/kit/driver.ts';
 import type { Play } from '../../src/window/games/kit/game.ts';
-import { runGenerationGame } from '../../src/window/games/kit/loops/generation.ts';
 import { runHandGame } from '../../src/window/games/kit/loops/hand.ts';
 import type { HandPlay } from '../../src/window/games/kit/loops/hand-game.ts';
 import { secureIdentifier } from '../../src/window/games/kit/loops/identifier.ts';
-import { runIntervalGame } from '../../src/window/games/kit/loops/interval.ts';
+import { runGenerationGame, runIntervalGame } from '../../src/window/games/kit/loops/one-request.ts';
 import type { RunScreen } from '../../src/window/games/kit/loops/run-screen.ts';
 import { amountStakes, strictAmounts } from '../../src/window/games/kit/loops/stakes.ts';
 import type { Slot } from '../../src/window/games/rounds/flight.ts';
@@ -74,9 +73,8 @@ export function seatAt(
   };
   const build = () => play;
   const game = { id, columns: [], advice, build };
-  return TABLES[id] === 'interval'
-    ? runIntervalGame(game, play, screen, desk)
-    : runGenerationGame({ ...game, checksAtStart: true }, play, screen, desk);
+  const run = TABLES[id] === 'interval' ? runIntervalGame : runGenerationGame;
+  return run(game, play, screen, desk);
 }
 
 function requestOf(id: string, variables: object): object {

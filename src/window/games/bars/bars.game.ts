@@ -31,7 +31,6 @@ export const game = generationGame<BarsChoices, BarsResult>({
   columns: ['BetId', 'Difficulty', 'Picks', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'bars-results-grid',
   amount: { id: 'barsAmount' },
-  checksAtStart: true,
   advice: INVALID,
 
   build(screen, { unit }) {

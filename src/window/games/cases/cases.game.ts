@@ -26,7 +26,6 @@ export const game = generationGame<CasesChoices, CasesResult>({
   columns: ['BetId', 'Difficulty', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'cases-results-grid',
   amount: { id: 'casesAmount' },
-  checksAtStart: true,
   advice: 'Check amount, difficulty and stop settings.',
 
   build(screen, { unit }) {

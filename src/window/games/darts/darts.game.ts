@@ -40,7 +40,6 @@ export const game = generationGame<DartsChoices, DartsResult>({
   columns: ['BetId', 'Difficulty', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'dart-results-grid',
   amount: { id: 'dartAmount' },
-  checksAtStart: false,
   advice: 'Check amount, difficulty and stop multiplier.',
 
   build(screen, { unit }) {

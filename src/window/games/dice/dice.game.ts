@@ -6,6 +6,7 @@ import type { Outcome } from '../kit/bet.ts';
 import { createExactRule } from '../kit/controls/exact-rule.ts';
 import { checkBox, field, heldControls, numberInput } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting } from '../kit/driver.ts';
+import { pieces } from '../kit/loops/identifier.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
 import { allRules } from '../kit/loops/stop-rules.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
@@ -32,7 +33,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   columns: ['BetId', 'Bet Size', 'Roll', 'Multiplier', 'Payout'],
   gridClass: 'dice-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
-  identifierPieces: 1,
+  makeIdentifier: pieces(1),
   noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {

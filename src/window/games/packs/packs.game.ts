@@ -18,7 +18,6 @@ export const game = generationGame<PackStop, PacksResult>({
   columns: ['BetId', 'Card IDs', 'Card x', 'Total x', 'Bet Size', 'Payout'],
   gridClass: 'pack-results-grid',
   amount: { id: 'packAmount' },
-  checksAtStart: false,
   advice: 'Check amount and the selected stop value.',
 
   build(screen, { unit }) {

@@ -41,7 +41,6 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
   columns: ['BetId', 'Condition', 'Ranges', 'Roll', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'pd-results-grid',
   amount: { id: 'pdAmount' },
-  checksAtStart: true,
   advice: 'Check amount, ranges and exact results.',
 
   build(screen, { unit }) {

@@ -12,7 +12,6 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
   columns: ['BetId', 'Difficulty', 'Rolls', 'Reached', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'snake-results-grid',
   amount: { id: 'snakeAmount' },
-  checksAtStart: false,
   advice: 'Check amount, target, difficulty and rolls.',
 
   build(screen, { unit }) {

@@ -80,7 +80,6 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
     columns: ['BetId', 'Result', 'Selections', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'table-results-grid',
     amount: { limitsIn: 'USD' },
-    checksAtStart: true,
     advice: 'Check the chips on the table.',
 
     build(screen, { unit, code }) {

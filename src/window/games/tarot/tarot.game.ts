@@ -24,7 +24,6 @@ export const game = generationGame<TarotChoices, TarotResult>({
   columns: ['BetId', 'Difficulty', 'Left', 'Middle', 'Right', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'tarot-results-grid',
   amount: { id: 'tarotAmount' },
-  checksAtStart: true,
   advice: 'Check amount, difficulty and stop settings.',
 
   build(screen, { unit }) {

@@ -30,7 +30,6 @@ export const game = generationGame<WheelChoices, WheelResult>({
   columns: ['BetId', 'Difficulty', 'Segments', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'wheel-results-grid',
   amount: { id: 'wheelAmount' },
-  checksAtStart: true,
   advice: INVALID,
 
   build(screen, { unit }) {

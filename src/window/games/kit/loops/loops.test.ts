@@ -10,8 +10,7 @@ import type { HouseBet } from '../../../casino/house-bets.ts';
 import type { Outcome } from '../bet.ts';
 import type { Play } from '../game.ts';
 import { NO_SCRIPT } from '../no-script.ts';
-import { type GenerationGame, runGenerationGame } from './generation.ts';
-import { type IntervalGame, runIntervalGame } from './interval.ts';
+import { type OneRequestGame, runGenerationGame, runIntervalGame } from './one-request.ts';
 import { sit } from './test-table.ts';
 
 interface Result extends Outcome {
@@ -36,15 +35,14 @@ const interval = {
   id: 'limbo',
   columns: [],
   build: () => play,
-} satisfies IntervalGame<object, Result>;
+} satisfies OneRequestGame<object, Result>;
 
 const generation = {
   id: 'wheel',
   columns: [],
-  checksAtStart: true,
   advice: 'input',
   build: () => play,
-} satisfies GenerationGame<object, Result>;
+} satisfies OneRequestGame<object, Result>;
 
 /** The casino's answer to a bet of either game. */
 const settled = (id: string, payout: number, more: object = {}): CasinoAnswer => ({

@@ -7,10 +7,9 @@ import type { Play } from '../game.ts';
 import type { GameRecord } from '../game-record.ts';
 import { multiplierPill } from '../roll-history.ts';
 import { createScreen, type Screen } from '../screen.ts';
-import { type GenerationGame, runGenerationGame } from './generation.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame } from './hand-game.ts';
-import { type IntervalGame, runIntervalGame } from './interval.ts';
+import { type OneRequestGame, runGenerationGame, runIntervalGame } from './one-request.ts';
 import { tellWaits } from './waits.ts';
 
 /** A game as the frame loads it. */
@@ -28,21 +27,17 @@ function listing<R extends Outcome>({ draw, pill }: Pick<Play<never, R>, 'draw' 
   };
 }
 
-export function intervalGame<C, R extends Outcome>(game: IntervalGame<C, R>): GameModule {
-  return gameModule(game, (screen, desk) => {
-    const own = game.build(screen, desk);
-    const play = { ...own, draw: listing(own, screen) };
-    return [play, runIntervalGame(game, play, screen, desk)];
-  });
-}
+const oneRequestGame =
+  (run: typeof runIntervalGame) =>
+  <C, R extends Outcome>(game: OneRequestGame<C, R>): GameModule =>
+    gameModule(game, (screen, desk) => {
+      const own = game.build(screen, desk);
+      const play = { ...own, draw: listing(own, screen) };
+      return [play, run(game, play, screen, desk)];
+    });
 
-export function generationGame<C, R extends Outcome>(game: GenerationGame<C, R>): GameModule {
-  return gameModule(game, (screen, desk) => {
-    const own = game.build(screen, desk);
-    const play = { ...own, draw: listing(own, screen) };
-    return [play, runGenerationGame(game, play, screen, desk)];
-  });
-}
+export const intervalGame = oneRequestGame(runIntervalGame);
+export const generationGame = oneRequestGame(runGenerationGame);
 
 export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): GameModule {
   return gameModule(game, (screen, desk) => {

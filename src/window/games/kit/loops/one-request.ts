@@ -1,0 +1,197 @@
+import { getGame } from '../../../../common/games.ts';
+import type { Fields } from '../../../../common/json.ts';
+import { isParallelBetRefusal } from '../../../../common/refusals.ts';
+import { findBet, readFailure, UnreadableBet } from '../../../casino/answer.ts';
+import type { HouseBet } from '../../../casino/house-bets.ts';
+import { type Basics, lenientBasics, NO_RULE, type Outcome, type Stake, strictBasics } from '../bet.ts';
+import type { Desk } from '../desk.ts';
+import type { Engine, GivenStake } from '../driver.ts';
+import type { Game, Play } from '../game.ts';
+import type { Screen } from '../screen.ts';
+import { betIdLabel, publicBetLabel } from './house-bets.ts';
+import { pieces, secureIdentifier } from './identifier.ts';
+import { betPeriod } from './period.ts';
+import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
+import type { RunScreen } from './run-screen.ts';
+import { amountStakes, guidedStakes, lenientAmounts, type StakeRules, strictAmounts } from './stakes.ts';
+import { trackResults } from './tracker.ts';
+
+/** A game whose bet is one request: at every period another one leaves, as far as the bet-flow gate lets it. */
+export interface OneRequestGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
+  /** What to check when no bet can be made of the controls. */
+  readonly advice?: string;
+  /** What the casino takes as the identifier of a bet, where it isn't what most of these games send. */
+  readonly makeIdentifier?: () => string;
+  /** Said at Start when the window has no access token. */
+  readonly noToken?: string;
+  build(screen: Screen, desk: Desk): OneRequestPlay<Choices, Result>;
+}
+
+export interface OneRequestPlay<Choices, Result extends Outcome> extends Play<Choices, Result> {
+  /**
+   * Plays an answered bet to its end, where that takes further requests, and gives it settled. Other bets may start
+   * meanwhile unless what it brings decides about them, but it counts for the bet count from the beginning.
+   */
+  readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
+}
+
+/** How strictly a game takes the answers to its bets. */
+interface Manner {
+  readonly amounts: StakeRules;
+  readonly makeIdentifier: () => string;
+  readonly readBasics: (bet: Fields, stake: Stake) => Basics | null;
+  readonly label: (bet: HouseBet) => string | null;
+  readonly noToken: string;
+  /**
+   * The first failure ends the run, and an answer that comes after its run only adds a row. Otherwise a failure costs its
+   * bet, and a late answer acts in full.
+   */
+  readonly isStrict: boolean;
+}
+
+export const runIntervalGame = loop({
+  amounts: lenientAmounts,
+  makeIdentifier: pieces(2),
+  readBasics: lenientBasics,
+  label: betIdLabel,
+  noToken: 'API Key not available.',
+  isStrict: false,
+});
+
+export const runGenerationGame = loop({
+  amounts: strictAmounts,
+  makeIdentifier: secureIdentifier,
+  readBasics: strictBasics,
+  label: publicBetLabel,
+  noToken: NO_TOKEN,
+  isStrict: true,
+});
+
+function loop(manner: Manner) {
+  const { amounts, readBasics, label, isStrict } = manner;
+  return <Choices, Result extends Outcome>(
+    game: OneRequestGame<Choices, Result>,
+    play: OneRequestPlay<Choices, Result>,
+    screen: RunScreen,
+    desk: Desk,
+  ): Engine => {
+    const { flow, code } = desk;
+    const {
+      advice = 'Nothing is bet: check the amount and your choices.',
+      makeIdentifier = manner.makeIdentifier,
+    } = game;
+    const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, amounts), code, desk.unit);
+    /** The runs of the bets that are on their way. */
+    const inFlight: number[] = [];
+    const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.length, advice });
+    const results = trackResults({
+      desk,
+      screen,
+      label,
+      run,
+      onHit() {
+        if (isStrict && !run.isOn) return;
+        desk.stopManager.playSound();
+        run.end('Stopped on a hit.');
+      },
+    });
+
+    function start(stake?: GivenStake): boolean {
+      if (run.isOn) return false;
+      stakes.fix(stake);
+      // A marked field speaks for itself, but not beside the end of the last run.
+      screen.clearError();
+      if (play.mayStart?.() === false) return false;
+      if (!desk.params.accessToken) return refuse(game.noToken ?? manner.noToken);
+      const refused = stakes.begin();
+      if (refused) return refuse(refused.why ?? advice);
+      if (!play.choices()) return refuse(play.whyNot?.() ?? advice);
+      results.begin(stake !== undefined);
+      run.begin(betPeriod(desk.params), () => void placeGameBet());
+      return true;
+    }
+
+    function refuse(why: string): false {
+      screen.say(why, 'refusal');
+      return false;
+    }
+
+    function stop(why = 'Stopped.'): void {
+      if (!run.isOn) return;
+      run.end(why);
+      // The player gives up the run's number too: nothing of that run acts any more.
+      if (isStrict) run.number += 1;
+    }
+
+    async function placeGameBet(): Promise<void> {
+      const ofRun = run.number;
+      // What an older run has left comes to its end first.
+      if (run.isResting || (isStrict && inFlight.some((other) => other !== ofRun))) return;
+      if (run.isUsedUp) return run.end(USED_UP);
+      if (!run.hasRoom() || !code.prepareNativeSnapshot() || !flow.tryEnter()) return;
+      let isInGate = true;
+      const leaveGate = () => {
+        if (isInGate) flow.leave();
+        isInGate = false;
+      };
+      inFlight.push(ofRun);
+      try {
+        const choices = play.choices();
+        if (!choices) return run.end(play.whyNot?.() ?? advice, 'error');
+        const amount = stakes.next();
+        if (typeof amount !== 'number') return run.end(amount.why ?? advice, 'error');
+        const terms = run.terms();
+        const stake = { amount, currency: desk.unit.currency, identifier: makeIdentifier() };
+        const request = play.request(choices, stake);
+        const answer = await desk.send(game.id, request);
+        const answered = findBet(game.id, answer);
+        if (isStrict && !answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
+        if (play.finish && !terms.decides) leaveGate();
+        const bet = play.finish ? await play.finish(answered, stake) : answered;
+        const basics = readBasics(bet, stake);
+        if (isStrict && basics && results.has(basics.id))
+          throw new Error('The answer is that of an earlier bet.');
+        const result = basics && play.read(bet, basics, choices, answer.sent ?? request);
+        if (!result) throw new UnreadableBet('it tells no result.');
+        handleBetResult(result, choices, ofRun, terms);
+      } catch (error) {
+        handleFailure(error, ofRun);
+      } finally {
+        inFlight.splice(inFlight.indexOf(ofRun), 1);
+        leaveGate();
+        run.requestEnded();
+      }
+    }
+
+    function handleFailure(error: unknown, ofRun: number): void {
+      const failure = readFailure(error);
+      const { fate, text, needsPlayer, body } = failure;
+      if (run.putOff(failure) || (run.callsOff && fate === 'not sent')) return;
+      if (isStrict && isParallelBetRefusal(body)) return;
+      console.error(`${game.id} request failed:`, error);
+      const isOfThisRun = ofRun === run.number;
+      // The player must hear of a bet that may have been placed, however late.
+      if (fate === 'uncertain') run.report.warn(text);
+      else if (isOfThisRun && run.isOn) screen.say(text, 'error');
+      if (isOfThisRun && isStrict)
+        run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
+      // Only the player can pass that check; further bets would just press against it.
+      if (isOfThisRun && needsPlayer) run.end(text, 'error');
+      if (fate === 'uncertain') run.countUnknown(ofRun);
+    }
+
+    function handleBetResult(result: Result, choices: Choices, ofRun: number, terms: Terms): void {
+      const acts = ofRun === run.number && (run.isOn || !isStrict);
+      screen.drawSoon(() => play.draw(result));
+      if (run.isOn) screen.clearError();
+      if (result.warning) run.report.warn(result.warning);
+      const localRule = play.localRule?.(result, choices) ?? NO_RULE;
+      const isHit = results.add(result, play.row(result), { run: ofRun, acts, localRule });
+      run.settle(result, acts ? terms : null, isHit, ofRun);
+    }
+
+    screen.startClicked.listen(() => (run.isOn ? stop() : start()));
+    desk.unloading.listen(() => stop(''));
+    return { start, stop: () => stop(), markBet: results.mark };
+  };
+}
