@@ -196,9 +196,8 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
       const isSameCurve = (['game', 'range', 'currency', 'epoch'] as const).every(
         (field) => before?.[field] === snapshot[field],
       );
-      // The first count of all has the first epoch.
-      if (!before) isChosen = snapshot.epoch > 1;
-      else if (before.epoch !== snapshot.epoch) isChosen = before.currency !== snapshot.currency;
+      // Whoever has not seen it begin can't tell a choice from a reset.
+      if (before && before.epoch !== snapshot.epoch) isChosen = before.currency !== snapshot.currency;
       shown = { snapshot, format };
       if (!isSameCurve) chart.clearHover();
       scheduleRender();
