@@ -181,7 +181,8 @@ test('no update is offered where nobody could check who has signed it', async ()
 test('the name of the downloaded file means nothing to any system', () => {
   const name = safeFileName('https://updates.test/a/..%2F..%2Fx;rm%20$(y)&.exe?z=1');
   assert.match(name, /^[\w.-]+\.exe$/);
-  for (const path of ['', 'latest', 'download/1.0.35']) {
-    assert.equal(safeFileName(`https://updates.test/${path}`), '', 'The system would not know what it is.');
+  // The system would not know what it is, or run a script that hides in a signed installer.
+  for (const path of ['', 'latest', 'download/1.0.35', 'update.hta', 'setup.exe.jar', 'setup.exe%2Ehta']) {
+    assert.equal(safeFileName(`https://updates.test/${path}`), '', path);
   }
 });

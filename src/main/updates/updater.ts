@@ -104,11 +104,11 @@ function reasonOf(error: unknown): string {
   return messageOf(asError(error).cause ?? error) || messageOf(error);
 }
 
-/**
- * The last piece of the address, as far as its letters mean nothing to any system. Without an ending it is no name: the
- * system would not know what to do with the file.
- */
+/** What installs by itself. The system would open a signed program as a page or a script if its name ended so. */
+const INSTALLER = /\.(exe|msi|pkg|dmg)$/i;
+
+/** The last piece of the address, as far as its letters mean nothing to any system. Empty unless it names an installer. */
 export function safeFileName(address: string): string {
   const name = new URL(address).pathname.split('/').at(-1) ?? '';
-  return /\.[a-z]\w*$/i.test(name) ? name.replace(/%[0-9a-f]{2}|[^\w.-]/gi, '_').slice(-100) : '';
+  return INSTALLER.test(name) ? name.replace(/%[0-9a-f]{2}|[^\w.-]/gi, '_').slice(-100) : '';
 }
