@@ -158,6 +158,28 @@ test('who closes the window of a run is told how to go on', async () => {
   await doing('Its window was closed. Turn the switch off and on to try again.');
 });
 
+test('whatever the channel asks for, no more is lost in a day than the player allows', async (t) => {
+  const { simulator, home } = play;
+  const key = `vornChallengeLosses:${simulator.account.id}`;
+  const lose = (usd: number) => {
+    const day = new Date().toISOString().slice(0, 10);
+    return home.run((name, text) => localStorage.setItem(name, text), key, JSON.stringify({ day, usd }));
+  };
+  t.after(() => lose(0));
+  await lose(99.5);
+  const before = simulator.ledger.bets.length;
+  announce('Limbo', 'Hit at least 1,000,000x');
+  await letPlay();
+  await doing('$100 is the most that may be lost for you in a day.');
+  // Some may have been on their way when the last one was counted.
+  const count = simulator.ledger.bets.length;
+  assert.ok(count > before && count < before + 10, `${count - before} bets`);
+  announce('Dice', 'Win the bet');
+  await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('Win the bet'));
+  await doing('$100 is the most that may be lost for you in a day.');
+  assert.equal(simulator.ledger.bets.length, count);
+});
+
 test('what was won before the bet count was used up is sent in', async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;

@@ -27,5 +27,7 @@ export interface WindowSettings {
     readonly chatRoom: string;
     /** The most that one bet of an automatic run may be worth, in US dollars. */
     readonly maxBetUsd: number;
+    /** The most that automatic runs may lose in a day, in US dollars. */
+    readonly maxLossUsd: number;
   } | null;
 }

@@ -31,6 +31,8 @@ export interface Settings {
     readonly chatRoom: string;
     /** The most that one bet of an automatic run may be worth, in US dollars. */
     readonly maxBetUsd: number;
+    /** The most that automatic runs may lose in a day, in US dollars. */
+    readonly maxLossUsd: number;
   };
   readonly updates: {
     /** The manifest's https address; empty: no update is ever offered. */
@@ -63,6 +65,7 @@ const DEFAULTS: Settings = {
     streamUrl: '',
     chatRoom: '5d43c7fb-e444-4b0d-aa5e-1e78becd86eb',
     maxBetUsd: 1,
+    maxLossUsd: 100,
   },
   updates: {
     manifestUrl: '',
@@ -142,10 +145,11 @@ function demand(isRight: boolean, name: string, form: string, value: unknown): a
 function checkValues({ home: { screen }, scripts, challenges, updates }: Settings): void {
   demand(HOME_SCREENS.includes(screen), 'home.screen', `one of ${HOME_SCREENS.join(', ')}`, screen);
 
-  const { channel, channelPage, streamUrl, maxBetUsd } = challenges;
+  const { channel, channelPage, streamUrl, maxBetUsd, maxLossUsd } = challenges;
   const example = DEFAULTS.challenges.channel;
   demand(/^\w+$/.test(channel), 'channel', `the bare name of a channel, as "${example}"`, channel);
   demand(maxBetUsd >= 0, 'maxBetUsd', 'an amount in US dollars', maxBetUsd);
+  demand(maxLossUsd >= 0, 'maxLossUsd', 'an amount in US dollars', maxLossUsd);
 
   const { manifestUrl, installerUrl, installerFile, publisher } = updates;
   demand(/\.\w+$/.test(installerFile), 'installerFile', 'a name with an ending', installerFile);

@@ -1,5 +1,6 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { findClaim, LEDGER_KEY, readPostLedger } from '../../common/challenges/post-ledger.ts';
+import { systemClock } from '../../common/clock.ts';
 import { accountOf, type GameCard, type GameParams, type PlayerLogin } from '../../common/session.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
@@ -7,8 +8,10 @@ import { createAutomation } from './automation.ts';
 import { cardFor, launchChallenge } from './launch.ts';
 import { watchChannel } from './monitor.ts';
 import { betCountOf, isUsedUp } from './run/bet-count.ts';
+import { lossesOf } from './run/losses.ts';
 import { prepareChallenge } from './setups.ts';
 import { isPostingOn, keepSwitch } from './switches.ts';
+import { describeLost } from './texts.ts';
 import { createChallengesView } from './view.ts';
 
 const readLedger = () => readPostLedger(localStorage.getItem(LEDGER_KEY));
@@ -40,7 +43,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       },
       onPrepare: (game) => openPrepared(game),
     },
-    { isPosting, maxBetUsd: settings.maxBetUsd },
+    { isPosting, settings },
   );
   container.replaceChildren(view.element);
   const draw = () => view.render(monitor.getState(), automation.status, Date.now());
@@ -54,6 +57,9 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
     async refusalOf(rules) {
       // Nothing is bet for a number that could not be sent in.
       if (isPosting && !readLedger()) return 'The list of sent bets cannot be read, so nothing is bet.';
+      const { maxLossUsd } = settings;
+      const isLost = lossesOf(accountOf(player), systemClock).usd + (rules.minUSD ?? 0) > maxLossUsd;
+      if (isLost) return describeLost(maxLossUsd);
       const setup = await prepareChallenge(rules);
       return 'refused' in setup ? setup.refused : null;
     },

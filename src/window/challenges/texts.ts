@@ -58,6 +58,11 @@ export function describeTooMuch(asked: number, most: number): string {
   );
 }
 
+/** So does what was lost for him already. */
+export function describeLost(most: number): string {
+  return `${inDollars(most)} is the most that may be lost for you in a day. Press Prepare to play it yourself.`;
+}
+
 /** `{bet}` stands for the bet that fulfils the rules, `{why}` for what the chat has said to its number. */
 const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
   'already-played': 'Your bet for this game was sent in. {bet} stands in the Challenges chat.',

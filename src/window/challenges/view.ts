@@ -1,5 +1,6 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { getGame } from '../../common/games.ts';
+import type { WindowSettings } from '../../common/window-settings.ts';
 import { actionButton, element } from '../dom.ts';
 import type { AutomationStatus } from './automation-status.ts';
 import { type CardState, drawGameCard } from './game-card.ts';
@@ -28,7 +29,13 @@ export interface ChallengesView {
 /** What the player sees of the challenge. Drawn anew only where something has changed. */
 export function createChallengesView(
   actions: ViewActions,
-  { isPosting, maxBetUsd }: { readonly isPosting: boolean; readonly maxBetUsd: number },
+  {
+    isPosting,
+    settings: { maxBetUsd, maxLossUsd },
+  }: {
+    readonly isPosting: boolean;
+    readonly settings: Pick<NonNullable<WindowSettings['challenges']>, 'maxBetUsd' | 'maxLossUsd'>;
+  },
 ): ChallengesView {
   const feed = element('span', { class: 'link-state', role: 'status' }, 'Connecting...');
   const auto = element('input', { type: 'checkbox', class: 'switch', role: 'switch' });
@@ -74,7 +81,11 @@ export function createChallengesView(
           'span',
           {},
           'Play challenges for me',
-          element('small', { class: 'challenges-limit' }, `At most ${inDollars(maxBetUsd)} a bet`),
+          element(
+            'small',
+            { class: 'challenges-limit' },
+            `At most ${inDollars(maxBetUsd)} a bet, and ${inDollars(maxLossUsd)} lost a day`,
+          ),
         ),
       ),
       doing,

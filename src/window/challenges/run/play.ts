@@ -1,8 +1,10 @@
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { exceedsLimit } from '../../../common/challenges/stake.ts';
+import { accountOf } from '../../../common/session.ts';
 import { watchChannel } from '../monitor.ts';
 import { followSwitches, isPostingOn } from '../switches.ts';
-import { describeEndHere, describeTooMuch, TRY_AGAIN } from '../texts.ts';
+import { describeEndHere, describeLost, describeTooMuch, TRY_AGAIN } from '../texts.ts';
+import { lossesOf } from './losses.ts';
 import { describeStake } from './prepare.ts';
 import type { ChallengeRun, RunOptions } from './run.ts';
 import { type ChallengeTable, type ChallengeWindow, openTable } from './table.ts';
@@ -21,10 +23,12 @@ export async function playChallenge(around: ChallengeWindow): Promise<void> {
 /** The home window wants this run, and leads it. */
 async function playForHome(
   table: ChallengeTable,
-  { settings, wallet, unloading }: ChallengeWindow,
+  { settings, params, wallet, unloading, clock }: ChallengeWindow,
   plan: ChallengePlan,
 ): Promise<void> {
   const { challengeRunId: runId = '' } = plan;
+  const { maxBetUsd, maxLossUsd } = settings;
+  const losses = lossesOf(accountOf(params), clock);
   const hear: RunOptions['tell'] = (status, reason, hit) =>
     vornMessages.notify('originals-challenge-status', { runId, status, ...(reason && { reason }), ...hit });
   const ask = () => vornMessages.request('originals-challenge-state', { runId });
@@ -41,10 +45,11 @@ async function playForHome(
   const run = table.takeUp(plan, prepared, {
     state: known.ok ? known.state : null,
     isPosting: known.ok ? known.postEnabled : plan.postBetIdChat,
-    refuse: (stake) =>
-      exceedsLimit(stake, settings.maxBetUsd, wallet.view)
-        ? describeTooMuch(stake.usdValue, settings.maxBetUsd)
-        : null,
+    refuse(stake) {
+      if (exceedsLimit(stake, maxBetUsd, wallet.view)) return describeTooMuch(stake.usdValue, maxBetUsd);
+      return losses.usd + stake.usdValue > maxLossUsd ? describeLost(maxLossUsd) : null;
+    },
+    count: (bet) => losses.count(bet, wallet.view),
     hear,
   });
   for (const leave of followHome(run, runId)) unloading.listen(leave);
@@ -87,7 +92,7 @@ async function letPlayerPlay(
     if (advice) notice.say(`${describeEndHere(reason, hit)} ${advice}`, 'warning');
   };
   const takeUp = () =>
-    table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, hear });
+    table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, count() {}, hear });
   const begin = () => {
     table.onStart = null;
     prepared.set();

@@ -36,6 +36,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
     refuse: ({ usdValue }) => (usdValue > 1 ? 'too much' : null),
     quote: () => ({ coinAmount: minimum.value, usdValue: minimum.value, currency: 'usdt' }),
     fulfils: (bet) => Number(bet.payout) > 0,
+    count() {},
     async post(_betId, label, objection) {
       const refused = objection();
       if (refused) return { result: refused };

@@ -21,6 +21,8 @@ export interface RunOptions {
   /** Why the player doesn't want so much to be bet for him; null: he does, or bets himself. */
   readonly refuse: (stake: ChallengeAmount) => string | null;
   readonly fulfils: (bet: Fields) => boolean;
+  /** Hears of every bet that has ended. */
+  readonly count: (bet: Fields) => void;
   /** Sends in a bet under its public number. */
   readonly post: (
     betId: string,
@@ -60,7 +62,7 @@ const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
  * can't answer for: every bet is looked at before it leaves, and any doubt about one ends the run.
  */
 export function createRun(options: RunOptions): ChallengeRun {
-  const { plan, driver, quote, refuse, fulfils, post, tell, houseBets, clock } = options;
+  const { plan, driver, quote, refuse, fulfils, count, post, tell, houseBets, clock } = options;
   const needsNumber = wantsBetId(plan.config);
   const settings = JSON.stringify(driver.read());
   /** Bets that fulfil the goal, and whose number isn't known yet. */
@@ -118,6 +120,7 @@ export function createRun(options: RunOptions): ChallengeRun {
   }
 
   function judge(bet: Fields): void {
+    count(bet);
     const id = String(bet.id);
     const now = clock.now();
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };

@@ -44,7 +44,9 @@ export interface ChallengeTable {
   takeUp(
     plan: ChallengePlan,
     prepared: Prepared,
-    options: Pick<RunOptions, 'state' | 'isPosting' | 'refuse'> & { readonly hear: RunOptions['tell'] },
+    options: Pick<RunOptions, 'state' | 'isPosting' | 'refuse' | 'count'> & {
+      readonly hear: RunOptions['tell'];
+    },
   ): ChallengeRun;
 }
 
