@@ -53,7 +53,8 @@ export function profileCookies(browser: Session): Cookies {
       if (present.some((cookie) => cookie.value === value)) return;
       const cookies: Protocol.Network.CookieParam[] = present.length
         ? present.map((cookie) => ({ ...renew(cookie, url), value }))
-        : [{ name, value, url, path: '/', secure }];
+        : // Where nothing is said, a form of another site's page takes it along in its first two minutes.
+          [{ name, value, url, path: '/', secure, sameSite: 'Lax' }];
       await browser.sendAgain('Storage.setCookies', { cookies });
       await list();
     },
