@@ -288,7 +288,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   const before = simulator.ledger.bets.length;
   simulator.misbehave({ on: 'dice', answer: 500, booked: true });
   await run(page, dice('() => {}', 'bot.onStop((isManual, error) => log("the end", isManual, error));'));
-  await says(page, 'Nobody knows whether the last bet was placed');
+  await says(page, 'Nobody knows whether a bet was placed');
   assert.equal(await page.text(START), 'Stop');
   // The player's own switch shows how the script bets, and then what he has chosen.
   const turbo = () => page.run(() => document.querySelector('.game-turbo')!.ariaLabel);

@@ -42,7 +42,7 @@ test('a line that breaks after the bet was booked places it once, and its player
   const before = simulator.ledger.bets.length;
   simulator.misbehave({ on: 'keno', answer: 'disconnected', booked: true });
   await page.click('.dice-start-button');
-  await says(page, 'Nobody knows whether the last bet was placed: The connection to the casino broke');
+  await says(page, 'Nobody knows whether a bet was placed: The connection to the casino broke');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(simulator.ledger.bets.length, before + 1);
 });
@@ -71,7 +71,7 @@ test('bets that are booked and answered with an error of the casino’s own use 
       times: Number.POSITIVE_INFINITY,
     });
     await run(page, game, 3);
-    await says(page, 'Nobody knows whether the last bet was placed');
+    await says(page, 'Nobody knows whether a bet was placed');
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));
     end();
     assert.equal(simulator.ledger.bets.filter((bet) => bet.game === game).length, 3);

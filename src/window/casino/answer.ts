@@ -92,9 +92,10 @@ export function readFailure(error: unknown, step?: string): Failure {
   const text = {
     'not sent': `The ${asked} was not sent: ${why}`,
     refused: `The casino refused the ${asked}${step ? ', and the hand is still open' : ''}: ${why}`,
+    // The end of a run says this too, and other bets may have followed.
     uncertain: isPlaced
-      ? `The last bet was placed, but its answer is not understood: ${why}`
-      : `Nobody knows whether the ${asked} was ${step ? 'carried out' : 'placed'}: ${why}`,
+      ? `A bet was placed, but its answer is not understood: ${why}`
+      : `Nobody knows whether ${step ? `the ${step} was carried out` : 'a bet was placed'}: ${why}`,
   }[fate];
   return {
     fate,

@@ -281,7 +281,7 @@ test('the last sentence of a run holds all: its hit, what was lost, and what cam
   await table.bets[1]!.answer(settled('a', 2, { hit: true }));
   await table.bets[2]!.fail(new Error('Late'));
   table.houseBets.hear(publicNumber('a', '17'));
-  const lost = 'Nobody knows whether the last bet was placed:';
+  const lost = 'Nobody knows whether a bet was placed:';
   assert.equal(table.message, `Stopped on a hit. ${lost} Early. ${lost} Late. Bet casino:17 was the hit.`);
 });
 
@@ -529,15 +529,15 @@ test('the player hears of a bet that may have been placed, also when its run is 
     for (let i = 0; i < 2; i++) table.tick();
     start();
     await table.bets[0]!.fail();
-    assert.match(table.message, /^Stopped\. Nobody knows whether the last bet was placed/);
+    assert.match(table.message, /^Stopped\. Nobody knows whether a bet was placed/);
     await table.clock.pass(6000);
     start();
     assert.equal(table.message, '');
     await table.bets[1]!.fail();
-    assert.match(table.message, /^Nobody knows whether the last bet was placed/);
+    assert.match(table.message, /^Nobody knows whether a bet was placed/);
     assert.equal(table.state, 'running');
     start();
-    assert.match(table.message, /^Stopped\. Nobody knows whether the last bet was placed/);
+    assert.match(table.message, /^Stopped\. Nobody knows whether a bet was placed/);
   }
 });
 
@@ -547,7 +547,7 @@ test('who starts again before he could read of a lost bet reads of it at the end
   table.tick();
   start();
   await table.bets[0]!.fail();
-  for (const end of [/^Stopped\. Nobody knows whether the last bet was placed/, /^Stopped\.$/]) {
+  for (const end of [/^Stopped\. Nobody knows whether a bet was placed/, /^Stopped\.$/]) {
     start();
     start();
     assert.match(table.message, end);
@@ -764,12 +764,8 @@ test('a generation run ends at the first answer that is none to its bet, and onl
       { ...spun('a', 0), ok: false, status: 429 },
       /^Wheel request failed. Stopped. Nobody knows/,
     ],
-    [
-      'an open bet',
-      spun('a', 0, { active: true }),
-      /^Wheel request failed. Stopped. The last bet was placed/,
-    ],
-    ['no payout', spun('a', 0, { payout: null }), /^Wheel request failed. Stopped. The last bet was placed/],
+    ['an open bet', spun('a', 0, { active: true }), /^Wheel request failed. Stopped. A bet was placed/],
+    ['no payout', spun('a', 0, { payout: null }), /^Wheel request failed. Stopped. A bet was placed/],
     ['no bet', { ok: true, status: 200, body: {} }, /^Wheel request failed. Stopped. Nobody knows/],
     ['a refusal', refusal, /^Wheel request failed. Stopped. The casino refused .* No funds$/],
   ];
