@@ -29,6 +29,7 @@ export const game = intervalGame<KenoChoices, KenoResult>({
   columns: ['BetId', 'Picks', 'Result', 'Risk', 'Multiplier', 'Payout'],
   gridClass: 'keno-results-grid',
   amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
+  endsWithoutPicks: true,
 
   build(screen, { unit }) {
     const board = createKenoBoard();

@@ -24,6 +24,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   columns: ['BetId', 'Moles', 'Picks', 'Rounds', 'Bet Size', 'Payout'],
   gridClass: 'moles-grid',
   amount: { id: 'molesAmount' },
+  endsWithoutPicks: true,
 
   build(screen, { unit }) {
     const controls = createMolesControls(Math.random);

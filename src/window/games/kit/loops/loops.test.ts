@@ -334,19 +334,26 @@ test('a Start that the game refuses leaves nothing there of the last run', () =>
   }
 });
 
-test('nothing is bet without choices: a run doesn’t begin, and one that is on ends', () => {
-  for (const run of [runIntervalGame, runGenerationGame]) {
+test('nothing is bet without choices: a run doesn’t begin, and one that is on waits for them, or ends without picks', () => {
+  for (const [run, more, isWaiting] of [
+    [runIntervalGame, {}, true],
+    [runIntervalGame, { endsWithoutPicks: true }, false],
+    [runGenerationGame, {}, false],
+  ] as const) {
     const { table, screen, desk, start } = sit();
     let choices: object | null = null;
     const picking = { ...play, choices: () => choices, whyNot: () => 'Pick a number.' };
-    run({ ...interval, ...generation }, picking, screen, desk);
+    run({ ...interval, ...generation, ...more }, picking, screen, desk);
     start();
     assert.deepEqual([table.state, table.message], ['idle', 'Pick a number.']);
     choices = {};
     start();
     choices = null;
     table.tick();
-    assert.deepEqual([table.state, table.message, table.bets.length], ['idle', 'Pick a number.', 0]);
+    assert.deepEqual([table.message, table.bets.length], ['Pick a number.', 0]);
+    choices = {};
+    table.tick();
+    assert.deepEqual([table.state, table.bets.length], isWaiting ? ['running', 1] : ['idle', 0]);
   }
 });
 

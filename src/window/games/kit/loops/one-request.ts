@@ -22,6 +22,8 @@ export interface OneRequestGame<Choices, Result extends Outcome> extends Game<Ch
   readonly advice?: string;
   /** What the casino takes as the identifier of a bet, where it isn't what most of these games send. */
   readonly makeIdentifier?: () => string;
+  /** A run without picks ends: it would bet on from the first click of the next ones. For other choices it waits. */
+  readonly endsWithoutPicks?: true;
   /** Said at Start when the window has no access token. */
   readonly noToken?: string;
   build(screen: Screen, desk: Desk): OneRequestPlay<Choices, Result>;
@@ -137,7 +139,11 @@ function loop(manner: Manner) {
       inFlight.push(ofRun);
       try {
         const choices = play.choices();
-        if (!choices) return run.end(play.whyNot?.() ?? advice, 'error');
+        if (!choices) {
+          const why = play.whyNot?.() ?? advice;
+          // A range that its player moves up makes no sense until he has changed its other end too.
+          return isStrict || game.endsWithoutPicks ? run.end(why, 'error') : void refuse(why);
+        }
         const amount = stakes.next();
         if (typeof amount !== 'number') return run.end(amount.why ?? advice, 'error');
         const terms = run.terms();
