@@ -47,6 +47,7 @@ export function createReels(folder: string, shown: Picture): Reels {
     }
     wins.replaceChildren(...lines.map(drawLine));
     board.style.setProperty('--slot-turn', `${duration}ms`);
+    board.classList.toggle('still', duration === 0);
   };
 
   return {

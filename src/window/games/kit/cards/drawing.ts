@@ -1,4 +1,5 @@
 import { drawing, element } from '../../../dom.ts';
+import { comesFast } from '../motion.ts';
 import { isRed, type PlayingCard, SUIT_NAMES, type Suit } from './card.ts';
 import { drawCourt } from './court.ts';
 
@@ -31,15 +32,13 @@ const PIPS: Readonly<Record<string, readonly (readonly [x: number, y: number])[]
 /** Two digits take no more room than one letter. */
 const NARROW = { textLength: 22, lengthAdjust: 'spacingAndGlyphs' };
 
-/** A card takes so long to turn over. */
-const TURN_MS = 300;
 let dealtAt = Number.NEGATIVE_INFINITY;
 let isFast = false;
 
 /** Whether the last cards were dealt only just before those of this frame. */
-function comesFast(): boolean {
+function areDealtFast(): boolean {
   const now = Number(document.timeline.currentTime);
-  if (now !== dealtAt) isFast = now - dealtAt < TURN_MS;
+  if (now !== dealtAt) isFast = comesFast(now - dealtAt);
   dealtAt = now;
   return isFast;
 }
@@ -59,7 +58,7 @@ export function drawCard(card: PlayingCard | string | null, { isTurning }: CardL
     'playing-card',
     isKnown && isRed(card) && 'red',
     card === null && 'face-down',
-    isTurning && !comesFast() && 'turning',
+    isTurning && !areDealtFast() && 'turning',
   ];
   return element(
     'span',
