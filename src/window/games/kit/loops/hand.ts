@@ -22,7 +22,7 @@ const NONE_OPEN =
   'The casino lists no open bet any more, and your bets there tell what became of the last one. You can start again.';
 const ANOTHER_OPEN = 'Another hand of yours is open at the casino, and this window plays only its own.';
 const NO_LIST = 'The casino doesn’t say whether the hand is still open. It is asked again.';
-const ADVICE = 'Look at the hand on the casino’s site.';
+const ADVICE = 'Finish the hand on the casino’s site, then you can start again.';
 
 /**
  * The runner of games in which several requests make one bet, one after another: a hand is opened, continued
