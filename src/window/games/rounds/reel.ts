@@ -62,8 +62,9 @@ export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
     numbers[MIDDLE] = result;
     track.replaceChildren(...[...passing, ...numbers].map(createTile));
     track.children[passing.length + MIDDLE]!.classList.add('selected');
-    track.style.translate = `calc(var(--tile) * ${-passing.length})`;
-    arrive(track, { translate: ['0'] }, LANDING_MS);
+    const place = `calc(var(--tile) * ${-passing.length})`;
+    track.style.translate = place;
+    arrive(track, { translate: ['0', place] }, LANDING_MS);
     arrive(readout, { opacity: [0, 0, 1], offset: [0, 0.8, 1] }, LANDING_MS);
   };
   feed.changed.listen(show);
