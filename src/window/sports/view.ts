@@ -87,7 +87,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   };
   const staked = metric('Staked', 'staked');
   const returned = metric('Returned', 'returned');
-  const profit = metric('Profit', 'profit');
+  const profit = metric('Settled profit', 'profit');
   const session = element('p', { class: 'sports-session-meta' });
 
   const scale = createOddsScale();
