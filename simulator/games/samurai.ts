@@ -22,6 +22,8 @@ interface Spin {
   readonly free: number;
   /** What it opens as a first spin. */
   readonly opens: Opened;
+  /** Where the reels stop, from 0 to 1. They tell nothing of what the spin brings. */
+  readonly stop?: number;
 }
 
 interface Round {
@@ -49,15 +51,16 @@ export const samurai = handGame<null, Spin, Hand>({
     regular: drawWeighted(draw, REGULAR),
     free: drawWeighted(draw, FREE),
     opens: drawWeighted(draw, OPENED),
+    stop: draw(),
   }),
   open(_, next) {
-    const { opens, regular } = next();
+    const { opens, regular, stop } = next();
     const scatters = opens?.type === 'bonus' ? 3 : 0;
     return {
       opened: opens,
       left: opens?.spins ?? 0,
       worth: regular,
-      rounds: [{ type: 'regular', data: { view: viewOf(regular, scatters) } }],
+      rounds: [{ type: 'regular', data: { view: viewOf(scatters, stop) } }],
     };
   },
   steps: {
@@ -66,8 +69,8 @@ export const samurai = handGame<null, Spin, Hand>({
       identifier: 'own',
       play(hand, _, next) {
         if (!hand.opened) throw new Refusal('notFound', 'There are no spins left.');
-        const { free } = next();
-        const round: Round = { type: hand.opened.type, data: { view: viewOf(free, 0) } };
+        const { free, stop } = next();
+        const round: Round = { type: hand.opened.type, data: { view: viewOf(0, stop) } };
         return { ...hand, left: hand.left - 1, worth: hand.worth + free, rounds: [...hand.rounds, round] };
       },
     },
@@ -79,8 +82,8 @@ export const samurai = handGame<null, Spin, Hand>({
 });
 
 /** Five reels of three symbols; the scatters lie on the first ones. */
-function viewOf(worth: number, scatters: number): readonly (readonly string[])[] {
-  const symbol = (place: number) => SYMBOLS[Math.round(worth * 10 + place * 3) % SYMBOLS.length] ?? 'mask';
+function viewOf(scatters: number, stop = 0): readonly (readonly string[])[] {
+  const symbol = (place: number) => SYMBOLS[Math.floor(stop * 997 * (place + 1)) % SYMBOLS.length]!;
   return Array.from({ length: 5 }, (_, reel) =>
     Array.from({ length: 3 }, (_, row) =>
       row === 1 && reel < scatters ? 'scatter' : symbol(reel * 3 + row),
