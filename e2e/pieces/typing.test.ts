@@ -152,6 +152,17 @@ test('a look at another window takes no half-typed number', async () => {
   assert.deepEqual(await commits(), ['25']);
 });
 
+test('what is typed counts for a button that is pressed by voice, without the field being left', async () => {
+  await selectAll();
+  await press('25');
+  await page.run(() => {
+    const keepFocus = (event: Event) => event.preventDefault();
+    document.querySelector('#elsewhere')!.addEventListener('mousedown', keepFocus, { once: true });
+  });
+  await page.click('#elsewhere');
+  assert.deepEqual([await commits(), await standsFor()], [['25'], '25']);
+});
+
 test('a number that was typed again counts, though another was written meanwhile', async () => {
   await selectAll();
   await press('10');

@@ -11,14 +11,25 @@ type Control = HTMLInputElement | HTMLSelectElement;
 
 const drafts = new WeakMap<Control, Draft>();
 const refusals = new WeakMap<Control, HTMLElement>();
+let typedLast: HTMLInputElement | null = null;
+
+/** Who presses a button by voice, or with a screen reader, has not left the field before. */
+function commitTyped({ target, isTrusted }: Event): void {
+  const isPressed = isTrusted && (target as Element).closest('button') !== null;
+  if (!isPressed || !typedLast || !drafts.get(typedLast)?.isTyped) return;
+  typedLast.dispatchEvent(new Event('change', { bubbles: true }));
+}
 
 /**
  * Gives a field to the player while he types in it: what he types counts when he presses Enter or leaves the
  * field, never half-typed, and nothing is written below his hands.
  */
 export function followTyping(input: HTMLInputElement): void {
+  // The same listener for all fields: the page keeps one.
+  document.addEventListener('click', commitTyped, true);
   input.addEventListener('beforeinput', () => {
     drafts.set(input, { text: typedText(input), isTyped: true });
+    typedLast = input;
   });
   // Who looks at another window has not left the field, though the browser tells a change and a blur then.
   const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
