@@ -207,6 +207,15 @@ for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAME
   });
 }
 
+test('a stop on a multiplier is a rule of the player as long as there is a multiplier in it', async () => {
+  for (const record of ['slots/samurai', 'slots/scarab']) {
+    const page = await mountGame(record);
+    const hasRules = (stopPayout: number) =>
+      page.run((settings) => driver.apply(settings) === null && driver.hasRules(), { stopPayout });
+    assert.deepEqual([await hasRules(0), await hasRules(5), await hasRules(0)], [false, true, false], record);
+  }
+});
+
 test('a stake that is shown takes the place of an amount that is just being typed', async () => {
   const page = await mountGame('dice/dice');
   const amount = '.dice-basic-controls input';

@@ -39,7 +39,7 @@ export interface Screen extends RunScreen {
   addControl(...rows: readonly HTMLElement[]): void;
   /** Adds a stop rule, below the Start button. Its caption begins with "Stop". */
   addStopRule(...rows: readonly HTMLElement[]): void;
-  /** A stop rule is ticked, or a limit is set. */
+  /** A stop rule is ticked, a multiplier is set that stops by itself, or a limit. */
   hasStopRule(): boolean;
   restStopRules(): () => void;
 }
@@ -242,7 +242,10 @@ export function createScreen(
       stopRules.push(...rows);
       basic.append(...rows);
     },
-    hasStopRule: () => advanced.hasLimit() || tickedRules().length > 0,
+    hasStopRule: () =>
+      advanced.hasLimit() ||
+      tickedRules().length > 0 ||
+      stopRules.some((row) => row.querySelector('[data-stops]')),
     restStopRules() {
       const ticked = tickedRules();
       // Without an event: a game forgets what belongs to a rule that its player unticks.

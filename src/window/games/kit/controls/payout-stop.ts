@@ -21,7 +21,11 @@ export function createPayoutStop(id: string): PayoutStop {
   const input = numberInput({ id, min: 0, isOptional: true });
   const target = () => readLeading(typedText(input));
   let most = Number.POSITIVE_INFINITY;
-  const mark = () => markTarget(input, target() > 0, (wanted) => reaches(most, wanted));
+  const mark = () => {
+    const isOn = target() > 0;
+    input.toggleAttribute('data-stops', isOn);
+    markTarget(input, isOn, (wanted) => reaches(most, wanted));
+  };
   input.addEventListener('change', mark);
   return {
     row: field(
