@@ -41,6 +41,8 @@ const ALL = ['sports', CHALLENGES, ...GAMES.map(({ id }) => id)];
 const BALANCES = { usdt: 1e9, btc: 1e9, eur: 1e9, doge: 1e9 };
 /** At their own pace crash and slide would take half of his time. */
 const PACE = 4;
+/** The casino takes its time for some answers, and the statistics count them when they come. */
+const LAST_ANSWER_MS = 100_000;
 
 export async function walk(plan: Walk): Promise<Walked> {
   const scripts = await bundlePages();
@@ -63,6 +65,11 @@ async function play(
   const watch = new Watch();
   const accounts = ['ada', 'bob'].map((name) => ({ name, balances: BALANCES }));
   const simulator = await startSimulator({ seed, accounts, pace: PACE });
+  const { chat } = simulator.casino;
+  chat.push = (...posts) => {
+    for (const post of posts) watch.hearPost(post);
+    return Array.prototype.push.apply(chat, posts);
+  };
   const { application, desktop } = startEverything(simulator, moveNextDoor(simulator, chance, watch));
   const browser: Browser = {
     scripts,
@@ -100,6 +107,7 @@ async function play(
     walker.leave();
     await wait(1000);
   }
+  await wait(LAST_ANSWER_MS);
   watch.checkStatistics(await statistics(), walker.account.name);
   if (Object.keys(watch.bets).length === 0) watch.faults.push('No bet has left, so nothing was tried.');
   ended.abort();

@@ -118,8 +118,10 @@ export class Walker {
   }
 
   /** Stops in these windows, and closes each when its last bet is settled. */
-  leave(isMeant: (seat: Seat) => boolean = () => true): void {
-    for (const seat of this.#seats) if (isMeant(seat)) this.#leave(seat);
+  leave(isMeant?: (seat: Seat) => boolean): void {
+    // Who leaves for good wants no challenge played either.
+    if (!isMeant) this.#home?.playChallenges(false);
+    for (const seat of this.#seats) if (isMeant?.(seat) ?? true) this.#leave(seat);
   }
 
   /** Finishes on the site whatever has no window any more. */

@@ -1,4 +1,5 @@
 import type { LedgerBet } from '../../simulator/ledger.ts';
+import type { Simulator } from '../../simulator/simulator.ts';
 import { getGame } from '../../src/common/games.ts';
 import { type Fields, isRecord } from '../../src/common/json.ts';
 import { RecentMap } from '../../src/common/recent.ts';
@@ -21,6 +22,7 @@ export class Watch {
   readonly #booked = new RecentMap<string, LedgerBet>(20_000);
   readonly #byHand = new Set<string>();
   #isAtSite = false;
+  readonly #posted = new Set<string>();
   /** When bets have left their windows, by the same names. */
   readonly #leftAt = new RecentMap<string, number>(20_000);
   /** What the statistics count began anew then. */
@@ -62,6 +64,15 @@ export class Watch {
       this.faults.push(
         `The statistics have counted ${bets} bets and ${unknown} unknown ones, of ${least} to ${most}.`,
       );
+  }
+
+  /** The number of a hit stands in a chat: once, and it is a bet of who has posted it. */
+  hearPost({ chatId, user, message }: Simulator['casino']['chat'][number]): void {
+    const post = `${message} in ${chatId}`;
+    if (this.find(numberOf(message))?.user !== user)
+      this.faults.push(`${user} posts ${post}: no bet of his.`);
+    if (this.#posted.has(post)) this.faults.push(`${user} posts ${post} once more.`);
+    this.#posted.add(post);
   }
 
   find(name: string): LedgerBet | undefined {
