@@ -26,6 +26,14 @@ const MENUS = 'dialog[open], .balance-menu.open';
 
 const AMOUNTS = ['0', '1', '1', '2', '5', '0,5', '100', ''];
 const COUNTS = ['0', '0', '3', '7', '25', ''];
+/** What he chooses from when he has a plan. */
+const PLAN = {
+  [PLACES[0]!]: ['1', '0,5', '3', '0.01', '12.34'],
+  '#winIncrease': ['0', '10', '100'],
+  '#lossIncrease': ['0', '7', '33.3', '100'],
+  '#winAction': ['reset', 'increase'],
+  '#lossAction': ['reset', 'increase', 'increase'],
+};
 /** What he writes into the example of the Code tab, after each bet. */
 const AFTERTHOUGHTS = [
   '',
@@ -108,6 +116,19 @@ export class Player {
     const before = field.value;
     this.#regrets.push(() => this.#enter(field, before));
     return this.#enter(field, this.#valueFor(field));
+  }
+
+  /** For once he sets in one go how the amount moves, and lets it play. */
+  makePlan(): string {
+    const [tab] = this.#usable('[data-tab="advanced"]');
+    if (!tab) return '';
+    this.hand.click(tab);
+    const plan = Object.entries(PLAN).map(([selector, values]) => {
+      const [field] = this.#usable(selector) as readonly Field[];
+      const did = field ? this.#enter(field, pick(values, this.#chance)) : '';
+      return this.#rest ? did + this.#typeOn() : did;
+    });
+    return `${plan.join(', ')}, ${this.pressMain(1, /^Start/)}`;
   }
 
   /** Takes back what he has set last. */

@@ -18,6 +18,7 @@ export const CHALLENGES = 'challenges';
 const MOST_OPEN = 4;
 /** So long he looks after one window. */
 const STAY_MS = 75_000;
+const LONGEST_PLAN_MS = 20_000;
 /** Rows and messages come a moment after their bets. */
 const LAST_LOOK_MS = 2000;
 /** What has not come to its end by then never will. */
@@ -38,6 +39,8 @@ interface Seat {
   /** Since when he waits for its last bets; and since when there is none. 0: not yet. */
   leftAt: number;
   idleAt: number;
+  /** Until then he lets it play. */
+  playsUntil: number;
 }
 
 export interface WalkerOptions {
@@ -111,7 +114,8 @@ export class Walker {
     if (this.#restsUntil > 0) this.#rest(home, staying);
     else if (staying.length < MOST_OPEN) this.#openNext(home);
     for (const { watch } of staying) watch.checkPace();
-    if (!this.#seat || !staying.includes(this.#seat) || this.#isLikely(0.2)) this.#seat = this.#pick(staying);
+    const free = staying.filter(({ playsUntil }) => Date.now() > playsUntil);
+    if (!this.#seat || !free.includes(this.#seat) || this.#isLikely(0.2)) this.#seat = this.#pick(free);
     if (!this.#seat) return 1000;
     this.#fiddle(this.#seat);
     return this.#pick([0, 50, 50, 100, 200, 600]);
@@ -178,6 +182,7 @@ export class Walker {
       until: Date.now() + STAY_MS * (0.5 + browser.chance()),
       leftAt: 0,
       idleAt: 0,
+      playsUntil: 0,
     };
     this.#seats = [...this.#seats, seat];
     window.closed.listen(() => this.#rise(seat));
@@ -222,6 +227,12 @@ export class Walker {
     return 'reloads the window';
   }
 
+  makePlan(seat: Seat): string {
+    if (seat.player.state !== 'idle') return '';
+    seat.playsUntil = Date.now() + LONGEST_PLAN_MS * this.#options.browser.chance();
+    return seat.player.makePlan();
+  }
+
   askForSeed({ page }: Seat): string {
     const { simulator, browser } = this.#options;
     // Bets wait for it meanwhile.
@@ -256,6 +267,7 @@ const WEIGHTED: readonly (readonly [weight: number, move: Move])[] = [
   [5, ({ player }) => player.pressMain()],
   [1, ({ player }) => player.pressMain(2)],
   [3, ({ player }) => player.pressEscape()],
+  [6, (seat, walker) => walker.makePlan(seat)],
   [3, (seat, walker) => walker.askForSeed(seat)],
   [3, (seat, walker) => walker.visitSite(seat)],
   [1, (seat, walker) => walker.reload(seat)],

@@ -6,6 +6,7 @@ import { type Fields, fieldsOf, readJson, textOf } from '../../src/common/json.t
 import { findResponses } from '../../src/common/replies.ts';
 import type { Page } from './page.ts';
 import type { Player } from './player.ts';
+import { type Listed, Reckoning } from './reckoning.ts';
 import { isAlike, numberOf, type Watch } from './watch.ts';
 
 /** Stop on Win and Stop on Loss; 0 is none. */
@@ -25,6 +26,8 @@ interface Flight {
   /** Since then the player may have begun another run. */
   readonly run: number;
   readonly leftAt: number;
+  /** The run whose sums it belongs to. */
+  readonly listed: Listed;
 }
 
 /** A challenge may bet a dollar, rounded up to what the casino takes. */
@@ -53,6 +56,7 @@ export class WindowWatch {
   /** Steps go on with the bet that was opened last. */
   #last: Flight | undefined;
   #movedAt = Date.now();
+  readonly #reckoning: Reckoning;
 
   constructor(watch: Watch, game: string, page: Page, player: Player, deeds: readonly string[]) {
     this.#watch = watch;
@@ -60,13 +64,20 @@ export class WindowWatch {
     this.#page = page;
     this.#player = player;
     this.#deeds = deeds;
+    this.#reckoning = new Reckoning(page, player.sight, deeds, (what) => this.blame(what));
     page.watch = (channel, payload) => this.#see(channel, payload);
     new page.window.MutationObserver((changes) => {
       const added = changes.flatMap(({ addedNodes }) => [...addedNodes] as Element[]);
+      const runs = changes.filter(({ attributeName }) => attributeName === 'data-run');
+      const states = [...runs.map(({ oldValue }) => oldValue), player.state];
+      const isBegun = (state: string | null, i: number) =>
+        state === 'running' && ['idle', 'waiting'].includes(states[i - 1] ?? '');
+      if (states.some(isBegun)) this.#reckoning.begin();
       for (const node of added) if (node.matches?.('.originals-results-row')) this.#list(node);
       this.#read();
     }).observe(page.document.body, {
       attributeFilter: ['data-trouble', 'data-run'],
+      attributeOldValue: true,
       childList: true,
       subtree: true,
     });
@@ -81,9 +92,11 @@ export class WindowWatch {
     this.#watch.faults.push(`${time} ${this.#game}: ${what} Before: ${this.#deeds.slice(0, 6).join(' < ')}`);
   }
 
-  /** A run that neither bets nor says why. */
+  /** A run that neither bets nor says why, and the sums of one that is over. */
   checkPace(): void {
     const { sight } = this.#player;
+    if (this.#game !== 'sports')
+      this.#reckoning.checkSums(sight.state === 'idle' && this.#onTheirWay.size === 0);
     const isSaid = sight.part('.originals-status')?.textContent !== '';
     if (this.#game === 'sports' || sight.state !== 'running' || isSaid) this.#movedAt = Date.now();
     if (Date.now() - this.#movedAt > PATIENCE_MS) this.blame('It runs without betting, and says nothing.');
@@ -128,13 +141,24 @@ export class WindowWatch {
       : { win: Number(sight.text('#stopOnWin')), loss: Number(sight.text('#stopOnLoss')) };
     const isRaised = [sight.text('#winAction'), sight.text('#lossAction')].includes('increase');
     const decides = limits.win > 0 || limits.loss > 0 || (!isScripted && isRaised && sight.isAdvanced);
-    const flight = { decides, limits, unit: this.#unit, run: runs, leftAt: Date.now() };
+    const flight = {
+      decides,
+      limits,
+      unit: this.#unit,
+      run: runs,
+      leftAt: Date.now(),
+      listed: this.#reckoning.listed,
+    };
 
     this.#watch.bets[this.#game] = (this.#watch.bets[this.#game] ?? 0) + 1;
     if (!wantsBets) this.blame('A bet leaves after Stop.');
     else if (sight.state !== 'running') this.blame(`A bet leaves a window that is ${sight.state}.`);
     if (isLed && worthOf(bet) > MOST_USD) this.blame('A challenge bets more than a dollar for him.');
     if (!isScripted) this.#compare(bet);
+    // A challenge names the amount, and a strategy of blackjack may.
+    const isOwn = sight.part(AMOUNT)?.matches(':enabled') && !sight.part('#blackjackStakeNote')?.textContent;
+    if (isOwn && !isScripted && decides && sight.isAdvanced && typeof bet.amount === 'number')
+      this.#reckoning.leave(bet.amount, textOf(bet.currency));
     // The feed of the rounds tells how a bet has ended, though its answer was lost.
     if (!isScripted && getGame(this.#game)?.course !== 'live') this.#count(flight);
     this.#onTheirWay.add(flight);
@@ -182,7 +206,11 @@ export class WindowWatch {
     if (!bet && row.querySelector('.slot-open')) return;
     if (!bet) return this.blame(`It has a row for ${name}, which is no bet.`);
     this.#rows.set(bet.id, (this.#rows.get(bet.id) ?? 0) + 1);
-    const flight = this.#flights.get(bet.id);
+    const flight = this.#flights.get(bet.id) ?? this.#flights.get(bet.identifier ?? '');
+    // Of a round whose answer was lost the feed has told.
+    const { listed } = flight ?? this.#reckoning;
+    if (!row.querySelector('.slot-open')) this.#reckoning.list(row, bet, listed, flight === this.#last);
+    else listed.rows += 1;
     if (flight?.run === this.#player.runs && isReached(bet, flight)) this.#player.wantsBets = false;
   }
 

@@ -1,0 +1,139 @@
+import { currencyConfiguration } from '../../simulator/currencies.ts';
+import type { LedgerBet } from '../../simulator/ledger.ts';
+import type { Page } from './page.ts';
+import type { Sight } from './sight.ts';
+
+/** The bets of one run that the window has listed. */
+export interface Listed {
+  rows: number;
+  /** By currency. */
+  readonly profits: Map<string, number>;
+}
+
+/** A bet as the player's own amount and his rules have made it. */
+interface Step {
+  /** In the unit that the player types. */
+  readonly amount: number;
+  readonly unit: string;
+  readonly currency: string;
+  /** The rules, and how much he had done by then. */
+  readonly rules: readonly string[];
+  readonly deeds: number;
+  outcome?: LedgerBet;
+}
+
+const RULES = ['#winAction', '#winIncrease', '#lossAction', '#lossIncrease'];
+/** Rows and sums are drawn within half a second. */
+const DRAWN_MS = 1500;
+const FIAT = ['USD', 'EUR', 'GBP', 'CAD', 'BRL', 'JPY'];
+
+/** What a window tells of money, against the casino's books and a simple calculation of our own. */
+export class Reckoning {
+  listed: Listed = { rows: 0, profits: new Map() };
+  readonly #page: Page;
+  readonly #sight: Sight;
+  readonly #deeds: readonly string[];
+  readonly #blame: (what: string) => void;
+  /** What a reset returns to; null: not known yet. */
+  #base: number | null = null;
+  #last: Step | null = null;
+  #changedAt = 0;
+
+  constructor(page: Page, sight: Sight, deeds: readonly string[], blame: (what: string) => void) {
+    this.#page = page;
+    this.#sight = sight;
+    this.#deeds = deeds;
+    this.#blame = blame;
+  }
+
+  /** A run begins, with sums of its own. */
+  begin(): void {
+    this.listed = { rows: 0, profits: new Map() };
+    this.#base = this.#last = null;
+    this.#changedAt = Date.now();
+  }
+
+  /** A bet leaves under the Advanced rules. Whatever the player has done since the last one, only he knows what he wants. */
+  leave(stake: number, currency: string): void {
+    const { displayFiat, fiatCurrency, selectedCurrency } = this.#page.window.getAmountDisplayState();
+    const unit = displayFiat ? fiatCurrency : selectedCurrency;
+    const rate = rateOf(currency, unit);
+    const rules = RULES.map((field) => this.#sight.text(field));
+    const now: Step = { amount: stake * rate, unit, currency, rules, deeds: this.#deeds.length };
+    const before = this.#last;
+    this.#last = now;
+    if (!before) this.#base = now.amount;
+    else if (before.deeds !== now.deeds || before.unit !== unit || before.currency !== currency)
+      this.#base = null;
+    else if (before.outcome) {
+      const allowed = this.#follow(before, before.outcome);
+      // Some games take whole cents only.
+      const room = rate * (displayFiat && FIAT.includes(currency.toUpperCase()) ? 0.01 : 2e-8);
+      if (!allowed.some((amount) => amount === null || isNear(amount, now.amount, room)))
+        this.#blame(`After ${before.amount} ${unit} it bets ${now.amount} by ${rules}, and not ${allowed}.`);
+      if (allowed.length === 1 && allowed[0] === null) this.#base = now.amount;
+    }
+  }
+
+  /** What the next bet may be. Games differ in what is a win only where less than the stake comes back. */
+  #follow({ amount, rules }: Step, { payout, amount: stake }: LedgerBet): readonly (number | null)[] {
+    const [win, winBy, loss, lossBy] = rules as [string, string, string, string];
+    const step = (action: string, by: string) =>
+      action === 'increase' ? amount * (1 + Number(by.replace(',', '.')) / 100) : this.#base;
+    const [afterWin, afterLoss] = [step(win, winBy), step(loss, lossBy)];
+    if (Number(payout) > Number(stake)) return [afterWin];
+    return Number(payout) === 0 && Number(stake) > 0 ? [afterLoss] : [afterWin, afterLoss, amount];
+  }
+
+  /** The window has a new row. `isLatest`: of the bet that has left last. */
+  list(row: Element, bet: LedgerBet, listed: Listed, isLatest: boolean): void {
+    const { profits } = listed;
+    listed.rows += 1;
+    this.#changedAt = Date.now();
+    if (isLatest && this.#last) this.#last.outcome = bet;
+    const profit = Number(bet.payout) - Number(bet.amount);
+    profits.set(bet.currency, (profits.get(bet.currency) ?? 0) + profit);
+    for (const cell of row.children) {
+      const title = cell.getAttribute('data-column') ?? '';
+      const told = [/Bet Size|Amount/.test(title) && bet.amount, title.includes('Payout') && bet.payout];
+      const wanted = told.filter((amount) => amount !== false);
+      const shown = cell.textContent!.match(/\d[\d.]* [A-Z]{3,5}\b/g) ?? [];
+      for (const [place, amount] of wanted.entries()) {
+        const [number = '', unit = ''] = shown[place]?.split(' ') ?? [];
+        const room = 0.51 * 10 ** -(number.split('.')[1]?.length ?? 0);
+        if (!isNear(Number(number), Number(amount) * rateOf(bet.currency, unit), room))
+          this.#blame(`${title} says ${cell.textContent}, and the casino ${amount} ${bet.currency}.`);
+      }
+    }
+  }
+
+  /** `isQuiet`: nothing plays, and nothing is on its way. */
+  checkSums(isQuiet: boolean): void {
+    if (!isQuiet) this.#changedAt = Date.now();
+    const { rows, profits } = this.listed;
+    const text = this.#sight.part('.originals-run-sums')?.textContent;
+    if (!text || Date.now() - this.#changedAt < DRAWN_MS) return;
+    const [, bets, unknown = 0, sign, amount, unit] =
+      /^(\d+) bets?(?: \((\d+) unknown\))?(?:, ([+-]?)([\d.]+) (\w+))?$/.exec(text) ?? [];
+    if (Number(bets) - Number(unknown) !== rows) this.#blame(`Its sums say ${text}, after ${rows} rows.`);
+    if (!unit) return;
+    const profit = [...profits].reduce((sum, [currency, part]) => sum + part * rateOf(currency, unit), 0);
+    const smallest = Math.abs(profit) < 0.01 ? 1e-5 : 0.01;
+    if (!isNear(Number(`${sign}${amount}`), profit, FIAT.includes(unit) ? smallest : 1e-8 * (rows + 1)))
+      this.#blame(`Its sums say ${text}, and the rows come to ${profit}.`);
+  }
+}
+
+function isNear(a: number, b: number, room: number): boolean {
+  return Math.abs(a - b) <= room + 1e-9 * Math.abs(b);
+}
+
+/** What one unit of a currency is worth in another. There are rates to fiat currencies only. */
+function rateOf(from: string, to: string): number {
+  const told = (currency: string, wanted: string) =>
+    currencyConfiguration.currencies
+      .find(({ name }) => name === currency.toLowerCase())
+      ?.rates.find((one) => one.currency === wanted.toLowerCase())?.rate;
+  if (from.toLowerCase() === to.toLowerCase()) return 1;
+  return told(from, to) ?? told(from, 'usd')! / told(to, 'usd')!;
+}
