@@ -24,8 +24,10 @@ export function createMinesControls(random: () => number): MinesControls {
   const changed = new Emitter<void>();
   let fields = randomPicks(1, FIELDS, random);
 
+  // Whoever looks for the two on the page finds them by this class, in this order.
   const mines = selectInput(undefined, range(1, FIELDS - 1));
-  const picks = createRoundSelect();
+  const picks = createRoundSelect({ class: 'mines-select' });
+  mines.classList.add('mines-select');
   mines.value = String(DEFAULT_MINES);
   const again = element('button', { type: 'button', class: 'button mines-random' }, 'Random');
 
