@@ -47,7 +47,8 @@ export function describeConditions({ eligibility, deadlineAt }: ChallengeState):
 
 /** A sum in US dollars. */
 export function inDollars(usd: number): string {
-  return `$${usd.toLocaleString('en-US', { maximumFractionDigits: 8 })}`;
+  const minimumFractionDigits = Number.isInteger(usd) ? 0 : 2;
+  return `$${usd.toLocaleString('en-US', { minimumFractionDigits, maximumFractionDigits: 8 })}`;
 }
 
 /** The player's own limit keeps a game from being played for him. */
