@@ -1,6 +1,6 @@
 import type { Fields, Json } from '../json.ts';
 import type { MoneyQuote, MoneyValue } from '../money/stake.ts';
-import type { Outcome } from '../outcome.ts';
+import type { Side } from '../outcome.ts';
 
 /** The game settings of a bet, under the names of the catalog. */
 export type Settings = Fields;
@@ -75,7 +75,7 @@ export interface ScriptBetResult extends Fields {
 
 export interface LastBet extends ScriptBetResult {
   readonly profit: number;
-  readonly outcome: Outcome;
+  readonly outcome: Side;
 }
 
 /** An open round of a game that asks for further actions. */

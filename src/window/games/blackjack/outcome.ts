@@ -1,8 +1,8 @@
-import { type Outcome, outcomeOf } from '../../../common/outcome.ts';
+import { outcomeOf, type Side } from '../../../common/outcome.ts';
 import type { BlackjackHand, BlackjackRound } from './round.ts';
 
 /** How one hand of a finished round stands against the dealer's. */
-export function handOutcome(hand: BlackjackHand, { dealer, player }: BlackjackRound): Outcome {
+export function handOutcome(hand: BlackjackHand, { dealer, player }: BlackjackRound): Side {
   if (hand.value > 21) return 'loss';
   if (dealer.value > 21) return 'win';
   // Two cards that make 21 after a split are no blackjack.

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../../common/outcome.ts';
+import type { Side } from '../../../common/outcome.ts';
 
 /** How the stake follows the results. All of it counts in units: one is the player's bet amount. */
 export type ProgressionMode = 'wager' | '1326' | 'oscarsGrind';
@@ -15,7 +15,7 @@ export interface BlackjackProgressionState {
 }
 
 export interface Settlement {
-  readonly side: Outcome;
+  readonly side: Side;
   readonly stake: number;
   readonly net: number;
 }

@@ -1,5 +1,5 @@
 import { type Fields, textOf } from '../../../common/json.ts';
-import type { Outcome as Side } from '../../../common/outcome.ts';
+import type { Side } from '../../../common/outcome.ts';
 import { normalizeCurrency, parseAmount } from '../../../common/replies.ts';
 
 export interface Stake {

@@ -1,4 +1,4 @@
-import { outcomeOf, type Outcome as Side } from '../../../common/outcome.ts';
+import { outcomeOf, type Side } from '../../../common/outcome.ts';
 import { element } from '../../dom.ts';
 import { formatTimes } from './multipliers.ts';
 

@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, isRecord, readJson } from '../../../common/json.ts';
-import type { Outcome } from '../../../common/outcome.ts';
+import type { Side } from '../../../common/outcome.ts';
 import type { LocalRule } from '../kit/bet.ts';
 import { capitalize } from '../kit/controls/fields.ts';
 import { HANDS, type Hand, isHand, type Round } from './hands.ts';
@@ -63,7 +63,7 @@ export interface StopOptions {
 }
 
 /** Draws alone give the stake back, or a little less: nothing is won, and the bet is not lost. */
-export function sideOf(multiplier: number): Outcome {
+export function sideOf(multiplier: number): Side {
   if (multiplier > 1) return 'win';
   return multiplier > 0 ? 'tie' : 'loss';
 }

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../../common/outcome.ts';
+import type { Side } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import {
@@ -15,7 +15,7 @@ export interface RangeBoard {
   /** The player has moved a handle: the ranges as they would be then. */
   readonly moved: Signal<PrimediceConfig>;
   show(range: PrimediceAnalysis): void;
-  showRoll(roll: number, outcome: Outcome): void;
+  showRoll(roll: number, outcome: Side): void;
 }
 
 /** A handle with the mark at its true place and the line that ties them. */

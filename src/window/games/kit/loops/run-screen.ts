@@ -1,4 +1,4 @@
-import type { Outcome as Side } from '../../../../common/outcome.ts';
+import type { Side } from '../../../../common/outcome.ts';
 import type { Signal } from '../../../../common/signal.ts';
 import type { Cell } from '../bet.ts';
 import type { DrawSoon } from '../strokes.ts';
