@@ -1,5 +1,6 @@
-// What each blackjack strategy loses of its stakes, over a million rounds with the practice casino's cards, and how
-// much of its bet it gives away by moves that are not the best. Luck blurs the first number, not the second.
+// Compares the blackjack strategies over a million rounds with the practice casino's cards. A round here is
+// one bet with all its moves. Prints how much of its stakes each strategy loses, which depends on luck, and
+// how much it loses by moves that aren't the best.
 // node --import tsx bench/blackjack.ts [rounds [strategy...]]
 import { blackjack } from '../simulator/games/blackjack.ts';
 import { evaluateOptimal } from '../src/window/games/blackjack/basic-strategy.ts';
@@ -15,7 +16,7 @@ import { type Move, narrowMoves, type Situation } from '../src/window/games/blac
 import { readRound } from '../src/window/games/blackjack/round.ts';
 import { STRATEGY_HELP } from '../src/window/games/blackjack/texts.ts';
 
-/** From the hardest to remember to the easiest. The others decide like Optimal and differ in their stakes. */
+/** From the hardest to remember to the easiest. The others move like Optimal and only change the stakes. */
 const STRATEGIES: readonly StrategyId[] = [
   'optimal',
   'perfect',
@@ -30,7 +31,7 @@ const [count = '1000000', ...named] = process.argv.slice(2);
 const rounds = Number(count);
 const step = blackjack.steps['blackjack/next']!;
 
-/** The same round deals the same cards to every strategy, so that only their decisions differ. */
+/** Returns the random numbers of a round. Every strategy gets the same cards, so only decisions differ. */
 function chanceOf(round: number): () => number {
   let state = Math.imul(round + 1, 0x9e3779b1);
   return () => {
@@ -44,7 +45,7 @@ function chanceOf(round: number): () => number {
 const rules = { ...DEFAULT_RULES, mayDouble: () => true };
 const known = new Map<string, ReadonlyMap<Move, number>>();
 
-/** By how much a move is worse than the best one, in first stakes. */
+/** Returns how much worse a move is than the best one, on average. 1 is the first stake of the round. */
 function costOf(move: Move, situation: Situation): number {
   const key = JSON.stringify(situation);
   const worth = known.get(key) ?? evaluateOptimal(situation, rules);

@@ -1,4 +1,4 @@
-// The practice casino in a process of its own: a real one takes none of our time. See road.ts.
+// Runs the practice casino in its own process, so that it doesn't slow the application down. See road.ts.
 import { startSimulator } from '../simulator/simulator.ts';
 
 const { port, publicKeyHash, url, host, account, misbehave } = await startSimulator();

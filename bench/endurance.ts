@@ -1,5 +1,5 @@
-// A long run at full speed with all that can go wrong on the way: do our books still agree with the casino's, and
-// are memory and pace at its end what they were at its beginning?
+// Plays a long run at full speed while the casino misbehaves. At the end, our sums must agree with the
+// casino's books, and memory use and speed should be the same as at the beginning.
 // npm run bench -- endurance 100000
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
@@ -10,10 +10,10 @@ import { memoryInUse } from './figures.ts';
 
 const BETS = Number(process.argv[3] ?? 100_000);
 const PARTS = 10;
-/** Faster than one window can bet. */
+/** Shorter than a bet takes, so that the window bets as fast as it can. */
 const PERIOD_MS = 5;
 const FAULT_PERIOD_MS = 50;
-/** Of the smallest amount that a window shows. */
+/** The decimal places of the smallest amount that a window shows. */
 const PLACES = 8;
 
 interface Sums {
@@ -21,14 +21,14 @@ interface Sums {
   profit: number;
 }
 
-/** Runs in the game window: what it tells its player of the run, "100 bets (3 unknown), -0.5 USDT". */
+/** Runs in the game window. Reads the sums of the run, for example "100 bets (3 unknown), -0.5 USDT". */
 function readSums(): Sums & { unknown: number } {
   const text = document.querySelector('.originals-run-sums')!.textContent!;
   const [, bets, unknown, profit] = /^(\d+) bets?(?: \((\d+) unknown\))?, (\S+)/.exec(text) ?? [];
   return { bets: Number(bets ?? 0), unknown: Number(unknown ?? 0), profit: Number(profit ?? 0) };
 }
 
-/** Meets bets with one fault after the other. Gives the sums of those that were placed without an answer. */
+/** Disturbs bets with one fault after another. `lost` sums up the bets that were placed but not answered. */
 function makeTrouble({ ledger, misbehave, behave }: Playing['simulator']) {
   const lost: Sums = { bets: 0, profit: 0 };
   const wait = async () => {
@@ -47,7 +47,7 @@ function makeTrouble({ ledger, misbehave, behave }: Playing['simulator']) {
   ];
   let next = 0;
   const timer = setInterval(() => {
-    // A fault that has met no bet yet would join this one.
+    // Ends the last fault, which may not have met a bet yet.
     behave();
     misbehave({ on: 'dice', ...faults[next++ % faults.length] });
   }, FAULT_PERIOD_MS);
@@ -66,7 +66,7 @@ async function playOn(page: PageHandle, casinoPage: ChromiumPage): Promise<void>
     const [before, start] = [await count(), performance.now()];
     while ((await count()) < (BETS * part) / PARTS) await pause(100);
     const pace = (((await count()) - before) * 1000) / (performance.now() - start);
-    // The bench's own list of what the window complains of: each lost answer adds to it.
+    // Each lost answer adds an error to this list of the bench, which would count as used memory.
     page.problems.length = 0;
     const memory = [await heapOf(page.window), await heapOf(casinoPage), memoryInUse()];
     const [game, casino, main] = memory.map((bytes) => `${(bytes / 2 ** 20).toFixed(1)} MiB`);

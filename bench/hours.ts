@@ -1,12 +1,12 @@
-// Two hours of twelve windows in fast motion, with everything that can go wrong on the way: is each bet that the
-// casino has booked a row, once, or one that its player was told of? And does it take no more memory at the end?
+// Plays two hours in twelve windows in fast motion, while everything goes wrong that can. Each bet in the
+// casino's books must have exactly one row, or its player was told of it. Memory use must not grow.
 // npm run bench -- hours 120 SEED
 import { memoryInUse } from './figures.ts';
 import { playHours } from './hours/hours.ts';
 
 /**
- * In MiB, after the first ten minutes: the casino's books fill up, and the engine goes on compiling what runs often. To
- * keep but three hundred bytes of every bet would take more.
+ * How much memory use may grow after the first ten minutes, in MiB. Some growth is normal: the casino's books
+ * fill up, and the engine goes on compiling. Keeping 300 bytes of each bet would exceed this.
  */
 const MOST_GROWTH = 18;
 
@@ -17,7 +17,7 @@ console.log(
 );
 
 const began = performance.now();
-/** In MiB, every ten minutes. */
+/** Memory use in MiB, measured every ten minutes. */
 const memory: number[] = [];
 const { rows, lost, faults } = await playHours({
   minutes,

@@ -1,5 +1,6 @@
-// What the application adds to a bet, with the lease that keeps its seed in place: the same bet is sent by the
-// casino's own page and from a game window, in turns. npm run bench -- road
+// Measures how much time the application adds to a bet, with the lease that holds its seed. Sends the same
+// bet from the casino's own page and from a game window.
+// npm run bench -- road
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync } from 'node:fs';
@@ -14,9 +15,9 @@ import { quantile } from './figures.ts';
 
 const ROUNDS = 12;
 const BETS = 50;
-/** Who plays for a minute has placed as many. */
+/** These bets are not measured. They are as many as a player places in the first minute. */
 const WARM_UP_ROUNDS = 12;
-/** A real casino is some way off. */
+/** A real casino needs about this long for an answer. */
 const DISTANCE_MS = 30;
 
 interface Bets {
@@ -25,7 +26,10 @@ interface Bets {
   readonly count: number;
 }
 
-/** Runs in a page: times of bets, one after the other, in ms. A game window has a road of its own. */
+/**
+ * Runs in a page. Places bets one after the other, and returns how long each took, in ms. In a game window,
+ * `stakeFetch` sends them through the application.
+ */
 async function bet({ url, token, count }: Bets): Promise<number[]> {
   const send = globalThis.stakeFetch ?? fetch;
   const headers = { 'Content-Type': 'application/json', 'x-access-token': token };
@@ -59,7 +63,7 @@ async function compare(rounds: number, count: number): Promise<{ direct: number;
   const bets = { url: `${casino.url}/_api/casino/dice/roll`, token: account.token, count };
   const direct: number[] = [];
   const through: number[] = [];
-  // In turns, so that whatever else the machine does slows both alike.
+  // In turns, so that other work of the machine slows both down equally.
   for (let round = 0; round < rounds; round++) {
     direct.push(...(await casinoPages[0]!.run<number[]>(inPage, bets)));
     through.push(...(await page.window.run<number[]>(inPage, bets)));
@@ -67,7 +71,10 @@ async function compare(rounds: number, count: number): Promise<{ direct: number;
   return { direct: quantile(direct, 0.5), through: quantile(through, 0.5) };
 }
 
-/** An empty call from here into a page and back, after a pause: a bet makes two of them, and all sleep while it is away. */
+/**
+ * Measures an empty call into a page and back. A bet needs two of these. The pause lets the processes fall
+ * asleep first, as they do while a bet is in flight.
+ */
 async function measureCall({ page: there }: ChromiumPage): Promise<number> {
   const { session } = await there.attached;
   const times: number[] = [];

@@ -1,5 +1,5 @@
-// Hundreds of fast rounds of crash and slide, each bet with another fault: is one ever bet in twice, and do the
-// rows, the statistics and the casino's books agree?
+// Plays hundreds of fast rounds of crash and slide, with another fault for each bet. No round may get a bet
+// twice, and the rows, the statistics and the casino's books must agree.
 // npm run bench -- rounds 200
 
 import { startPlaying } from '../practice/application.ts';

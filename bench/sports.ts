@@ -1,5 +1,5 @@
-// Copying from the feed by three players' rules, and the sums that the rules give when the casino's books are read a
-// second time. Then a long feed: are memory and the list's pace at its end what they were at its beginning?
+// Copies bets from the feed by the rules of three players, and compares the copies with what the rules allow.
+// Then plays a long feed: memory use and the speed of the list should stay the same.
 // npm run bench -- sports [minutes of copying at 5 bets a second] [minutes of a feed at 50 bets a second]
 import { setTimeout as pause } from 'node:timers/promises';
 import { paramsFor, startPlaying } from '../practice/application.ts';
@@ -8,7 +8,7 @@ import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from 
 
 const [copying = 10, watching = 60] = process.argv.slice(3).map(Number);
 const PARTS = 6;
-/** How many bets come at once when the hour passes in fast motion. */
+/** The long feed is played in fast motion, with this many bets at once. */
 const BUNDLE = 300;
 
 const accounts = RULE_SETS.map(() => ({ balances: { usdt: 100_000 } }));
@@ -65,7 +65,7 @@ for (let part = 0; part <= PARTS; part++) {
   if (part === PARTS) break;
   for (let sent = 0; sent < bets / PARTS; sent += BUNDLE) {
     simulator.sports.bustle(BUNDLE);
-    // The next ones come when these are on the screen.
+    // Waits until the list shows the last of these bets.
     await page.waitFor(
       (id) => document.querySelector<HTMLElement>('.sports-table tbody tr')?.dataset.bet === id,
       simulator.sports.shown.findLast(({ type }) => type === 'SportBet')!.id,

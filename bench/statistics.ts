@@ -1,4 +1,4 @@
-// How much the statistics cost: time for each bet, and memory after ten thousand and after a million bets.
+// Measures the cost of the statistics: the time for each bet, and the memory for up to a million bets.
 // node --import tsx bench/statistics.ts
 import { GAMES } from '../src/common/games.ts';
 import { createStore } from '../src/common/statistics/store.ts';

@@ -1,4 +1,5 @@
-// A player who can't make up his mind, in fast motion: is each bet that leaves the one that his window shows?
+// Simulates an indecisive player in fast motion, and checks that each bet is the one that the window shows.
+// With `told`, it prints all that the player does.
 // npm run bench -- walk 10 SEED dice,hilo told
 import { walk } from './walk/walk.ts';
 

@@ -1,5 +1,6 @@
-// How soon the first window is there, and what ten dice windows that bet every 100 ms cost: do they keep their pace,
-// in sight and minimised, and how much of the machine do they take? npm run bench -- windows
+// Measures how soon the first window can be used, and what ten dice windows cost that bet every 100 ms:
+// whether they keep their pace, visible and minimised, and how much of the machine they need.
+// npm run bench -- windows
 import { setTimeout as pause } from 'node:timers/promises';
 import { startPlaying } from '../practice/application.ts';
 import { loadOfChildren } from '../practice/processes.ts';
@@ -10,7 +11,7 @@ const PERIOD_MS = 100;
 const SECONDS = 15;
 
 const started = performance.now();
-// An account for each window tells the casino's books apart.
+// Each window has its own account, so that the casino's books tell them apart.
 const accounts = Array.from({ length: WINDOWS }, () => ({ balances: { usdt: 10_000 } }));
 const play = await startPlaying({ simulator: { accounts } });
 await play.home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
@@ -39,7 +40,7 @@ const others = simulator.accounts.slice(1).map((account) =>
   }),
 );
 const pages = [first, ...(await Promise.all(others))];
-// Without a display each window believes that the player looks at it.
+// Without a display, each window believes that it has the focus.
 for (const page of pages.slice(1)) {
   await page.run(() => {
     document.hasFocus = () => false;

@@ -20,7 +20,7 @@ after(() => play.stop());
 const isInState = (page: PageHandle, state: string) =>
   page.waitFor((wanted) => document.querySelector(`[data-run="${wanted}"]`), state);
 
-/** As the player does, from whatever the home window shows. */
+/** Signs in like a player, whatever the home window shows. */
 async function signInWith(token: string): Promise<void> {
   const { home } = play;
   await home.run(() => {
@@ -74,7 +74,7 @@ describe('at a casino that goes by the cookie of its site', () => {
   });
   after(() => casino.stop());
 
-  /** Signs in at the site, in a window that isn't ours. */
+  /** Signs an account in on the casino's site, outside our windows. */
   const signInAtSite = (place: number) => {
     const { shell, simulator } = casino;
     return shell.cookies.write(simulator.url, {
@@ -83,7 +83,7 @@ describe('at a casino that goes by the cookie of its site', () => {
     });
   };
 
-  // One of each kind of loop.
+  // One game for each kind of loop.
   for (const game of ['dice', 'wheel', 'hilo', 'crash']) {
     test(`a run of ${game} ends when somebody else signs in there, and lists what was booked on him`, async () => {
       const { ledger } = casino.simulator;

@@ -20,7 +20,7 @@ after(() => play.stop());
 declare const vornMessages: PageMessages;
 declare const events: unknown[];
 
-/** A GraphQL request as a page of ours sends it. */
+/** Sends a GraphQL request as our pages do. */
 function ask(page: PageHandle, origin = play.simulator.url): Promise<BridgeReply> {
   return page.run(
     (url, accessToken) =>
@@ -73,7 +73,7 @@ test('each address of the casino has a page of its own, and a live socket stays 
     `${simulator.url.replace('https', 'wss')}/_api/websockets`,
   );
   await home.waitFor(() => events.length === 1);
-  // The casino ends a socket that does not say within ten seconds whose it is.
+  // The casino closes a socket that doesn't send its access token within ten seconds.
   const greeting = { type: 'connection_init', payload: { accessToken: simulator.account.token } };
   await home.run(
     (data) => vornMessages.request('stake-ws-send', { clientId: 'live', data }),

@@ -6,7 +6,7 @@ import { startPlaying } from '../practice/application.ts';
 import { typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 
-// Half of them end their run at the first failure. None has a hit to stop at unless the player sets one.
+// In half of these games, the first failure ends the run. None of them stops at a hit by default.
 const GAMES = [
   'dice',
   'primedice',
@@ -22,14 +22,14 @@ const GAMES = [
 const SECONDS = 10;
 
 declare global {
-  /** All that a window has said below its game. */
+  /** All texts that the window has shown below its game. */
   var said: Set<string>;
 }
 
 const skip = process.platform !== 'linux' && 'Elsewhere nothing keeps a process to two cores.';
 
 test('ten windows on two cores bet on, and none of them blames the casino', { skip }, async (t) => {
-  // Whatever starts from here on stays on them too.
+  // Limits this process, and all that it starts later, to two cores.
   execFileSync('taskset', ['-a', '-p', '-c', '0-1', String(process.pid)]);
   const play = await startPlaying({ settings: { browserFlags: [] } });
   t.after(() => play.stop());

@@ -24,7 +24,7 @@ declare global {
   var isBetting: boolean;
 }
 
-/** The casino clients as one script for a page that has none of its own. */
+/** Bundles the casino clients into one script, for a page that has no scripts. */
 async function bundleClients(): Promise<string> {
   const contents = `
     import { publishCasinoClients } from './src/window/casino/publish.ts';
@@ -45,7 +45,7 @@ test('a socket dropped twenty times under load loses no house bet unnoticed and 
   const { simulator } = play;
   await page.run(
     (origin, accessToken) => {
-      // Twenty times as fast as the world, so that a reconnection takes a quarter of a second.
+      // This clock runs 20 times faster, so that a reconnection takes a quarter of a second.
       const clock = {
         now: () => Date.now() * 20,
         after(ms: number, task: () => void) {

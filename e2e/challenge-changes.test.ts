@@ -83,7 +83,7 @@ test('the bet count that the player has allowed is spent once, whatever interrup
   await hasRows(game, 35);
   await doing('Your bet count is used up.');
 
-  // A window that is opened anew spends the same count.
+  // A new window goes on with the same bet count.
   const closed = next(game.window.closed);
   game.window.close();
   await closed;
@@ -104,7 +104,7 @@ test('a window that the player has prepared follows its challenge and the switch
       text,
     );
   const click = async () => {
-    // Right after a run, a click is taken for one on Stop.
+    // After a run, Start ignores clicks for a moment.
     await game.waitFor(() => document.querySelector('.dice-start-button')?.ariaDisabled !== 'true');
     await game.click('.dice-start-button');
   };
@@ -112,7 +112,7 @@ test('a window that the player has prepared follows its challenge and the switch
   await click();
   await hasRows(game, 3);
 
-  // The last winner is found, and the channel takes it back.
+  // The channel announces the last winner, and then corrects this.
   const write = (winners: number) => start('Limbo', `${HOPELESS}\nWinners (${winners}/5)`);
   channel.edit(id, write(5));
   await says('This game is over');

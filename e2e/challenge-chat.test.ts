@@ -15,7 +15,7 @@ afterEach(() => play.tidyUp());
 const RULES = 'Hit at least 1,000,000x';
 const flick = () => home.click('.challenges-auto-option input');
 
-/** A run is under way, and the channel tells of the first winner. */
+/** Starts a run, and lets the channel announce the first winner. */
 async function playOn(): Promise<PageHandle> {
   const id = announce('Limbo', RULES);
   const game = await letPlay();
@@ -25,7 +25,7 @@ async function playOn(): Promise<PageHandle> {
   return game;
 }
 
-/** The next bet fulfils the rules. Gives its public number. */
+/** Makes the next bet fulfil the rules, and returns its public number. */
 async function hit(): Promise<string> {
   const before = simulator.ledger.bets.length;
   simulator.fix('limbo', 1_000_000);
@@ -36,7 +36,7 @@ async function hit(): Promise<string> {
   }
 }
 
-/** The row of the bet stands out, under its public number. */
+/** Waits until the row of the bet is marked and shows its public number. */
 const isMarked = (game: PageHandle, number: string) =>
   game.waitFor(
     (text) => document.querySelector('.stop-hit [data-cell="betid"]')?.textContent === text,

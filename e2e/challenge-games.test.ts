@@ -21,7 +21,7 @@ after(() => play.stop());
 const endsWith = (digit: string) => (bet: LedgerBet) => bet.iid.endsWith(digit);
 const pays = (least: number) => (bet: LedgerBet) => bet.payoutMultiplier >= least;
 
-/** What the casino's ledger must say of the bet that was sent in, beside a win. */
+/** What else must be true of the bet that was sent in. It must also have won. */
 const PROOFS: Partial<Record<GameId, (bet: LedgerBet) => boolean>> = {
   plinko: (bet) => pays(2)(bet) && /[02468]$/.test(bet.iid),
   dice: endsWith('5'),
@@ -54,7 +54,7 @@ const PROOFS: Partial<Record<GameId, (bet: LedgerBet) => boolean>> = {
   tomeoflife: pays(2),
 };
 
-/** What the home window says once the game's run is over. */
+/** Waits until the run of the game has ended, and returns what the home window says. */
 function readOutcome(game: string): Promise<string> {
   const look = (name: string) => {
     const isShown = document.querySelector('.challenge-card.active h3')?.textContent === name;
@@ -83,7 +83,7 @@ for (const [title, rules] of ANNOUNCED) {
     assert.ok(Number(bet.payout) > Number(bet.amount) && (PROOFS[id]?.(bet) ?? true), JSON.stringify(bet));
     assert.ok(ledger.bets.slice(placed).every(({ amount }) => Number(amount) === 0.1));
 
-    // The window of the game before stays open beside the next one.
+    // The application leaves the window of the previous game open.
     for (const window of shell.windows.slice(1, -1)) {
       const closed = next(window.closed);
       window.close();

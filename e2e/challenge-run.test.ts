@@ -72,7 +72,7 @@ test('a lost answer ends in the review of the player, with no further bet', asyn
   const game = await letPlay();
   await doing('Nobody knows how the last bet has ended.');
   assert.match(await game.text('#challengeRunNotice'), /Nobody knows how the last bet has ended/);
-  // Others may have been on their way already.
+  // Other bets may have been in flight.
   await pause(500);
   const count = simulator.ledger.bets.length;
   await pause(1500);
@@ -92,7 +92,7 @@ test('a refusal lets the run end quietly', async () => {
 test("the player's own stop ends the run, and nothing is sent in", async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;
-  // Every bet fulfils the rules, but its number comes too late for him.
+  // Every bet fulfils the rules, but its public number comes after the player's stop.
   simulator.misbehave({ houseBet: 2000, times: Number.POSITIVE_INFINITY });
   announce('Dice', 'Win the bet\nYour Bet ID must end with 0, 1, 2, 3, 4, 5, 6, 7, 8 or 9');
   const game = await letPlay();
@@ -108,7 +108,7 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
     /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not sent in\.$/,
   );
 
-  // In this window only the run starts the game.
+  // Only the challenge can start the game in this window, not the player.
   await game.click('.dice-start-button');
   await game.waitFor(() =>
     document.querySelector('#challengeRunNotice')?.textContent?.startsWith('This window'),
@@ -149,7 +149,7 @@ test('who closes the window of a run is told how to go on', async () => {
   announce('Limbo', 'Hit at least 1,000,000x');
   const game = await letPlay();
   await game.waitFor(() => document.querySelector('.originals-results-row'));
-  // No bet is on its way then.
+  // Prevents new bets, so that none is in flight when the window closes.
   await game.run(() => {
     globalThis.VornGameCode = { isActive: () => false, canOpenRound: () => false } as never;
   });
@@ -171,7 +171,7 @@ test('whatever the channel asks for, no more is lost in a day than the player al
   announce('Limbo', 'Hit at least 1,000,000x');
   await letPlay();
   await doing('$100 is the most that may be lost for you in a day.');
-  // Some may have been on their way when the last one was counted.
+  // Some bets may have been in flight when the limit was reached.
   const count = simulator.ledger.bets.length;
   assert.ok(count > before && count < before + 10, `${count - before} bets`);
   announce('Dice', 'Win the bet');
@@ -234,7 +234,7 @@ test('a game that the player has prepared is his to stop and to start, by the ru
   const before = await rows();
   await game.type('#limboTarget', '2');
   await game.press('Enter');
-  // Right after a run, a click is taken for one on Stop.
+  // After a run, Start ignores clicks for a moment.
   await pause(600);
   await game.click('.dice-start-button');
   await game.waitFor((count) => document.querySelectorAll('#resultsBody > *').length > count, before);

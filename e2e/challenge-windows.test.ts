@@ -7,7 +7,7 @@ import { startChallenged } from './challenged.ts';
 
 await startTrusting(import.meta.url);
 
-// The window that crashes takes no other with it.
+// Each window needs its own process here, so that a crash doesn't affect the others.
 const play = await startChallenged({
   settings: { browserFlags: [] },
   simulator: { accounts: [{}, { name: 'other' }] },
@@ -36,7 +36,7 @@ async function signInAs(place: number): Promise<void> {
   await home.waitFor(() => document.querySelector<HTMLLinkElement>('link[href="/challenges.css"]')?.sheet);
 }
 
-/** What has been on its way may still arrive, and then nothing more. */
+/** Waits for the bets in flight, and checks that no other bet follows. */
 async function betsNoMore(): Promise<void> {
   await pause(500);
   const count = ledger.bets.length;

@@ -3,19 +3,19 @@ import { drive, type PageHandle } from '../practice/page-handle.ts';
 import { until } from '../practice/until.ts';
 import { next } from '../src/common/signal.ts';
 
-/** The application with its challenges in sight, and what a player does there. */
+/** The application with its list of challenges open, and what a player does there. */
 export interface Challenged extends Playing {
-  /** A challenge of one game begins. Gives the message that tells of it. */
+  /** Lets the channel begin a challenge of one game. Returns the id of its message. */
   announce(game: string, rules: string): string;
-  /** Clicks on what opens a game window. */
+  /** Clicks on something that opens a game window, and waits for the window. */
   openBy(selector: string): Promise<PageHandle>;
   /** Turns "Play challenges for me" on. */
   letPlay(): Promise<PageHandle>;
-  /** Waits until so many windows are open; the home window is one of them. */
+  /** Waits until this many windows are open, including the home window. */
   windowsAre(count: number): Promise<void>;
-  /** Waits until the line below the switch says so. */
+  /** Waits until the line below the switch contains this text. */
   doing(text: string): Promise<unknown>;
-  /** The switch is off, the game windows are closed and the casino behaves. */
+  /** Turns the switch off, closes the game windows, and ends all faults of the casino. */
   tidyUp(): Promise<void>;
 }
 
@@ -24,7 +24,7 @@ export async function startChallenged(options: PlayOptions = {}): Promise<Challe
   const { home, shell, simulator } = play;
   await play.signIn();
   await home.click('[aria-controls="challengesSection"]');
-  // Without its styles the section stands elsewhere, and a click would miss the switch.
+  // Without its styles, the section has another position, and a click would miss the switch.
   await home.waitFor(() => document.querySelector<HTMLLinkElement>('link[href="/challenges.css"]')?.sheet);
 
   const windowsAre = async (count: number) => {

@@ -30,7 +30,7 @@ const reads = (page: PageHandle, selector: string, text: string) =>
   page.waitFor((s, t) => document.querySelector(s)?.textContent?.includes(t), selector, text);
 const says = (page: PageHandle, text: string) => reads(page, '.vorn-code-status', text);
 
-/** Holds the casino's answers to dice, and gathers what lets each of them go. */
+/** Holds back the casino's answers to dice. Returns a function for each answer that lets it go. */
 function holdDice(how: Omit<Misbehaviour, 'on' | 'wait'>): readonly (() => void)[] {
   const held: (() => void)[] = [];
   const wait = () => new Promise<void>((release) => held.push(release));
@@ -75,7 +75,7 @@ test('the Code tab has one Stop, for whatever is running', async () => {
   await page.click('.originals-tab:nth-child(3)');
   const [own, ...others] = await stops();
   assert.deepEqual(others, []);
-  // A look at the editor holds nobody there.
+  // During a run, the player can look at the Code tab and leave it again.
   await page.click('.originals-tab');
   await reads(page, '.originals-tab.active', 'Basic');
   await page.click('.originals-tab:nth-child(3)');
@@ -274,7 +274,7 @@ test('a click that comes when the script has just ended starts no other run', as
   );
   await page.click(START);
   assert.equal(await firstStart, 'true');
-  // This waits until the button takes clicks again.
+  // `click` waits until the button accepts clicks again.
   await page.click(START);
   await says(page, 'Running');
   await page.click(START);
@@ -290,7 +290,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   await run(page, dice('() => {}', 'bot.onStop((isManual, error) => log("the end", isManual, error));'));
   await says(page, 'Nobody knows whether a bet was placed');
   assert.equal(await page.text(START), 'Stop');
-  // The player's own switch shows how the script bets, and then what he has chosen.
+  // During the run, the Turbo switch shows how the script bets. Later it shows the player's own choice.
   const turbo = () => page.run(() => document.querySelector('.game-turbo')!.ariaLabel);
   assert.equal(await turbo(), 'Turbo off');
   await page.click(START);
@@ -302,7 +302,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   await reads(page, '.vorn-code-console', 'the end');
   assert.equal((await page.text('.vorn-code-console')).match(/the end false Nobody knows/g)?.length, 1);
 
-  // Whoever has pressed Stop before hears of it too.
+  // The player also reads this after pressing Stop.
   const release = holdDice({ answer: 500, booked: true });
   await run(page, dice('() => {}'));
   while (release.length < 1) await pause(20);
@@ -314,7 +314,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   await reads(page, START, 'Start');
   assert.equal(simulator.ledger.bets.length, before + 2);
 
-  // This one proves that nothing was placed.
+  // This answer proves that nothing was placed.
   simulator.misbehave({ on: 'dice', answer: 400 });
   await run(page, dice('() => {}'));
   await says(page, 'The casino refused the last bet');
@@ -413,7 +413,8 @@ test('the text is the last one that any window has edited', async () => {
     () => document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!.value === '// ours',
   );
 
-  // Nobody starts by the same button another script than the one that he has just seen play.
+  // After a run, the window keeps the script that has just played, even if another window changes the text.
+  // Otherwise the same button would start a script that the player has not seen.
   const played = "gameName = 'limbo'; amount = 0.01; bot.onBet(() => bot.stop());";
   await run(one, played);
   await says(one, 'Stopped.');
@@ -464,14 +465,14 @@ test('the editor is used by its keys, and saves what fits', async () => {
     const init = { key: 'Tab', shiftKey: true, bubbles: true, cancelable: true };
     document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', init));
   });
-  // Nothing is selected that the next key would replace.
+  // No text is selected, so the next key replaces nothing.
   await page.press('s');
   assert.equal(await field(), ' stops|');
   await page.press('Escape');
   await page.press('Tab');
   assert.equal(await page.run(() => document.activeElement?.textContent), 'Start');
 
-  // The player chooses a file of his; here it lies in a folder of the browser.
+  // A player would choose a file on the disk. Here the file is in the browser's own storage.
   await page.run(() => {
     globalThis.showSaveFilePicker = async ({ suggestedName }) => {
       const folder = await navigator.storage.getDirectory();

@@ -33,7 +33,7 @@ test('on a real display', { skip }, async (t) => {
     const find = () => shell.windows.find(({ url }) => url.includes(`gameName=${game}&`));
     return drive(await until(find, `${game} does not open.`));
   };
-  /** No question takes the place of the window. */
+  /** Closes a window by its title bar. No question may appear instead. */
   const closeByTitleBar = async (title: string) => {
     const { length } = await display.titles();
     await display.press(await display.find(title), 'close');

@@ -1,4 +1,4 @@
-// An application in a process of its own, which a test can kill while it copies bets. See sports.test.ts.
+// Runs the application in its own process, so that sports.test.ts can kill it while it copies bets.
 import { openApplication, paramsFor, takeWheel } from '../practice/application.ts';
 import { setRules, startCopying } from '../practice/sports-page.ts';
 

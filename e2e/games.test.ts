@@ -24,7 +24,8 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
     await choose(page);
     const { path } = findGame(game);
     const on = path ? `/_api/casino/${path}` : game;
-    // The later rule has the last word while it holds. On a busy machine further bets are out when the hit comes.
+    // A later rule overrides the earlier ones while it lasts. So the first bets miss, then one hits, and all
+    // others miss: a busy machine may have sent some before the hit comes.
     simulator.misbehave({ on, drawn: miss, times: Number.POSITIVE_INFINITY });
     simulator.misbehave({ on, drawn: hit, times: MISSES + 1 });
     simulator.misbehave({ on, drawn: miss, times: MISSES });
@@ -51,7 +52,7 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
 
     for (const width of [420, 900, 1215]) {
       await page.resize({ width, height: 900 });
-      // The columns find their place a moment after the window has.
+      // The columns are adjusted a moment after the window.
       await page.waitFor((_width) => {
         const number = document.querySelector('.originals-results-row [data-cell="betid"]')!;
         const letters = (number.textContent!.length * number.clientWidth) / number.scrollWidth;

@@ -109,6 +109,6 @@ test('a run that was stopped while a hit waits for its public number does not ho
   const startedAt = Date.now();
   await page.click('.dice-start-button');
   await cardsOpen(1);
-  // Nobody waits longer for a number that doesn't come.
+  // The application waits up to 15 s for a missing public number. The next run must not wait longer.
   assert.ok(Date.now() - startedAt < 20_000);
 });

@@ -28,7 +28,7 @@ async function showForm(): Promise<void> {
 async function signIn(place: number): Promise<void> {
   const { home, simulator } = play;
   await showForm();
-  // As it is often pasted.
+  // Players often paste the key with spaces around it.
   await home.type('#apiKey', ` ${simulator.accounts[place]!.token} `);
   await home.click('#loginButton');
   await home.waitFor(() => document.querySelector('.originals-home'));
@@ -36,7 +36,7 @@ async function signIn(place: number): Promise<void> {
 
 const balance = () => play.home.text('.balance-amount');
 
-/** A bet as a game window of the account would send it. */
+/** Places a bet as a game window of the account would. Returns the account's balance after it. */
 async function bet(place: number): Promise<string> {
   const { simulator, home } = play;
   const { token } = simulator.accounts[place]!;
@@ -79,7 +79,7 @@ test('a login leads to the games, and no token or cookie lies in plain text', as
   );
   assert.deepEqual(soon, soon.toSorted(), 'games that are still to come stand last');
   assert.equal(await balance(), '700.00000000 USDT');
-  // Off unless the settings say otherwise.
+  // Challenges are off by default.
   assert.ok(await home.run(() => document.querySelector('[aria-controls="challengesSection"]:disabled')));
   const stored = await home.run(() => JSON.stringify(Object.entries(localStorage)));
   assert.match(stored, /"SelectedServer","stake\.practice\.test"/);
@@ -157,7 +157,7 @@ test('a saved profile signs in with one click', async () => {
   await home.waitFor(() => document.querySelector('.originals-home'));
   assert.match(await home.text('.username-label'), /ada$/);
 
-  // As after a restart of a system without a protected storage.
+  // Removes the saved key. On a system without protected storage, it is also gone after a restart.
   await home.run(() => {
     globalThis.__VORN_SWITCH_ACCOUNT__?.();
     const [{ id }] = JSON.parse(localStorage.getItem('VornProfiles')!);
@@ -191,7 +191,7 @@ test('of a removed player nothing is left in the form, nor for the next start', 
 test('a home window whose key has run out says so, and asks for another one', async () => {
   const { home, simulator } = play;
   const answer = { errorType: 'notAuthenticated', message: 'Who are you?' };
-  // The login goes without balances.
+  // The login also asks for the balances, but works without them.
   simulator.misbehave({ on: 'UserBalances', answer, times: 2 });
   await signIn(0);
   await home.waitFor(() => document.querySelector('.notice:not([hidden])')?.textContent?.includes('API key'));

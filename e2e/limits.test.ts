@@ -10,7 +10,7 @@ import { GAMES as AT_CASINO } from '../simulator/games.ts';
 import { GAMES } from '../src/common/games.ts';
 
 const AT_ONCE = 4;
-/** There is nothing to bet on in these before the player has picked something. */
+/** In these games, the player must pick something before the first bet. */
 const PICKED = ['keno', 'moles', 'bars', 'roulette', 'baccarat'];
 const [BASIC, ADVANCED] = ['.originals-tab:nth-child(1)', '.originals-tab:nth-child(2)'];
 
@@ -24,19 +24,19 @@ before(async () => {
 });
 after(() => play.stop());
 
-/** What the game wants before Start. From then on each of its bets is lost. */
+/** Prepares the game for Start. All its bets will lose. */
 async function sitDown(page: PageHandle, id: string): Promise<void> {
   const { begin = typeAmount, stopped } = SAMPLES.get(id) ?? {};
-  // One bet a round, where a round takes several.
+  // Slide gets only one bet a round.
   await (id === 'slide' ? typeAmount : begin)(page, '1');
   const game = AT_CASINO.get(id);
   if (!game) return;
   const isHand = 'steps' in game;
   if (isHand) await stopped!.choose(page);
-  // Some of its strategies raise the stake by themselves.
+  // Some blackjack strategies raise the stake themselves. This one doesn't.
   if (id === 'blackjack') await selectOption(page, '#blackjackStrategy', 'perfect');
   const on = game.path ? `/_api/casino/${game.path}` : id;
-  // A draw pays less than its stake too, and is none.
+  // A draw also pays less than the stake, but it is no loss.
   const lost = id === 'rockpaperscissors' ? ['paper'] : LOSS;
   play.simulator.misbehave({ on, drawn: isHand ? stopped!.miss : lost, times: Number.POSITIVE_INFINITY });
 }
@@ -78,14 +78,14 @@ async function tryRules(id: string): Promise<void> {
 
   await page.type('#stopOnLoss', '0');
   await page.click(ADVANCED);
-  // A game may call a bet won that has brought back a part of its stake.
+  // Some games call it a win if a bet pays back a part of its stake. So both sides need the raise.
   for (const side of ['win', 'loss']) {
     await selectOption(page, `#${side}Action`, 'increase');
     await page.type(`#${side}Increase`, '100');
   }
   await press();
   await stakesAre(4);
-  // Blackjack holds its tabs until the last round is over.
+  // In blackjack, the tabs are locked until the run has ended.
   const isHeld = await page.run((tab) => document.querySelector(tab)!.matches(':disabled'), BASIC);
   if (isHeld) await press();
   await page.click(BASIC);

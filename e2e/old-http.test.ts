@@ -17,7 +17,7 @@ async function play(t: TestContext, options?: PlayOptions): Promise<Playing> {
 const BROKEN = 'The connection to the casino broke.';
 const AWAY = 'The casino can’t be reached.';
 
-/** Bets until one leaves: after a broken line the casino is first asked something harmless. */
+/** Tries until a bet is sent. After a broken connection, the application first sends a harmless question. */
 async function bet(page: PageHandle, simulator: Playing['simulator']): Promise<string> {
   for (;;) {
     const told = await tryBet(page, simulator);
@@ -25,7 +25,7 @@ async function bet(page: PageHandle, simulator: Playing['simulator']): Promise<s
   }
 }
 
-/** Without an identifier: the casino would book it as often as it comes. */
+/** The bet has no identifier, so the casino would book it each time that it arrives. */
 const tryBet = (page: PageHandle, { url, account }: Playing['simulator']) =>
   page.run(
     (address, token) =>
@@ -41,7 +41,10 @@ const tryBet = (page: PageHandle, { url, account }: Playing['simulator']) =>
     account.token,
   );
 
-/** After several broken bets in a row the next ones would wait for up to a minute: here something else gets through. */
+/**
+ * Waits until another request is answered. After several broken bets in a row, the next ones would otherwise
+ * wait for up to a minute.
+ */
 const getThrough = (page: PageHandle, { url }: Playing['simulator']) => {
   const isAnswered = () =>
     page.run(
@@ -62,7 +65,7 @@ test('a casino that speaks HTTP/1.1 from its second connection on books a bet on
   simulator.speakOldHttp();
   simulator.misbehave({ on: 'keno', answer: 'disconnected' });
   assert.equal(await bet(page, simulator), BROKEN);
-  // This leaves a line behind that the bet might take.
+  // This request leaves an open connection that the bet might use.
   await page.run(async (url) => void (await stakeFetch(url)), simulator.url);
   assert.equal(simulator.requests.at(-1)?.headers.connection, 'keep-alive');
   simulator.misbehave({ on: 'keno', answer: 'disconnected', booked: true });
@@ -84,17 +87,17 @@ test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and co
       await getThrough(page, simulator);
       simulator.misbehave({ on: id, answer: 'disconnected', booked: true });
       await page.click('.dice-start-button');
-      // Before its first bet the game is idle too, and its sums are empty.
+      // The game is also idle before its first bet, but then its sums are empty.
       await page.waitFor(
         (_game) =>
           document.querySelector('[data-run="idle"], [data-run="locked"]') &&
           document.querySelector('.originals-run-sums')!.textContent !== '',
         id,
       );
-      // A hand stays open when nobody knows how it stands.
+      // If nobody knows the state of a hand, it stays open.
       const open = simulator.account.openBets.map(({ entry }) => entry);
       const placed = [...simulator.ledger.bets, ...open].filter(({ game }) => game === id);
-      // One that broke on its way may not have been placed.
+      // A bet with a broken connection may not have been placed.
       await page.waitFor(
         (count, _game) => {
           const sums = document.querySelector('.originals-run-sums')!.textContent!;

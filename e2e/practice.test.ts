@@ -19,7 +19,7 @@ test('practice plays a game from the login to the last row, and its books agree'
   const { status, stdout, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8', timeout: 60_000 });
   assert.equal(status, 0, stdout + stderr);
   const rows = stdout.match(/^casino:\d+ .*USDT$/gm)?.length ?? 0;
-  // Answers that are slower than the pause between two bets let a run place a few more than its count.
+  // If an answer takes longer than the pause between two bets, the run may place more bets than its count.
   assert.ok(rows >= 5, stdout);
   assert.match(stdout, new RegExp(`^Bets +${rows} +${rows}$`, 'm'));
 });
@@ -34,7 +34,7 @@ test('a start wakes the application that runs, and puts no new build below it', 
     leave();
     rmSync(profile, { recursive: true });
   });
-  // What is newer than the build is built.
+  // Now a source file is newer than the build, so a start would normally build again.
   utimesSync('package.json', new Date(), new Date());
   const env = { ...process.env, VORN_PROFILE: profile };
   const said = await new Promise((resolve) => {

@@ -39,12 +39,13 @@ test('crash needs no answer to tell a result, and no longer doubts a bet that it
   await typeAmount(page, '0.01');
   await page.type('#betLimitInput', '2');
   await page.waitFor(() => document.querySelector('[data-connected="true"]'));
-  // The second bet leaves right after the first result: the later rule is for the first one alone.
+  // The second bet leaves right after the first result, so its rule must exist before Start. The later rule
+  // overrides it for the first bet.
   misbehave({ on: 'crash', answer: 500, booked: true, silent: true, times: 2 });
   misbehave({ on: 'crash', answer: 'nothing', booked: true, silent: false });
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
-  // Time to read the status while the bet is in its round.
+  // In slower rounds, the test has time to read the status before the round ends.
   rounds.crash.pace = 4;
   const says = (text: string) =>
     page.waitFor((said) => document.querySelector('.originals-status')?.textContent?.startsWith(said), text);
@@ -109,7 +110,7 @@ test('slide moves its bets together by what the whole round has come to, and cou
   await page.type('#lossIncrease', '100');
   await page.type('#betLimitInput', '3');
   await page.waitFor(() => document.querySelector('[data-connected="true"]'));
-  // At 2x one bet wins what the other loses; at 1.2x both are lost.
+  // At 2x, one bet wins what the other loses. At 1.2x, both lose.
   simulator.rounds.slide.decide(...Array.from({ length: 20 }, (_, i) => (i % 2 ? 2 : 1.2)));
   await page.click('.dice-start-button');
   await isIdle(page);
@@ -197,7 +198,6 @@ const SETTINGS: readonly (readonly [game: string, wanted: Settings, refused: Set
     { bets: [{ amount: 0.1, multiplier: 1 }] },
   ],
 ];
-/** The game alone, without a casino. */
 const openAlone = (game: string) =>
   openPage({
     script: `

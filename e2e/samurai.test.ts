@@ -15,7 +15,7 @@ before(async () => {
 afterEach(() => play.simulator.behave());
 after(() => play.stop());
 
-/** Every first spin opens so many free spins, each worth half the stake. */
+/** Opens the game. Each of its bets will get this many free spins, and each spin pays half the stake. */
 async function openWith(spins: number, bets: number): Promise<PageHandle> {
   const { simulator } = play;
   const spin = { regular: 0, free: 0.5, opens: { type: 'special', spins } };
@@ -32,7 +32,7 @@ const isIdle = () => document.querySelector('[data-run="idle"]');
 const rows = (page: PageHandle, wanted: number) =>
   page.waitFor((n) => document.querySelectorAll('.originals-results-row').length === n, wanted);
 
-/** Keeps the answers to free spins until the test lets them go. */
+/** Holds back the answers to free spins until the test lets them go. */
 function hold(times: number) {
   const held: (() => void)[] = [];
   const wait = () => new Promise<void>((resolve) => held.push(resolve));
@@ -80,7 +80,7 @@ test('a bet that stays open is asked forty times for its free spins, and gets on
   assert.match(await page.text('.originals-results-row'), /040020\.00x, open/);
   assert.match(await page.text('.originals-status'), /^Bet count used up\. Not all free spins/);
 
-  // As it is when a window is closed in the middle of them.
+  // If a window is closed during free spins, they are also left at the casino.
   page.window.close();
   const next = await play.openGame('samurai');
   await next.waitFor(() => document.querySelector('.originals-status')!.textContent);

@@ -6,7 +6,7 @@ import type { Json } from '../src/common/json.ts';
 import { startScripting } from './scripted.ts';
 
 const AT_ONCE = 4;
-/** A window lists no more. */
+/** A window shows at most this many rows. */
 const SHOWN_ROWS = 50;
 
 declare global {
@@ -16,7 +16,7 @@ declare global {
 let play: Playing;
 before(async () => {
   play = await startScripting();
-  // A busy machine needs its time for each of their bets.
+  // The rounds must be long enough for a busy machine to place each bet.
   play.simulator.rounds.crash.pace = play.simulator.rounds.slide.pace = 8;
 });
 after(() => play.stop());
@@ -37,7 +37,7 @@ test('every game that can be opened takes what its example sets, and plays', {
 async function tryExample(id: string): Promise<void> {
   const page = await play.openGame(id, { betIntervalMs: 100 });
   await page.click('.originals-tab:nth-child(3)');
-  // What the game itself asks for, as its controls stand, and what goes out in its place.
+  // Records each request twice: as the game's controls would send it, and as the script sends it.
   await page.run(() => {
     globalThis.requestPairs = [];
     const code = VornGameCode!;
@@ -51,7 +51,7 @@ async function tryExample(id: string): Promise<void> {
   });
   await page.click('.vorn-code-primary');
   await page.waitFor(() => document.querySelector('.originals-results-row'));
-  // Its goal may be far away, or reached just now: then a click would start the script again.
+  // Stops the script, unless it has just ended. Then a click would start it again.
   await page.run(() => {
     const button = document.querySelector<HTMLElement>('.vorn-code-primary')!;
     if (button.textContent === 'Stop') button.click();

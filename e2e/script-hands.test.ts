@@ -12,13 +12,13 @@ before(async () => {
 });
 after(() => play.stop());
 
-/** A game asks a few times again, and leaves the hand open then. */
+/** After this refusal, a game tries again a few times, and then leaves the hand open. */
 const PARALLEL = { errorType: 'parallelCasinoBet', message: 'Another bet is on its way.' };
 
 const HILO: ScriptedGame = {
   plan: (bet) => ({ startCard: { rank: ['2', 'J', 'A', 'K'][bet % 4], suit: 'H' } }),
   body: (plan) => plan,
-  // One guess, and out.
+  // One guess, then a cash-out.
   onRound: `({ state: { rounds, startCard } }) =>
     rounds.length ? HILO_CASHOUT : startCard.rank === 'K' || startCard.rank === 'J' ? HILO_BET_LOW : HILO_BET_HIGH`,
 };
@@ -46,7 +46,7 @@ test('video poker: a script keeps the cards that pay most on average, whatever t
 test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
-  // Nobody else plays like this: he stands from 14 on, doubles on 9, and splits nothing.
+  // No strategy of ours plays like this: it stands from 14 on, doubles on 9, and never splits.
   const source = `
     gameName = 'blackjack';
     amount = 0.01;
@@ -83,7 +83,7 @@ test('a script that ends inside a hand has it played to its end, for no more tha
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
   const isIdle = () =>
     page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
-  // Basic strategy splits the eights and doubles the eleven.
+  // Basic strategy would split the eights and double the eleven, and so raise the stake.
   const dealt = ['8S 6H 8D 10H 3C 10C 9D KS 10D', '5S 6H 6D 10H 3C 10C 9D KS 10D'].map(cards);
   const ends: Readonly<Record<string, string>> = {
     'a typing mistake': 'BLACKJACK_STAN',
@@ -123,7 +123,7 @@ test('a script that chooses no cards of video poker keeps what was dealt', async
     page,
     "gameName = 'videopoker'; amount = 1; bot.onRound(() => hold); bot.onBet(() => {});",
   );
-  // On the way to a full house the flush would be given up.
+  // The first five cards are a flush. A strategy that wants a full house would give it up.
   simulator.misbehave({ on: 'videopoker', drawn: cards('KS QS 9S 5S 2S 3H 4D 5C 6H 7D') });
   await page.click('.vorn-code-primary');
   await page.waitFor(() => document.querySelector('.originals-results-row'));

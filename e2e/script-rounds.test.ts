@@ -13,7 +13,7 @@ after(() => play.stop());
 test('slide: ten rounds of five bets each, as the script has planned them', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('slide', { betIntervalMs: 20 });
-  // Equal bets among them, and amounts that floating point writes with a tail.
+  // Some bets are equal, and some amounts have a rounding error, like 0.1 + 0.2.
   const source = `gameName = 'slide';
     const next = (round) => {
       bets = [0.1, 0.1, 0.3, 0.1 + 0.2, 0.01 * (round + 1)].map((amount, i) => ({ amount, multiplier: 1.5 + (i >> 1) }));
@@ -39,7 +39,7 @@ test('slide: after a script the player finds what he has typed, worth the same i
   const page = await play.openGame('slide', { betIntervalMs: 20 });
   await page.type('#slideBet1Amount', '100');
   await page.click('#slideAddBet');
-  // No bet can be made of this one yet.
+  // This target is too low for a bet.
   await page.type('#slideBet2Target', '1');
   const bets = () =>
     page.run(() =>

@@ -128,9 +128,9 @@ test('in fast mode bets overlap, and each is still booked and heard of once', as
 });
 
 const SLOW_DOWN = { errorType: 'rateLimit', message: 'Please slow down!', status: 429 };
-/** Each spin opens two free ones. */
+/** Each bet gets two free spins. */
 const SPINS = Array(3).fill({ regular: 0, free: 0.5, opens: { type: 'special', spins: 2 } });
-/** A game of each kind, with the settings of its bets; Samurai's free spins are refused, in place of its bets. */
+/** One game of each kind, with its settings. In Samurai, the casino refuses free spins instead of bets. */
 const HURRIED: Readonly<Record<string, string>> = {
   dice: '{}',
   wheel: '{}',
@@ -144,7 +144,7 @@ test('a casino that asks to slow down gets the same bet again, and no script end
   concurrency: true,
 }, async (t) => {
   const { simulator } = play;
-  // Each rests several times: so they do it side by side.
+  // Each game has to pause several times, so they all play at the same time.
   const games = Object.entries(HURRIED).map(([game, settings]) =>
     t.test(game, async () => {
       const page = await play.openGame(game);
@@ -155,11 +155,11 @@ test('a casino that asks to slow down gets the same bet again, and no script end
       };
       const isSamurai = game === 'samurai';
       const on = isSamurai ? '/_api/casino/slots-samurai/next' : game;
-      // In words, and as a bare status.
+      // The casino refuses once with a message, and once with the status alone.
       simulator.misbehave({ on, answer: 429, times: 2, wait });
       simulator.misbehave({ on, answer: SLOW_DOWN });
       if (isSamurai) simulator.misbehave({ on: '/_api/casino/slots-samurai/bet', drawn: SPINS, times: 3 });
-      // Whoever asks it twice for a bet misses one.
+      // The script counts its calls. If it is asked twice for the same bet, a stake is missing in the books.
       await writeScript(
         page,
         `let count = 0;

@@ -7,7 +7,7 @@ import { typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 import { findGame } from '../simulator/games.ts';
 
-/** The application with the Code tab turned on, at a casino whose rounds are short. */
+/** Starts the application with the Code tab turned on, at a casino with short rounds. */
 export async function startScripting(): Promise<Playing> {
   const play = await startPlaying({
     simulator: { pace: 20 },
@@ -33,7 +33,7 @@ interface ScriptRun {
   readonly isBeside?: boolean;
 }
 
-/** Plays a script to its end. Rows, statistics and balance then have to be the casino's own. */
+/** Plays a script to its end. Checks the rows, the statistics and the balance against the casino's books. */
 export async function playScript(
   { simulator }: Playing,
   page: PageHandle,
@@ -44,7 +44,7 @@ export async function playScript(
     only: isBeside ? game : undefined,
     amount: '3',
     currency: 'usdt',
-    // The page shows something else before.
+    // The controls get other values first, so that the script has to change them.
     begin: async (shown, amount) => {
       await (SAMPLES.get(game)?.begin ?? typeAmount)(shown, amount);
       await writeScript(shown, source);
@@ -62,16 +62,16 @@ export async function playScript(
 export type Values = Readonly<Record<string, unknown>>;
 
 export interface ScriptedGame {
-  /** What the script sets for the bet with this number; runs in its engine too, and knows nothing but its argument. */
+  /** Returns what the script sets for a bet. Also runs in the script, so it may only use its argument. */
   readonly plan: (bet: number) => Values;
-  /** What the casino then gets beside amount, currency and identifier. */
+  /** Returns what the casino must get, besides amount, currency and identifier. */
   readonly body: (plan: never) => Values;
   readonly onRound?: string;
-  /** Unless fifty. */
+  /** 50 unless given. */
   readonly bets?: number;
 }
 
-/** A script that changes stake and settings after each bet: the casino gets every bet as it was planned. */
+/** Plays a script that changes stake and settings after each bet, and checks what the casino gets. */
 export async function playPlan(
   play: Playing,
   id: string,

@@ -10,7 +10,7 @@ const RESETS = 3;
 
 let play: Playing;
 before(async () => {
-  // The window that crashes takes no other with it.
+  // Each window needs its own process here, so that a crash doesn't affect the others.
   play = await startPlaying({ settings: { browserFlags: [] } });
 });
 after(() => play.stop());
@@ -21,7 +21,7 @@ async function startBetting(page: PageHandle): Promise<void> {
   await page.click('.dice-start-button');
 }
 
-/** The reset of a window beside the one that bets; gives the seed state, or the failure's code. */
+/** Asks for a new seed in this window. Returns the seed state, or the code of the failure. */
 function resetSeed(page: PageHandle) {
   return page.run(() =>
     VornSeedState!.reset().then(
@@ -59,7 +59,7 @@ test('a new seed comes between the bets of ten running windows: none is lost, an
   const seeds = new Set([simulator.account.seeds.clientSeed]);
   for (let reset = 0; reset < RESETS; reset++) {
     const booked = simulator.ledger.bets.length;
-    // One of those that bet asks for the new seed, as a script does.
+    // A window that is betting asks for the new seed, as a script may do.
     assert.deepEqual(await resetSeed(pages[reset]!), { pending: 0, active: 0 });
     seeds.add(simulator.account.seeds.clientSeed);
     const all = Math.min(booked + WINDOWS, BETS * WINDOWS);
@@ -96,7 +96,7 @@ test('the bet of a window that was reloaded or has crashed ends all the same, an
     await leave(dice).catch(() => {});
     const start = Date.now();
     assert.deepEqual(await resetSeed(beside), { pending: 0, active: 0 });
-    // It gives up on a bet that never ends after two minutes.
+    // A reset waits up to two minutes for a bet that never ends. This one must not need that long.
     assert.ok(Date.now() - start < 60_000);
     assert.notEqual(simulator.account.seeds.clientSeed, seed);
   }

@@ -30,7 +30,7 @@ writeFileSync(
   const leave = vornMessages.listen('news', (news) => heard.push(news));`,
 );
 
-/** What holds up the load of a document for ever. */
+/** Each of these pages has an element that never loads. */
 const WAITING: Readonly<Record<string, string>> = {
   '/picture': '<img src="/silent">',
   '/script': '<script defer src="/silent"></script>',
@@ -40,7 +40,7 @@ const server = createServer(({ url: path = '', headers }, response) => {
   seen.push({ path, headers });
   if (path === '/silent') return;
   if (headers.host?.startsWith('provider.')) {
-    // Its own pages alone may ask it, with cookies and JSON too.
+    // The provider only answers its own pages. They may send cookies and JSON.
     const isOwn = headers.origin === 'http://provider.test';
     response.writeHead(isOwn ? 200 : 403, {
       'Access-Control-Allow-Origin': 'http://provider.test',
@@ -178,7 +178,7 @@ test('a hidden page sends notices, keeps its pace and is not held up by dialogs'
     return ticks;
   }`);
   assert.deepEqual(await notice, { hello: 1 });
-  // A hidden page that is slowed down ticks once in a second.
+  // If the browser slows a hidden page down, it only ticks once a second.
   assert.ok(ticks > 30, `${ticks} ticks`);
   page.close();
 });
@@ -259,7 +259,7 @@ test('links to windows of their own and downloads do a hidden page no harm; one 
   const standing = page.run('() => { for (;;); }');
   await assert.rejects(standing, /crashed/);
   await crashed;
-  // Its successor gets a process that runs.
+  // The next page gets a new process.
   const successor = await openHidden('/again');
   assert.equal(await successor.run('() => location.pathname'), '/again');
   successor.close();
@@ -399,7 +399,7 @@ test("the mouse's back button leads out of none of our pages", async () => {
   const click = { x: 300, y: 200, button: 'back', clickCount: 1 } as const;
   await session.send('Input.dispatchMouseEvent', { ...click, type: 'mousePressed' });
   await session.send('Input.dispatchMouseEvent', { ...click, type: 'mouseReleased' });
-  // Fails when the page leaves meanwhile.
+  // This fails if the window leaves its page.
   await window.run('() => new Promise((resolve) => setTimeout(resolve, 300))');
   assert.equal(window.url, pageAddress('one'));
   window.close();
@@ -419,7 +419,7 @@ test('a start waits for the browser of an application that was killed, or that i
   const old = startBrowser({ ...start, program, profile: join(profileFolder, 'browser') });
   const [commands, events] = old.stdio.slice(3) as [Writable, Readable];
   const { browser } = connect(commands, events);
-  // The more there is to close, the longer it takes.
+  // A browser with more pages takes longer to close.
   const blank = { url: 'about:blank', newWindow: true };
   await Promise.all(Array.from({ length: 12 }, () => browser.send('Target.createTarget', blank)));
   for (const pipe of [commands, events]) pipe.destroy();

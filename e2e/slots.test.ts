@@ -54,10 +54,10 @@ test('the cookies of the casino are kept when their player has logged in, not be
   await home.click('#profilePicker .add');
   await home.click('#browserButton');
   await home.waitFor(() => document.querySelector('#webViewState')?.textContent?.includes('is open'));
-  // So long the site is given to set its cookies.
+  // The application gives the site two seconds to set its cookies.
   await pause(2500);
   assert.equal(await saved(), null);
-  // The site signs him in without another page.
+  // The site signs the player in without loading another page.
   await shell.cookies.write(simulator.url, { name: 'session', value: simulator.account.session });
   await home.type('#apiKey', simulator.account.token);
   await home.click('#loginButton');

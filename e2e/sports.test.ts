@@ -22,12 +22,12 @@ declare global {
   var sportsLine: { mend(): Promise<void>; cut(passingMs: number): Promise<void> };
 }
 
-/** Ten minutes of the feed are for `bench/sports.ts`. */
+/** `bench/sports.ts` plays a much longer feed. */
 const BETS = 240;
-/** Fewer than a window lets wait. */
+/** Must be lower than `MOST_WAITING`, the number of bets that may wait in a window. */
 const AT_ONCE = 20;
 
-/** Puts a folder where a file would be written. False: just now there is one. */
+/** Creates a folder where a file would be written, so that writing fails. False: the file exists just now. */
 function stand(inTheWay: string): boolean {
   try {
     mkdirSync(inTheWay);
@@ -74,7 +74,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-doom-'));
   const { token, session, name } = account;
   const lastBet = () => simulator.sports.placed.at(-1)!;
-  /** Strangers bet until something of it is copied. */
+  /** Adds bets of other players to the feed until `seen` changes. */
   const bustle = async (seen: () => number) => {
     const before = seen();
     while (seen() === before) {
@@ -94,12 +94,12 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     const doomed = spawn(
       process.execPath,
       ['--import', 'tsx', script, JSON.stringify({ ...job, rules: RULES })],
-      // A group of its own, as a terminal gives it to each command.
+      // The process gets its own group, like each command in a terminal.
       { detached: true, stdio: ['ignore', 'pipe', 'inherit'] },
     );
     const ended = once(doomed, 'exit');
     await once(doomed.stdout, 'data');
-    // The terminal closes, and the application lives on. Windows ends it, and has no such groups.
+    // The application must go on when its terminal closes. Windows has no such groups, and would end it.
     if (process.platform !== 'win32') process.kill(-doomed.pid!, 'SIGHUP');
     await Promise.race([once(doomed.stdout, 'data'), ended]);
     assert.equal(doomed.signalCode ?? doomed.exitCode, null);
@@ -146,7 +146,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   const timesPlaced = (bet: SportBet) =>
     copiesOf(simulator, name).filter((copy) => copy === selectionsOf(bet)).length;
 
-  /** The list says that something of this bet has been copied. */
+  /** Waits until the list says that this selection was copied before. */
   const leftOut = (id: string) =>
     page.waitFor(
       (bet) => document.querySelector(`[data-bet="${bet}"] .sports-state`)?.textContent === 'Copied before',
@@ -222,7 +222,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     const choose = (currency: string) =>
       home.run((code) => localStorage.setItem('vornBalanceCurrency', code), currency);
     await startCopying(page);
-    // Half of what was to be typed, in the old currency.
+    // The player has typed half of an amount in the old currency.
     await page.type('.sports-rules input', '25');
     await choose('btc');
     await status('Wallet changed. Review the Bet Amount, then press Start.');

@@ -30,7 +30,7 @@ function readPanel(): readonly (string | undefined)[] {
   return Array.from(texts, (node) => node.textContent?.replaceAll(',', ''));
 }
 
-/** What the panel must show, by the casino's own books. */
+/** Returns what the panel must show, according to the casino's books. */
 function expectedPanel(): readonly string[] {
   const { ledger } = play.simulator;
   const { bets, profit, amount } = ledger.totals({ currency: 'usdt' });

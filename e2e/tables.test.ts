@@ -14,7 +14,7 @@ after(() => play.stop());
 
 const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
 
-/** How many degrees lie between the ball and the pocket of a number, seen from the middle of the wheel. */
+/** Returns the angle between the ball and the pocket of a number, in degrees. */
 function missOf(number: number): number {
   const place = (selector: string) => {
     const { left, top, width, height } = document.querySelector(selector)!.getBoundingClientRect();

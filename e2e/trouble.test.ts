@@ -140,7 +140,7 @@ test('no bet leaves after Stop, though the application stood still when it was p
   await typeAmount(page, '1');
   const before = simulator.ledger.bets.length;
   simulator.misbehave({ on: 'UserBalances', standstillMs: 5000 });
-  // Nobody can drive the page meanwhile.
+  // While the application stands still, the test can't control the page. So the page does all this itself.
   await page.run(
     async (url, token) => {
       const query = 'query UserBalances { user { id } }';
@@ -160,7 +160,7 @@ test('no bet leaves after Stop, though the application stood still when it was p
     simulator.account.token,
   );
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
-  // This takes the same way, behind them.
+  // This request takes the same way as the bets. After its answer, no earlier bet can arrive.
   await page.run(async (url) => void (await stakeFetch(url)), simulator.url);
   assert.equal(simulator.ledger.bets.length, before);
 });
@@ -232,7 +232,7 @@ test('the login outlives the network process of the browser', { skip }, async ()
   const { simulator, shell } = play;
   const page = await play.openGame('dice');
   const before = simulator.requests.length;
-  // Until there is a field to type in, the window still loads.
+  // The window must have loaded before the process ends. This waits for its amount field.
   await typeAmount(page, '1');
   killNetworkProcess();
   await run(page, 'dice', 3);
@@ -245,7 +245,7 @@ test('the login outlives the network process of the browser', { skip }, async ()
     Array(3).fill(`session=${simulator.account.session}`),
   );
   assert.equal((await shell.cookies.read(simulator.url)).length, 1);
-  // Its live connections broke too, and the next test wants them.
+  // The live connections also broke. The next test needs them.
   await until(() => simulator.listeners('houseBets'), 'Nobody listens to the house bets any more.');
 });
 
@@ -257,7 +257,7 @@ test('a hit is named, and who has its number posted reads what became of that', 
   await page.click('#rhChatCheck');
   const hit = async () => {
     const before = simulator.ledger.bets.length;
-    // The number comes when the run is over.
+    // The public number comes after the end of the run.
     simulator.misbehave({ on: 'limbo', drawn: 1000, houseBet: 1000 });
     await page.click('.dice-start-button');
     await page.waitFor(() => document.querySelector('[data-run="idle"] .stop-hit'));

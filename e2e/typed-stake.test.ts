@@ -8,10 +8,10 @@ import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
 const AMOUNT = '.dice-basic-controls input[step="0.00000001"]';
-/** Longer than some bets take: a half-typed number would be among them. */
+/** Longer than some bets take. If half-typed numbers counted, some bets would have them as their stake. */
 const BETWEEN_KEYS_MS = 250;
 
-/** Lets the game go on until the player stops it. */
+/** Prepares each game so that only the player ends the run. */
 const GAMES: Readonly<Record<string, (page: PageHandle) => Promise<unknown>>> = {
   dice: async () => {},
   keno: (page) => page.click('.keno-cell[data-value="7"]').then(() => clear(page, '#kenoTargetStop')),
@@ -147,7 +147,7 @@ test('nor does a click that comes when the last hand or round has just ended', a
       await page.click('.dice-start-button');
       const answerNow = await until(() => answer, 'Nothing is bet.');
       await page.click('.dice-start-button');
-      // The button has rested already, after Stop itself.
+      // Start also ignores clicks for a moment after Stop. This test is about the moment after the run.
       await page.waitFor(() => document.querySelector('.dice-start-button:not([aria-disabled])'));
       const restsAtEnd = await watchEnd(page);
       answerNow();

@@ -26,10 +26,10 @@ const start = (page: PageHandle) => page.click('.dice-start-button');
 
 interface Sample {
   readonly game: string;
-  /** Below /_api/casino/. */
+  /** The path after `/_api/casino/`. */
   readonly path: string;
   readonly drawn: unknown;
-  /** What the casino's own site sends beside amount and currency. */
+  /** The fields that the casino's own site sends, besides amount and currency. */
   readonly more?: object;
 }
 
@@ -44,7 +44,7 @@ const HANDS: readonly Sample[] = [
   { game: 'videopoker', path: 'video-poker', drawn: cards('KS KH KD 2C 7H') },
 ];
 
-/** What the player does on the casino's own site, in a window that isn't ours. */
+/** These two act for the player on the casino's own site, outside our windows. */
 const closeThere = () => {
   const { account } = play.simulator;
   for (const { entry } of account.openBets) account.keepOpen(entry.id, null);
@@ -96,11 +96,11 @@ for (const sample of HANDS.slice(1)) {
     const { simulator } = play;
     const first = await play.openGame(sample.game, { betIntervalMs: 0 });
     await typeAmount(first, '1');
-    // A full house would end the run.
+    // Without this, a full house would end the run.
     await first.run(() => document.querySelector<HTMLElement>('#vpStopTarget')?.click());
     await start(first);
     await first.waitFor(() => document.querySelector('.originals-results-row'));
-    // The same player at another address of the casino.
+    // The second window uses another address of the casino, for the same player.
     const second = await play.openGame(sample.game, { apiUrl: 'https://mirror.practice.test/_api/graphql' });
     await typeAmount(second, '1');
     await start(second);
@@ -157,7 +157,7 @@ test('a video poker hand whose window has gone is finished by another one, with 
   });
   await start(first);
   await arrived;
-  // It is there already when the first one goes.
+  // The second window is already open when the first one closes.
   const second = await play.openGame('videopoker', { betIntervalMs: 0 });
   await typeAmount(second, '1');
 

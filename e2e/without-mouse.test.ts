@@ -9,7 +9,7 @@ import { HOME_CARDS } from '../src/common/games.ts';
 
 const AT_ONCE = 4;
 const START = '.dice-start-button';
-/** What a player must find by its name. */
+/** Controls with these roles must have a name. */
 const CONTROLS = ['button', 'checkbox', 'combobox', 'image', 'link', 'radio', 'searchbox', 'slider'];
 const MORE_CONTROLS = ['spinbutton', 'switch', 'tab', 'textbox'];
 const NAMED = new Set([...CONTROLS, ...MORE_CONTROLS]);
@@ -20,7 +20,7 @@ before(async () => {
 });
 after(() => play.stop());
 
-/** Goes on with Tab, as far as a player has the patience to. */
+/** Presses Tab until the element has the focus. Fails if that takes too many steps. */
 async function tabTo(page: PageHandle, selector: string): Promise<void> {
   for (let patience = 25; patience > 0; patience--) {
     if (await page.run((s) => document.activeElement?.matches(s), selector)) return;
@@ -29,7 +29,10 @@ async function tabTo(page: PageHandle, selector: string): Promise<void> {
   assert.fail(`Tab does not come to ${selector}.`);
 }
 
-/** What the stage of a game tells a reader by itself: minutes later he would still hear of the first bets. */
+/**
+ * Returns the parts of a game's stage that a screen reader reads out by itself. There must be none: it would
+ * still read out the first bets minutes later.
+ */
 function findReadOut(): readonly string[] {
   const live = 'output, [role="status"], [role="alert"], [aria-live]:not([aria-live="off"])';
   return Array.from(
@@ -42,7 +45,7 @@ async function typeKeys(page: PageHandle, text: string): Promise<void> {
   for (const key of text) await page.press(key);
 }
 
-/** All controls as a screen reader has them. */
+/** Returns all controls as a screen reader finds them. */
 async function readPage(page: PageHandle) {
   const { session } = await page.window.page.attached;
   const { nodes } = await session.send('Accessibility.getFullAXTree');
@@ -56,7 +59,7 @@ async function readPage(page: PageHandle) {
 
 const readControls = async (page: PageHandle) => (await readPage(page)).map(({ control }) => control);
 
-/** What keeps a player from the page who can't see it or has no mouse, by the common rules of the web. */
+/** Returns what breaks the common accessibility rules of the web. */
 async function findBarriers(page: PageHandle): Promise<readonly string[]> {
   const { session } = await page.window.page.attached;
   await session.send('Runtime.evaluate', { expression: axe.source });
@@ -66,14 +69,14 @@ async function findBarriers(page: PageHandle): Promise<readonly string[]> {
   });
 }
 
-/** The system wants it so, as with a contrast theme of Windows. */
+/** Sets preferences of the operating system, for example a contrast theme. */
 async function prefer(page: PageHandle, wishes: Readonly<Record<string, string>>): Promise<void> {
   const { session } = await page.window.page.attached;
   const features = Object.entries(wishes).map(([name, value]) => ({ name, value }));
   await session.send('Emulation.setEmulatedMedia', { features });
 }
 
-/** What the player sees of an element, with the mouse elsewhere. */
+/** Returns a picture of an element without the mouse over it. */
 async function look(page: PageHandle, selector: string): Promise<string> {
   await page.click('h1');
   const clip = await page.waitFor((s) => {
@@ -208,7 +211,7 @@ test('in every window each control has a name, Start is a few steps away, and no
     const page = await play.openGame(id);
     await page.waitFor(() => document.querySelector('.originals-layout button'));
     const controls = await readControls(page);
-    // What every window shares makes ten.
+    // Every window has ten shared controls.
     assert.ok(controls.length >= 10, `${id} has hardly any controls.`);
     assert.deepEqual(unnamed(controls), []);
     assert.deepEqual(await findBarriers(page), []);

@@ -1,10 +1,10 @@
 /*
- * The whole application in a real browser without a window, signed in at a casino of its own.
+ * Starts the whole application in a real browser without a display, together with a practice casino.
  *
- *   const play = await startPlaying();              // our pages as `npm run build` has made them
+ *   const play = await startPlaying();              // uses the pages of the last `npm run build`
  *   const dice = await play.openGame('dice');       // a page handle, see harness.ts
  *   await dice.click('.dice-start-button');
- *   play.simulator.ledger ...                       // what the casino has seen of it
+ *   play.simulator.ledger ...                       // the bets that the casino has booked
  *   await play.stop();
  */
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
@@ -33,12 +33,15 @@ export interface Playing {
   readonly shell: ChromiumShell;
   readonly simulator: Simulator;
   readonly home: PageHandle;
-  /** The hidden pages that the application has opened; the last one carries its casino requests. */
+  /** All hidden pages that the application has opened. The last one sends the requests to the casino. */
   readonly casinoPages: readonly ChromiumHiddenPage[];
-  /** Parameters as the home window sends them for the simulator's first account, or for the one whose token is given. */
+  /**
+   * Returns the parameters of a game window, as the home window sends them. `more.accessToken` selects an
+   * account other than the first.
+   */
   params(gameId: string, more?: Partial<GameParams>): GameParams;
   openGame(gameId: string, more?: Partial<GameParams>): Promise<PageHandle>;
-  /** Fills in the login form as the player does, and waits until the home window hears the casino's live feed. */
+  /** Signs in with the login form, and waits until the application follows the feed of house bets. */
   signIn(): Promise<void>;
   stop(): Promise<void>;
 }
@@ -48,20 +51,20 @@ export interface PlayOptions {
   readonly settings?: Partial<Omit<Settings, 'challenges'>> & {
     readonly challenges?: Partial<Settings['challenges']>;
   };
-  /** Challenges are on, and come from the simulator's channel this way. Needs `startTrusting`. */
+  /** Turns challenges on, and says how the simulator's channel is read. Needs `startTrusting`. */
   readonly challenges?: 'page' | 'stream';
-  /** Without a display, unless told otherwise here or by VORN_HEADLESS=0. */
+  /** Whether the browser runs without a display. Without it: true, unless VORN_HEADLESS is 0. */
   readonly headless?: boolean;
-  /** For the browser, beside those that the casino here needs. */
+  /** Further flags for the browser. */
   readonly flags?: readonly string[];
-  /** Pages without scripts, for tests of the main process alone. */
+  /** The windows show empty pages without scripts, for tests of the main process alone. */
   readonly hasBlankPages?: boolean;
 }
 
-/** What one must know of a casino on this machine to open the application at it, from any process. */
+/** What the application needs to find a practice casino, also one in another process. */
 export type Whereabouts = Pick<Simulator, 'port' | 'publicKeyHash' | 'url' | 'host'>;
 
-/** The application with a profile that may be older than it. Without a display, and signed in nowhere. */
+/** Starts the application with a new or an existing profile. Does not sign in. */
 export async function openApplication(
   casino: Whereabouts,
   profileFolder: string,
@@ -96,7 +99,7 @@ export async function openApplication(
   return { application, shell, casinoPages, home };
 }
 
-/** Parameters as the home window sends them for an account of the simulator. */
+/** Returns the parameters of a game window, as the home window sends them for this account. */
 export function paramsFor(
   { url }: Whereabouts,
   { id, token, session, name }: Pick<Account, 'id' | 'token' | 'session' | 'name'>,
@@ -117,7 +120,7 @@ export function paramsFor(
   };
 }
 
-/** Gives the handle of a window that has just been opened, once it has loaded. */
+/** Returns the handle of a window that was just opened, after its page has loaded. */
 export async function takeWheel(shell: ChromiumShell, opened: ShellWindow | undefined): Promise<PageHandle> {
   const window = shell.windows.find((one) => one === opened);
   if (!window) throw new Error('The window is not open.');
@@ -155,7 +158,7 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
       await home.type('#apiKey', simulator.account.token);
       await home.click('#loginButton');
       await home.waitFor(() => document.querySelector('.originals-home'));
-      // Bets placed before somebody listens would never get their public numbers.
+      // Without this subscription, bets would never get their public numbers.
       await until(() => simulator.listeners('houseBets'), 'Nobody listens to the house bets.');
     },
     async stop() {
@@ -166,7 +169,7 @@ export async function startPlaying(options: PlayOptions = {}): Promise<Playing> 
   };
 }
 
-/** The main process finds the simulator without the browser's list of names. */
+/** Only the browser knows the simulator's host name. The main process must use localhost. */
 function followChannel(
   { channel, port }: Simulator,
   way: 'page' | 'stream',

@@ -1,9 +1,9 @@
 /*
- * A display that nobody sees, with a window manager and a mouse. `prepareDisplay` fetches the programs.
+ * A virtual display with a window manager and a mouse. `scripts/prepare.mjs` installs its programs.
  *
- *   const display = await openDisplay();            // from now on this process opens its windows there
+ *   const display = await openDisplay();            // this process now opens its windows there
  *   const dice = await display.find('Dice');        // the window with this title
- *   await display.click(dice, { x: 100, y: 50 });   // a place in the page that it shows
+ *   await display.click(dice, { x: 100, y: 50 });   // a place in its page
  *   await display.press(dice, 'close');             // a button of its title bar
  */
 import { execFile, spawn, spawnSync } from 'node:child_process';
@@ -14,29 +14,29 @@ import { until } from './until.ts';
 
 export interface DisplayWindow {
   readonly id: string;
-  /** Of the page that it shows, without the frame around it. */
+  /** The position and size of the page, without the window's frame. */
   readonly left: number;
   readonly top: number;
   readonly width: number;
   readonly height: number;
-  /** How high the title bar above the page is. */
+  /** The height of the title bar. */
   readonly titleBar: number;
 }
 
 export interface Display {
-  /** The titles of all windows, the oldest first. */
+  /** Returns the titles of all windows, oldest first. */
   titles(): Promise<readonly string[]>;
-  /** The window whose title ends so: a game at play puts its latest result before its name. */
+  /** Waits for the window whose title ends with this text. During a run, a result stands before it. */
   find(title: string): Promise<DisplayWindow>;
   click(window: DisplayWindow, place: { readonly x: number; readonly y: number }): Promise<void>;
   press(window: DisplayWindow, button: keyof typeof BUTTONS): Promise<void>;
   close(): void;
 }
 
-/** How far the middle of each button is from the right edge of the page, as Openbox draws it. */
+/** The distance from the right edge of the page to the middle of each button, as Openbox draws them. */
 const BUTTONS = { minimise: 42, maximise: 26, close: 11 };
 
-/** What this computer lacks for it. */
+/** The programs that a display needs and this computer does not have. */
 export const missingPrograms = ['Xvfb', 'openbox', 'xdotool', 'xprop', 'xwininfo'].filter(
   (program) => spawnSync('which', [program]).status !== 0,
 );
@@ -48,10 +48,10 @@ export async function openDisplay(): Promise<Display> {
   const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1920x1080x24', '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   });
-  // It has taken a number that was free.
+  // Xvfb chooses a free display number and writes it here.
   const [number] = await once(server.stdio[3] as Readable, 'data');
   process.env.DISPLAY = `:${String(number).trim()}`;
-  // It ends with the display.
+  // Openbox ends by itself when the display closes.
   spawn('openbox', { stdio: 'ignore' });
   const isManaged = async () => (await ask('xprop', '-root', '_NET_SUPPORTING_WM_CHECK')).includes('#');
   await until(isManaged, 'The display has no window manager.');

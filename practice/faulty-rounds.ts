@@ -2,7 +2,7 @@ import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import type { Playing } from './application.ts';
 import type { PageHandle } from './page-handle.ts';
 
-/** All that can happen to a bet in a round that doesn't wait for anybody. */
+/** Everything that can happen to a bet in a round of crash or slide. */
 export const FAULTS: Readonly<Record<string, Misbehaviour | 'socket'>> = {
   'nothing wrong': {},
   'the feed before the answer': { houseBet: 'before' },
@@ -23,18 +23,20 @@ export const FAULTS: Readonly<Record<string, Misbehaviour | 'socket'>> = {
 };
 const OF_A_BATCH: typeof FAULTS = { 'three of four bets taken': { accepted: 3 } };
 
-/** So many looks, 20 ms apart. */
+/** The number of checks for the next bet, 20 ms apart. */
 const PATIENCE = 2000;
 
 export interface Trouble {
-  /** How many rounds were bet in twice, which may never be. */
+  /** The number of rounds in which the run has bet twice. It must be 0. */
   readonly doubled: number;
   readonly booked: number;
   readonly rows: number;
   readonly counted: number;
 }
 
-/** Lets a run go on while each of its requests meets the next fault. A run that ends is started again, by hand. */
+/**
+ * Plays a run in which each request meets the next fault. If the run ends, a click on Start begins another.
+ */
 export async function playThroughTrouble(
   { simulator }: Playing,
   page: PageHandle,

@@ -1,24 +1,25 @@
 /*
- * Drives our own pages in a real browser without a window, for tests and for looking at what one has built.
+ * Opens our own pages in a real browser without a display, for tests and for pictures.
  *
  *   import { after, test } from 'node:test';
  *   import { closeBrowser, openPage } from './harness.ts';
  *   after(closeBrowser);
  *
- * A page with no application behind it, made of a piece of markup and a script of the project:
+ * A page without the application, made of some markup and a script of the project:
  *
  *   const page = await openPage({
- *     html: '<main></main>',                        // what stands in the body
+ *     html: '<main></main>',                        // the content of the body
  *     script: `import { draw } from './src/window/panels/card.ts'; draw(document.querySelector('main'));`,
- *     styles: ['game.css'],                         // files of pages/; theme.css is always there
- *     answer: (channel, payload) => ({ ok: true }), // replies to vornMessages.request
+ *     styles: ['game.css'],                         // files in pages/. theme.css is always loaded
+ *     answer: (channel, payload) => ({ ok: true }), // answers vornMessages.request
  *   });
- *   await page.click('#start');                     // a real mouse click; waits until the button can be hit
- *   await page.type('#amount', '0.5');              // replaces what the field holds
+ *   await page.click('#start');                     // a real mouse click, after the button is ready
+ *   await page.type('#amount', '0.5');              // replaces the text of the field
  *   await page.waitFor(() => document.querySelector('td')?.textContent === '0.5');
  *   await page.run((id) => document.getElementById(id)!.textContent, 'result');
  *   await page.screenshot('screenshots/card.png', { width: 400, height: 700 });
- *   page.push('stake-ws-event', {...}); page.told (notices), page.problems (errors, refused files), page.dialogs
+ *   page.push('stake-ws-event', {...});
+ *   page.told (notices), page.problems (errors, missing files), page.dialogs
  *
  * A picture without a test: node --import tsx practice/look.ts --help
  */
@@ -36,25 +37,25 @@ import { pageAddress } from '../src/shell/shell.ts';
 import { drive, type PageHandle } from './page-handle.ts';
 import { removeFolder } from './until.ts';
 
-/** So long after the tests of a file those of the next one have begun. */
+/** The browser is closed if no other test file opens a page within this time. */
 const NEXT_FILE_MS = 200;
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 export interface View {
   readonly html?: string;
-  /** Module source; its imports are relative to the project's folder. */
+  /** The source of a module. Its imports are relative to the project's folder. */
   readonly script?: string;
   readonly styles?: readonly string[];
   readonly query?: string;
   readonly width?: number;
   readonly height?: number;
-  /** What the page gets for its requests; without it each fails. */
+  /** Answers the requests of the page. Without it, they all fail. */
   readonly answer?: (channel: string, payload: unknown) => unknown;
 }
 
 export interface ViewHandle extends PageHandle {
-  /** The notices of the page, in order. */
+  /** The notices that the page has sent, oldest first. */
   readonly told: { readonly channel: string; readonly payload: unknown }[];
   push(channel: string, payload: Json): void;
 }
@@ -90,12 +91,12 @@ export async function openPage(view: View): Promise<ViewHandle> {
   });
 }
 
-/** Closes the pages. The browser waits for those of the next test file in this process, and ends if none come. */
+/** Closes the pages. The browser stays open for a moment, because the next test file may need it. */
 export async function closeBrowser(): Promise<void> {
   const open = await bench;
   if (!open) return;
   const [last, ...others] = open.shell.windows;
-  // A window opens beside another one.
+  // One window stays open, because the browser needs it to open the next one.
   for (const window of others) window.close();
   await last?.run('() => localStorage.clear()').catch(() => {});
   cancelEnd = systemClock.after(NEXT_FILE_MS, async () => {
@@ -108,7 +109,7 @@ export async function closeBrowser(): Promise<void> {
 async function startBench(): Promise<Bench> {
   const folder = mkdtempSync(join(tmpdir(), 'vorn-view-'));
   const pagesFolder = join(folder, 'pages');
-  // Workers and the files that they load come from the last build.
+  // The workers and the files that they load come from the last build.
   const built = join(root, 'dist/pages');
   if (existsSync(built)) cpSync(built, pagesFolder, { recursive: true });
   cpSync(join(root, 'pages'), pagesFolder, { recursive: true });

@@ -14,24 +14,24 @@ export interface PageHandle {
   readonly window: ChromiumWindow;
   /** Uncaught errors, `console.error` lines and files that the page could not load. */
   readonly problems: string[];
-  /** The texts of alerts and questions; each was answered with `answerDialogs`, at first yes. */
+  /** The texts of all alerts and questions. `answerDialogs` is the answer that they get. */
   readonly dialogs: string[];
   answerDialogs: boolean;
-  /** Calls a function in the page; it sees nothing of the test but its arguments. */
+  /** Runs a function in the page. It can only use its arguments, nothing else from the test. */
   run<A extends Json[], T>(fn: (...args: A) => T, ...args: A): Promise<Awaited<T>>;
-  /** Waits until the function gives something true, and gives that. */
+  /** Repeats a function in the page until it returns something truthy, and returns that. */
   waitFor<A extends Json[], T>(fn: (...args: A) => T, ...args: A): Promise<NonNullable<Awaited<T>>>;
-  /** Two times: a double click. */
+  /** `times` 2: a double click. */
   click(selector: string, times?: number): Promise<void>;
-  /** Presses the mouse on an element and lets go of it so many pixels to the right. */
+  /** Drags an element to the right by this many pixels. Negative: to the left. */
   drag(selector: string, right: number): Promise<void>;
   type(selector: string, text: string): Promise<void>;
-  /** A key by its name, as Enter, Escape, Tab or ArrowDown. More than once: it is held. */
+  /** `key`: the name of a key, for example Enter or ArrowDown. `times` above 1: the key is held down. */
   press(key: string, times?: number): Promise<void>;
-  /** The text of an element as the player reads it. */
+  /** Waits for an element and returns its text. */
   text(selector: string): Promise<string>;
   resize(size: Size): Promise<void>;
-  /** As PNG, or as WebP where the path says so. */
+  /** Writes a PNG file, or a WebP file if the path ends with ".webp". */
   screenshot(path: string, size?: Size): Promise<void>;
 }
 
@@ -54,10 +54,10 @@ const KEY_CODES: Readonly<Record<string, number>> = {
 
 type Looked = { readonly found: unknown } | { readonly trouble: string };
 
-/** The test's compiler names inner functions with a helper that the page does not have. */
+/** Some TypeScript loaders wrap named functions in a helper with this name. The page does not have it. */
 const forPage = (fn: unknown) => `(...args) => { const __name = (fn) => fn; return (${fn})(...args); }`;
 
-/** A function for the page that looks for half a second. */
+/** Returns the source of a function that repeats `fn` in the page for half a second. */
 const lookOften = (fn: unknown) => `async (...args) => {
   const look = ${forPage(fn)};
   let trouble = '';
@@ -73,7 +73,7 @@ const lookOften = (fn: unknown) => `async (...args) => {
   return { trouble };
 }`;
 
-/** Takes the wheel of a window. Call it right after opening the window to miss none of its problems. */
+/** Returns a handle for a window. Call it right after opening the window: it misses earlier problems. */
 export function drive(window: ChromiumWindow): PageHandle {
   const problems: string[] = [];
   const dialogs: string[] = [];
@@ -85,7 +85,7 @@ export function drive(window: ChromiumWindow): PageHandle {
     const end = Date.now() + PATIENCE_MS;
     let trouble: unknown = '';
     while (Date.now() < end) {
-      // The page itself looks again and again: to ask it fifty times a second from here keeps three processes busy.
+      // The page repeats the check by itself. Asking it 50 times a second would keep three processes busy.
       const looked = await window.run<Looked>(lookOften(fn), ...args).catch((error: unknown) => {
         return { trouble: String(error) };
       });
@@ -194,7 +194,7 @@ function bound(session: Session) {
   return { send: session.send.bind(session) };
 }
 
-/** Runs in the page: where to click, once the element is there, enabled and not covered. */
+/** Runs in the page. Returns the place to click. Null: the element is missing, disabled or covered. */
 export function findTarget(selector: string): { x: number; y: number } | null {
   const element = document.querySelector<HTMLElement>(selector);
   if (!element || element.matches(':disabled, [aria-disabled="true"]')) return null;

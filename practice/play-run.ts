@@ -7,21 +7,24 @@ export interface Run {
   readonly bets: number;
   readonly amount: string;
   readonly currency: string;
-  /** Does what the game wants before Start; types the amount unless given. */
+  /** Prepares the game before Start. Without it, only the amount is typed. */
   readonly begin?: Sample['begin'];
-  /** Starts the run; fills in the count and presses the game's own Start unless given. */
+  /** Starts the run. Without it, the bet count is typed and Start is clicked. */
   readonly start?: (page: PageHandle, bets: number) => Promise<void>;
-  /** Hears of every bet that the window shows as settled, in the words of its row. */
+  /** Called when a bet is settled, with the text of its row. */
   readonly tell: (line: string) => void;
-  /** So long without a new row is too long: the run is stopped by hand. */
+  /** The run is stopped if no new row appears for this long. */
   readonly patienceMs?: number;
-  /** Other windows bet meanwhile: the bets of this game alone are counted, and the balance, which is everybody's, is not. */
+  /**
+   * The id of the game, if other windows bet at the same time. Only the bets of this game are counted, and
+   * the balances are not compared.
+   */
   readonly only?: string;
 }
 
-/** The same sums from two sides: what the player was shown, and what the casino has booked. */
+/** The sums of a run, as the window shows them and as the casino has booked them. */
 export interface Books {
-  /** Why the run ended, in the window's words. */
+  /** The window's message about the end of the run. */
   readonly end: string;
   readonly window: Sums;
   readonly casino: Sums;
@@ -29,7 +32,7 @@ export interface Books {
 
 interface Sums {
   readonly bets: number;
-  /** The results that the window lists; the casino expects one for each bet. */
+  /** The number of rows in the list of results. Each bet must have one. */
   readonly rows: number;
   readonly wagered: string;
   readonly payout: string;
@@ -40,7 +43,7 @@ declare global {
   var practiceRows: Element[];
 }
 
-/** Does what the game wants first, fills in the count, presses Start and waits for the end of the run. */
+/** Plays a run to its end, and returns the sums of both sides. */
 export async function playRun(page: PageHandle, simulator: Simulator, run: Run): Promise<Books> {
   const { bets, amount, currency, only, begin = typeAmount, start = startGame, tell } = run;
   const { patienceMs = 20_000 } = run;
@@ -63,7 +66,7 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: Run):
     const booked = simulator.ledger.totals({ currency, game: only }).bets - before.casino.bets;
     const isOver = await page.run(isIdle);
     const rows = await page.run(readRows, told);
-    // A row that still waits for its public number holds the later ones back.
+    // Rows are reported in order. A row that waits for its public number holds back the later ones.
     const unnumbered = rows.findIndex((row) => !/^(casino|house):/.test(row));
     const ready = unnumbered < 0 ? rows : rows.slice(0, unnumbered);
     for (const row of ready) tell(row);
@@ -94,7 +97,9 @@ async function startGame(page: PageHandle, bets: number): Promise<void> {
   await page.click('.dice-start-button');
 }
 
-/** What the window believes the player to have, and what he has. The last change may still be on its way. */
+/**
+ * Returns the balance in the window and at the casino. Waits a moment, because the last change may be late.
+ */
 async function compareBalances(
   page: PageHandle,
   { account }: Simulator,
@@ -113,7 +118,7 @@ async function compareBalances(
   return { window: { balance: shown }, casino: { balance: expected } };
 }
 
-/** What both sides have counted since they began. */
+/** Returns the totals of both sides. They include earlier runs. */
 async function countBoth(page: PageHandle, { ledger }: Simulator, { currency, only }: Run) {
   const { totals } = await page.run(
     (game) => vornMessages.request('vorn-stats-command', { action: 'filter', game }),
@@ -133,7 +138,7 @@ function subtract(after: Count, before: Count): Pick<Sums, keyof Count> {
   };
 }
 
-/** Runs in the page, as the next one does. */
+/** `isIdle` and `readRows` run in the page. */
 function isIdle(): boolean {
   return document.querySelector('[data-run]')?.getAttribute('data-run') === 'idle';
 }
@@ -144,7 +149,7 @@ function readRows(from: number): string[] {
     .map((row) => [...row.children].map((cell) => cell.textContent?.trim()).join('  '));
 }
 
-/** Books without a bet prove nothing. */
+/** False if there was no bet: then there is nothing to compare. */
 export function isRight({ window, casino }: Books): boolean {
   return casino.bets > 0 && JSON.stringify(window) === JSON.stringify(casino);
 }
@@ -162,7 +167,7 @@ export function compare({ window, casino }: Books): string {
   ].join('\n');
 }
 
-/** The comparison in one line. */
+/** Returns the comparison in one line. */
 export function summarize(books: Books): string {
   const { end, window, casino } = books;
   const sums = ({ bets, rows, wagered, payout, balance }: Sums) =>

@@ -1,9 +1,9 @@
-// The application, signed in at a casino that runs on this machine. No account, no network, no money.
+// Starts the application at a casino on this machine. Needs no account, no network and no money.
 //
-//   npm run practice                                         until the last window is closed
-//   npm run practice -- --game dice                          with this game's window open
-//   npm run practice -- --headless --game dice --bets 20     without a display: plays, compares the books, ends
-//   npm run practice -- --headless --game all --bets 20      all games side by side, a line for each
+//   npm run practice                                         runs until the last window is closed
+//   npm run practice -- --game dice                          opens the window of this game
+//   npm run practice -- --headless --game dice --bets 20     plays without a display and compares the books
+//   npm run practice -- --headless --game all --bets 20      plays all games, with a line for each
 import { parseArgs } from 'node:util';
 import '../scripts/output.mjs';
 import { announceChallenges } from '../simulator/announcer.ts';
@@ -38,13 +38,13 @@ if (!Number.isInteger(bets) || bets < 0) {
   process.exit(2);
 }
 
-// The channel of the challenges is read from outside the browser.
+// The main process reads the channel of the challenges, so it must trust the casino's certificate.
 await startTrusting(import.meta.url);
 const play = await startPlaying({
   headless: values.headless,
   challenges: 'stream',
   settings: { scripts: { enabled: true, docsUrl: '', communityUrl: '' } },
-  // Nobody looks on, so nobody needs the rounds of crash and slide at their true length.
+  // Without a display, nobody watches the rounds of crash and slide, so they are faster.
   simulator: { pace: values.headless ? 40 : 1 },
 }).catch(({ message }: Error) => {
   console.error(message);
@@ -84,8 +84,8 @@ try {
 }
 
 /**
- * Several games at a time, the long ones first. They bet as fast as a window that is held up for a moment still lists
- * each bet: it draws the latest fifty.
+ * Plays several games at a time, the long ones first. The bet interval is long enough for a busy window to
+ * list each bet: it draws only the latest 50.
  */
 async function practiseAll(play: Playing): Promise<void> {
   const { home, simulator } = play;
@@ -98,7 +98,7 @@ async function practiseAll(play: Playing): Promise<void> {
   const isLong = ({ course }: Game) => course === 'live' || course === 'steps';
   const games = GAMES.filter(({ cardId }) => ids.includes(cardId));
   const waiting = [...games.filter(isLong), ...games.filter((game) => !isLong(game))];
-  // The home screen has one mouse.
+  // The home window has only one mouse, so the games are opened one after another.
   let opened: Promise<unknown> = Promise.resolve();
   const playInTurn = async () => {
     for (let game = waiting.shift(); game; game = waiting.shift()) {
@@ -114,7 +114,7 @@ async function practiseAll(play: Playing): Promise<void> {
   console.log(`${'Balance'.padEnd(22)}${balance}, on the home screen and in the casino's books`);
 }
 
-/** Plays a game, and says in one line what came of it. */
+/** Plays a game and prints the result in one line. */
 async function practiseBriefly(play: Playing, game: Game, page: PageHandle): Promise<void> {
   const said = await practise(play, game, page, () => {}, game.id).then(summarize, (error) => {
     process.exitCode = 1;
@@ -143,7 +143,7 @@ async function practise(
   return books;
 }
 
-/** Runs in the page. The bet count alone ends the run: some games begin with a rule of their own. */
+/** Runs in the page. Only the bet count may end the run, but some games begin with a stop rule. */
 function unsetStopRules(): void {
   for (const box of document.querySelectorAll<HTMLInputElement>(
     '.dice-start-button ~ * :checked[type="checkbox"]',
@@ -151,7 +151,7 @@ function unsetStopRules(): void {
     box.click();
 }
 
-/** Clicks the game's card on the home screen. */
+/** Opens a game with a click on its card in the home window. */
 async function openGame({ home, shell }: Playing, { cardId, title }: Game): Promise<PageHandle> {
   await home.click(`.game-card[data-game="${cardId}"]`);
   const isOurs = ({ url }: ShellWindow) =>

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 
-/** What the kernel counts in: a hundredth of a second. */
+/** The kernel counts CPU time in hundredths of a second. */
 const TICKS = 100;
 
 export interface Load {
@@ -9,12 +9,12 @@ export interface Load {
   readonly bytes: number;
 }
 
-/** All processes that this one has started, and those that they have. Linux alone tells it. */
+/** Returns all processes that this one has started, directly or indirectly. Works only on Linux. */
 function children(): { readonly id: number; readonly cpu: number }[] {
   const parents = new Map<number, { parent: number; cpu: number }>();
   for (const name of readdirSync('/proc').filter((entry) => /^\d+$/.test(entry))) {
     const stat = read(`/proc/${name}/stat`);
-    // The name of the program, in brackets, may hold blanks.
+    // The program's name is in brackets and may contain spaces, so the fields are read after it.
     const fields = stat
       .slice(stat.lastIndexOf(')') + 2)
       .split(' ')
@@ -28,10 +28,10 @@ function children(): { readonly id: number; readonly cpu: number }[] {
   return [...parents].filter(([id]) => isOurs(id)).map(([id, { cpu }]) => ({ id, cpu }));
 }
 
-/** What they have used so far, and what they hold. */
+/** Returns the CPU time that the child processes have used so far, and their current memory. */
 export function loadOfChildren(): Load {
   const ours = children();
-  // What several processes share counts once.
+  // Memory that several processes share is counted only once.
   const held = ours.map(({ id }) =>
     Number(/^Pss:\s*(\d+)/m.exec(read(`/proc/${id}/smaps_rollup`))?.[1] ?? 0),
   );
@@ -41,19 +41,19 @@ export function loadOfChildren(): Load {
   };
 }
 
-/** Those that were started with this word. */
+/** Returns the ids of the child processes whose command line contains this word. */
 export function childrenWith(word: string): number[] {
   return children().flatMap(({ id }) => (read(`/proc/${id}/cmdline`).includes(word) ? [id] : []));
 }
 
-/** The browser starts another one at once. */
+/** The browser starts a new network process at once. */
 export function killNetworkProcess(): void {
   const ours = childrenWith('network.mojom');
   if (!ours.length) throw new Error('The browser has no network process.');
   for (const id of ours) process.kill(id, 'SIGKILL');
 }
 
-/** A process may end while it is looked at. */
+/** Returns an empty text if the process has ended. */
 function read(path: string): string {
   try {
     return readFileSync(path, 'utf8');

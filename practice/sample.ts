@@ -6,21 +6,21 @@ declare global {
   var restsAtEnd: Promise<boolean>;
 }
 
-/** How a test, or the practice run, plays a game. A game that only wants an amount needs no sample to be practised. */
+/** How tests and `npm run practice` play a game. Without a sample, only the amount is typed before Start. */
 export interface Sample {
-  /** Does what the game wants before Start: types the amount, unless the game says otherwise. */
+  /** Prepares the game before Start. Without it, only the amount is typed. */
   readonly begin?: (page: PageHandle, amount: string) => Promise<unknown>;
-  /** A run that a stop rule of the game's own ends. */
+  /** A run that ends by a stop rule of the game. */
   readonly stopped?: StoppedRun;
 }
 
 interface StoppedRun {
-  /** Makes the choices, the stop rule among them. */
+  /** Makes the settings of the game, including the stop rule. */
   readonly choose: (page: PageHandle) => Promise<unknown>;
-  /** What the casino draws: at first something that the stop rule passes over, then what it waits for. */
+  /** The result that the stop rule ignores, for the first bet. `hit`: the result that ends the run. */
   readonly miss: unknown;
   readonly hit: unknown;
-  /** The row after its bet number, as it follows from the casino's books. */
+  /** Returns the expected cells of a bet's row, without its public number. */
   readonly cells: (bet: LedgerBet) => readonly unknown[];
 }
 
@@ -38,20 +38,20 @@ export const selectOption = (page: PageHandle, selector: string, value: string) 
     value,
   );
 
-/** Waits until the window sums up its run so; the text may go on. */
+/** Waits until the summary of the run begins with this text. */
 export const sumsUp = (page: PageHandle, text: string) =>
   page.waitFor(
     (start) => document.querySelector('.originals-run-sums')?.textContent?.startsWith(start),
     text,
   );
 
-/** Waits until the status line says so, among other things. */
+/** Waits until the status line contains this text. */
 export const says = (page: PageHandle, text: string) =>
   page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
 
 /**
- * Watches the buttons that begin a run. Gives the function that waits until nothing is played any more, and tells whether
- * they all rested at that very moment.
+ * Returns a function that waits for the end of the run. Its result: whether all buttons that start a run
+ * ignored clicks at that moment.
  */
 export async function watchEnd(page: PageHandle): Promise<() => Promise<boolean>> {
   await page.run(() => {
@@ -68,7 +68,7 @@ export async function watchEnd(page: PageHandle): Promise<() => Promise<boolean>
   return () => page.run(() => restsAtEnd);
 }
 
-/** Two ways in which rows write numbers. */
+/** Formats numbers as the rows of results do. */
 export const times = (value: unknown) => `${Number(value).toFixed(2)}x`;
 export const usdt = (value: unknown) => `${Number(value).toFixed(8)} USDT`;
 
@@ -77,12 +77,12 @@ export interface Card {
   readonly suit: string;
 }
 
-/** "KS 10H" as the casino has them. */
+/** Reads cards from a text like "KS 10H". */
 export const cards = (names: string): readonly Card[] =>
   names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
 
-/** What the casino draws for the next bets, one after another. */
+/** Sets the results of the next bets, one after another. */
 export function drawInTurn({ misbehave }: Simulator, on: string, draws: readonly unknown[]): void {
-  // The rule that came last has the last word, and ends first.
+  // Later rules overrule earlier ones. So the first result is added last, and ends after one bet.
   for (const [i, drawn] of [...draws.entries()].reverse()) misbehave({ on, drawn, times: i + 1 });
 }

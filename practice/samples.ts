@@ -1,5 +1,5 @@
 import { readFolder } from '../simulator/folder.ts';
 import type { Sample } from './sample.ts';
 
-/** By the ids of the games. */
+/** By game id. */
 export const SAMPLES = await readFolder<Sample>(new URL('./games/', import.meta.url));

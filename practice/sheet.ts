@@ -1,4 +1,6 @@
-// All windows at play on one sheet, the picture of the README: node --import tsx practice/sheet.ts images/games.webp
+// Takes the picture in the README, which shows all games during a run.
+//
+//   node --import tsx practice/sheet.ts images/games.webp
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -15,11 +17,11 @@ const SIZE = { width: 640, height: 740 };
 const COLUMNS = 8;
 const GAP = 8;
 const AT_ONCE = 8;
-/** Long enough for what a result moves to lie still before the next one comes. */
+/** The bet interval. The animations of a result end before the next one comes. */
 const PACE_MS = 2000;
 const PATIENCE_MS = 45_000;
 
-/** Runs in the page: the last of some bets has won, or a round has come up. */
+/** Runs in the page. Whether the latest of at least three bets has won, or a round has passed 1.5x. */
 function isAtItsBest(): boolean {
   const round = document.querySelector('#crashMultiplier, .slide-readout');
   if (round) return Number.parseFloat(round.textContent) > 1.5;
@@ -32,7 +34,7 @@ async function takePicture(play: Playing, id: string, name: string, path: string
   await page.resize(SIZE);
   if (id === 'sports') {
     await startCopying(page);
-    // The window may still be coming to the feed.
+    // The window may not have subscribed to the feed yet, so the bets are spread over some time.
     for (let bets = 0; bets < 40; bets++) {
       play.simulator.sports.bustle(1);
       await pause(PACE_MS / 10);

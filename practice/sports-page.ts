@@ -2,17 +2,17 @@ import type { Simulator } from '../simulator/simulator.ts';
 import type { SportBet } from '../simulator/sports/bets.ts';
 import type { PageHandle } from './page-handle.ts';
 
-/** The rules as a player sets them in the sports window. */
+/** The rules that a player sets in the sports window. */
 export interface Rules {
   readonly amount: string;
   readonly odds: readonly [string, string];
   readonly live: boolean;
-  /** How many selections a bet has; without it one. */
+  /** The fewest and the most selections of a bet. Without it: one. */
   readonly selections?: readonly [string, string];
   readonly excluded?: readonly string[];
 }
 
-/** Three players who want different things of the same feed. */
+/** The rules of three players who copy different bets from the same feed. */
 export const RULE_SETS: readonly Rules[] = [
   { amount: '1', odds: ['1.001', '3'], live: true },
   {
@@ -27,10 +27,10 @@ export const RULE_SETS: readonly Rules[] = [
 
 const FIELDS = '.sports-rules .game-field';
 
-/** Sets the rules by hand, as soon as the feed flows. */
+/** Waits for the feed, and sets the rules with mouse and keyboard. */
 export async function setRules(page: PageHandle, rules: Rules): Promise<void> {
   await page.waitFor(() => document.querySelector('.sports-connection[data-state="connected"]'));
-  // The rates come with the first answer of the casino, and the usual amount with them.
+  // The window fills in an amount when the casino has sent the currency rates.
   await page.waitFor(
     () => Number(document.querySelector<HTMLInputElement>('.sports-rules input')?.value) > 0,
   );
@@ -51,7 +51,7 @@ export async function setRules(page: PageHandle, rules: Rules): Promise<void> {
     }
   };
   await write(0, rules.amount);
-  // The range stays one at each step.
+  // Raises the maximum first, so that the minimum is never above it.
   await write(2, '100000');
   await write(1, rules.odds[0]);
   await write(2, rules.odds[1]);
@@ -70,7 +70,7 @@ export async function startCopying(page: PageHandle): Promise<void> {
   await page.waitFor(() => document.querySelector('[data-run="running"]'));
 }
 
-/** The casino's names for the sports that can be excluded. */
+/** The casino's names for the sports in the window, where they differ. */
 const SLUGS: Readonly<Record<string, readonly string[]>> = {
   football: ['soccer'],
   hockey: ['ice-hockey'],
@@ -83,10 +83,7 @@ export const selectionsOf = ({ selections }: Pick<SportBet, 'selections'>): stri
     .sort()
     .join(' ');
 
-/**
- * What a player's rules make of the feed, read a second time from the casino's own books: the selections of each bet
- * that has to be copied, in the order of the feed.
- */
+/** Returns the selections of each bet that the window must copy, found in the casino's own books. */
 export function expectedCopies({ sports }: Simulator, player: string, rules: Rules): readonly string[] {
   const [lowest, highest] = rules.odds.map(Number) as [number, number];
   const [fewest, most] = (rules.selections ?? [1, 1]).map(Number) as [number, number];

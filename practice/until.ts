@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 const PATIENCE_MS = 30_000;
 
-/** Looks again and again until there is something, and gives that. The complaint may tell how things stand at the end. */
+/** Repeats `look` until its result is truthy, and returns that. If it never is, throws `complaint`. */
 export async function until<T>(
   look: () => T,
   complaint: string | (() => string | Promise<string>),
@@ -18,7 +18,7 @@ export async function until<T>(
   }
 }
 
-/** The folder of a browser that has just ended: one of its processes may still write there. */
+/** Removes the folder of a browser that has just ended. One of its processes may still write there. */
 export async function removeFolder(folder: string): Promise<void> {
   const remove = () =>
     rm(folder, { recursive: true, force: true }).then(

@@ -1,4 +1,4 @@
-// Imports run down only, never in a circle, from file to file and from folder to folder, and no game imports another.
+// Checks that imports run only down, never in a circle of files or folders, and never between games.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -10,7 +10,7 @@ const MAY_IMPORT = {
   'src/shell': ['src/common', 'src/shell'],
   'src/main': ['src/common', 'src/shell', 'src/main'],
   'src/window': ['src/common', 'src/window'],
-  // The practice casino knows the games by its own tables: two copies that must agree are the point there.
+  // The practice casino has its own tables of the games, so that the tests notice a mistake in either copy.
   simulator: ['simulator'],
   practice: OUTSIDE,
   e2e: [...OUTSIDE, 'e2e'],
@@ -21,7 +21,6 @@ const room = (path) => path.match(/^(src\/)?[^/]+/)[0];
 const game = (path) => path.match(/^src\/window\/games\/([^/.]+)/)?.[1];
 const nameOf = (path) => relative(root, path).replaceAll(sep, '/');
 const faults = [];
-/** What each file imports. */
 const imports = new Map();
 
 for (const folder of ['src', 'simulator', 'practice', 'e2e', 'bench']) {
@@ -46,9 +45,8 @@ for (const folder of ['src', 'simulator', 'practice', 'e2e', 'bench']) {
   }
 }
 
-/** Names each way that leads back to where it began. `arrows`: what each place leads to. */
+/** Reports each circle. `arrows` says which files or folders each one imports. */
 function findCircles(arrows) {
-  /** Places from which no circle starts. */
   const cleared = new Set();
   const follow = (place, path) => {
     if (path.includes(place))
@@ -61,7 +59,7 @@ function findCircles(arrows) {
 }
 findCircles(imports);
 
-/** The kit is a floor of its own below the games. */
+/** The kit counts as a folder of its own, below the games. */
 const folder = (path) => path.match(/^src\/window\/games\/kit|^src\/[^/]+\/[^/]+|^[^/]+/)[0];
 const floors = new Map();
 for (const [file, targets] of imports) {

@@ -17,9 +17,9 @@ const shared = {
 };
 
 export async function buildApplication() {
-  // Built aside and put in place at the end: a running application or test always finds all its files.
+  // Builds in a new folder and moves it into place at the end, so a running application misses no file.
   const fresh = `dist-${process.pid}`;
-  // `planner.worker.ts` becomes the module worker `/planner.worker.js`, and `dice.game.ts` the game `/games/dice.js`.
+  // `planner.worker.ts` becomes the worker `/planner.worker.js`, `dice.game.ts` the game `/games/dice.js`.
   const workers = findEntries('.worker.ts', (name) => `${name}.worker`);
   const games = findEntries('.game.ts', (name) => `games/${name}`);
   const challenges = findEntries('.challenge.ts', (name) => `games/${name}.challenge`);
@@ -53,7 +53,7 @@ export async function buildApplication() {
         plugins: [inOnePiece('src/window/frame/page.ts', kit)],
       }),
       build({ ...pages, entryPoints: { ...workers, ...challenges } }),
-      // What a player's script finds in its engine: the worker reads it as a text.
+      // The code that surrounds a player's script in its engine. The worker reads it as text.
       build({
         ...shared,
         entryPoints: { 'script-engine': 'src/window/code/engine/inside/inside.ts' },
@@ -77,9 +77,9 @@ export async function buildApplication() {
 }
 
 /**
- * A window gets its files one by one through the main process, so a few large ones open it sooner than fifty small ones.
- * What a page loads later imports the page and its companions too: all that they need then lies in one chunk, which the
- * window has by that time. So no module of the kit may do anything when it is only loaded: all are, with every game.
+ * Builds a page from a few large files. They load faster than fifty small ones, because each file goes
+ * through the main process. Scripts that are loaded later share one chunk with the page and its `companions`.
+ * So a module of the kit must do nothing when it is loaded: every game loads them all.
  */
 function inOnePiece(page, companions = []) {
   const everywhere = [page, ...companions]
@@ -100,7 +100,7 @@ function inOnePiece(page, companions = []) {
   };
 }
 
-/** The scripts that pages load by their address, found by the ending of their names. */
+/** Finds the scripts that pages load by their address. They are marked by the ending of their names. */
 function findEntries(ending, addressOf) {
   const files = findScripts('src/window').filter((file) => file.endsWith(ending));
   return Object.fromEntries(files.map((file) => [addressOf(basename(file, ending)), file]));
@@ -118,7 +118,7 @@ async function replace(folder, fresh) {
   rmSync(old, { recursive: true, force: true, maxRetries: 5 });
 }
 
-/** On Windows no folder moves while a virus scanner looks through its new files. */
+/** Tries again, because Windows can't move a folder while a virus scanner reads its new files. */
 async function move(from, to) {
   for (let tries = 1; ; tries++) {
     try {

@@ -1,4 +1,4 @@
-// Writes GAMES.md, the page about the games for scripts, of what their catalog says.
+// Writes GAMES.md, which describes the games for authors of scripts, from the catalog of the games.
 import { writeFileSync } from 'node:fs';
 import { writeManual } from '../src/common/scripts/manual.ts';
 

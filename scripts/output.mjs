@@ -1,9 +1,9 @@
-// Makes `console` wait for nobody. Node's own writes at once: a terminal that was stopped with Ctrl+S, or by a selection
-// on Windows, holds up every game, and one that has closed ends them, as do a closed pipe and a full disk.
+// Keeps `console` from stopping or ending the application. Node's own console waits for a terminal that
+// stands still (Ctrl+S, or a selection on Windows), and fails after it has closed or when the disk is full.
 import { Console } from 'node:console';
 import { write } from 'node:fs';
 
-/** Of what nobody reads, no more letters are kept than these. */
+/** Text that nobody reads is dropped beyond this number of characters. */
 const MOST_WAITING = 1_000_000;
 
 function unhurried(descriptor) {
@@ -13,7 +13,7 @@ function unhurried(descriptor) {
     const text = waiting;
     waiting = '';
     isWriting = text !== '';
-    // A thread of its own writes, and may stand still for hours. What can't be written is lost.
+    // Another thread writes, and may have to wait for hours. Text that can't be written is lost.
     if (isWriting) write(descriptor, text, flush);
   };
   process.on('exit', flush);
@@ -26,5 +26,5 @@ function unhurried(descriptor) {
 }
 
 globalThis.console = new Console({ stdout: unhurried(1), stderr: unhurried(2), ignoreErrors: false });
-// Node writes its warnings past the console.
+// Node doesn't use the console for its own warnings.
 process.removeAllListeners('warning').on('warning', (warning) => console.error(String(warning)));

@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { openSync } from 'node:fs';
 import { test } from 'node:test';
 
-/** Says much whenever it is asked to, and then that it is still there. */
+/** Writes a lot after each message, and then reports that it is still running. */
 const PROGRAM = `
   import ${JSON.stringify(new URL('output.mjs', import.meta.url).href)};
   process.on('message', () => {
@@ -18,7 +18,7 @@ const cases: { name: string; command?: string[]; output?: 'pipe' | number; close
   { name: 'a pipe that has closed', closes: true },
 ];
 if (process.platform === 'linux') {
-  // The program that reads this terminal is not read itself: it soon stands still, as after Ctrl+S.
+  // Nobody reads the output of `script`, so its terminal soon stands still, as after Ctrl+S.
   const terminal = ['script', '-qc', '"$NODE" --input-type=module --eval "$PROGRAM"', '/dev/null'];
   cases.push(
     { name: 'a full disk', output: openSync('/dev/full', 'w') },

@@ -1,4 +1,4 @@
-// What the commands need on a machine that has Node alone. Each step does only what is still to be done.
+// Prepares what the commands need on a machine that has only Node. Each step does only what is missing.
 import { spawnSync } from 'node:child_process';
 import { closeSync, existsSync, openSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
@@ -7,10 +7,10 @@ import './output.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** With new packages and a new build below it, an application that runs would break: it only comes to the front. */
+/** Brings a running application to the front and ends here: new packages or a new build would break it. */
 export async function leaveToRunning() {
   if (!existsSync(join(root, 'dist/readiness.js'))) return;
-  // The present build tells it, or is too old for that. The question mark tells it from the one that may be made now.
+  // An old build may lack `wakeRunning`. The query keeps this module apart from that of a later build.
   const { wakeRunning } = await import('../dist/readiness.js?present');
   await wakeRunning?.().catch(({ message }) => stop(message));
 }
@@ -26,7 +26,7 @@ export function preparePackages() {
   run('npm ci --include=dev --no-audit --no-fund') || stop('The packages could not be fetched.');
 }
 
-/** Windows deletes none that is loaded: half of the packages would be gone, and below a game that plays. */
+/** Returns a library that is in use. Windows can't delete it, and half of the packages would be missing. */
 function libraryInUse() {
   const folder = join(root, 'node_modules');
   if (process.platform !== 'win32' || !existsSync(folder)) return undefined;
@@ -49,15 +49,15 @@ export async function prepareBuild() {
   await buildApplication();
 }
 
-/** Needs the build, which knows where browsers are. */
+/** Call this after `prepareBuild`: the build knows where to look for browsers. */
 export async function prepareBrowser() {
   const { missing } = await import('../dist/readiness.js');
-  // Without a font of its own the browser draws no letters on a bare machine.
+  // A bare machine has no fonts, and then the browser shows no text.
   if (missing() === 'browser') installOnDebian('chromium', 'fonts-dejavu-core');
   if (missing() === 'browser') stop('No browser found: please install Chromium or Google Chrome.');
 }
 
-/** For the test on a real display. Where they can't be installed, it says so and is left out. */
+/** Installs what the test on a real display needs. Without it, the test is skipped with a message. */
 export function prepareDisplay() {
   const packages = ['xvfb', 'openbox', 'xdotool', 'x11-utils'];
   if (spawnSync('dpkg', ['--status', ...packages]).status !== 0) installOnDebian(...packages);
@@ -74,7 +74,7 @@ export function stop(sentence) {
   process.exit(1);
 }
 
-/** When a file, or the latest file in a folder, was changed; 0 without one. */
+/** Returns when a file, or the latest file in a folder, was changed. 0: it doesn't exist. */
 function changed(name) {
   const path = join(root, name);
   const entry = statSync(path, { throwIfNoEntry: false });
@@ -82,7 +82,7 @@ function changed(name) {
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((child) => changed(join(name, child))));
 }
 
-/** Through a shell, because Windows finds npm in no other way. */
+/** Uses a shell, because Windows can't find npm without one. */
 function run(command) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   return spawnSync(command, { cwd: root, env, stdio: 'inherit', shell: true }).status === 0;

@@ -1,5 +1,5 @@
-// npm start. Does what is still to be done, the first time everything, and opens the application.
-// --practice: at a casino on this machine (practice/practice.ts). --bench: measures; a name picks one file of bench/.
+// npm start: prepares what is missing and opens the application. --practice: plays at a casino on this
+// machine (practice/practice.ts). --bench: measures the speed (a name picks one file of bench/).
 import { leaveToRunning, prepareBrowser, prepareBuild, preparePackages, stop } from './prepare.mjs';
 
 const isPractice = take('--practice');
@@ -27,11 +27,11 @@ try {
     await import('../dist/main.js');
   }
 } catch ({ message }) {
-  // What stops the application here, the player can mend: a sentence helps him, a stack does not.
+  // The player can solve these problems. A sentence helps more than a stack trace.
   stop(message);
 }
 
-/** Whether the flag was given; what starts next does not see it. */
+/** Whether the flag was given. Removes it, so that the next program doesn't see it. */
 function take(flag) {
   const place = process.argv.indexOf(flag);
   if (place > 0) process.argv.splice(place, 1);

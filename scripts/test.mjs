@@ -1,5 +1,5 @@
-// npm test: types, lint and arrows, unit tests, end-to-end tests. One word picks a part: check, unit, e2e.
-// Further words pick test files by a piece of their path. What a bare clone lacks is set up first.
+// npm test: checks types, lint and imports, then runs unit and end-to-end tests. The first word may pick a
+// part: check, unit, e2e. Further words pick files by a piece of their path. Installs what is missing.
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -13,7 +13,7 @@ const [first, ...rest] = process.argv.slice(2);
 const wanted = parts.includes(first) ? [first] : parts;
 const pieces = parts.includes(first) ? rest : process.argv.slice(2);
 
-/** Without a shell, which would take a path apart at its blanks. */
+/** Uses no shell, which would split paths at their spaces. */
 const run = (...args) => {
   const { status } = spawnSync(process.execPath, args, { stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);
@@ -32,7 +32,7 @@ const runTests = (files, ...flags) => {
   else console.log('No test file matches.');
 };
 
-/** A process of its own costs a file more than its tests do: those of a folder share one. Gives a file for each folder. */
+/** Joins the test files of each folder into one: a process for each would cost more than its tests. */
 const bundleFolders = (files, load) => {
   const place = mkdtempSync(join(tmpdir(), 'vorn-tests-'));
   process.on('exit', () => rmSync(place, { recursive: true }));
@@ -45,7 +45,7 @@ const bundleFolders = (files, load) => {
 };
 
 const loadAtOnce = (file) => `await import('${pathToFileURL(file)}');`;
-/** No hook of a file reaches the tests of another one. It costs the many small files of the unit tests ten seconds. */
+/** Keeps the hooks of a file away from other files. For the unit tests, this would take ten seconds more. */
 const loadAsSuite = (file) => `describe('${file}', () => import('${pathToFileURL(file)}'));`;
 
 preparePackages();
@@ -60,12 +60,12 @@ for (const part of wanted) {
     await prepareBuild();
     await prepareBrowser();
     prepareDisplay();
-    // Each of our windows has a process of its own, which costs as much as the rest of its opening. Here they share one; a
-    // test for which that would be another application asks for browserFlags: [].
+    // Each of our windows has its own process, which takes half of the time to open it. In the tests, the
+    // windows share one. A test that needs the usual processes sets `browserFlags: []`.
     process.env.VORN_BROWSER_FLAGS ??= '--process-per-site';
-    // Each end-to-end file has a browser of its own, and those of a folder share one; a few at a time keep their timing
-    // honest. Whatever a test waits for ends in words of its own; the limit is for a file that hangs, and leaves a busy
-    // machine its time.
+    // The files of a folder share a browser, all others have their own. Only a few run at the same time,
+    // because more would disturb their timing. The time limit is only for files that hang. It is long,
+    // because the machine may be busy.
     const files = testFiles(['e2e']);
     const alone = files.filter((file) => dirname(file) === 'e2e');
     const inFolders = files.filter((file) => dirname(file) !== 'e2e');

@@ -8,24 +8,24 @@ import { Refusal } from './refusal.ts';
 export interface AccountOptions {
   readonly name?: string;
   readonly token?: string;
-  /** By currency code; what is not named begins at 0. */
+  /** By currency code. Currencies without an entry begin at 0. */
   readonly balances?: Readonly<Record<string, number | string>>;
 }
 
 const START_BALANCES = { btc: 1, eth: 20, ltc: 100, usdt: 10_000, usdc: 10_000, doge: 50_000, eur: 5_000 };
 
-/** How many identifiers of past bets the casino remembers to refuse a bet that comes twice. */
+/** The casino remembers this many identifiers of past bets, to refuse a bet that comes twice. */
 const REMEMBERED_IDENTIFIERS = 10_000;
 
 export class Account {
   readonly id = randomUUID();
   readonly name: string;
-  /** What the site's cookie holds after signing in. */
+  /** The value of the site's cookie after signing in. */
   readonly session: string;
   readonly #balances = new Map<string, Units>();
   readonly #identifiers = new Set<string>();
   readonly #albums = new Map<string, Set<number>>();
-  /** The bets that wait for the end of a round of crash or slide. */
+  /** The open bets of crash and slide, by id. */
   readonly liveBets = new Map<string, LedgerBet>();
   readonly #openBets = new Map<string, OpenBet>();
   readonly #secret: () => string;
@@ -45,12 +45,12 @@ export class Account {
     }
   }
 
-  /** What the player's client shows with each request. */
+  /** The access token that the player's client sends with each request. */
   get token(): string {
     return this.#token;
   }
 
-  /** The player has asked for another one, and the one before is worth nothing. */
+  /** Replaces the access token. The old one stops working. */
   renewToken(): void {
     this.#token = this.#secret() + this.#secret().slice(0, 32);
   }
@@ -59,7 +59,7 @@ export class Account {
     return this.#seeds;
   }
 
-  /** How many bets have been placed with these seeds. */
+  /** The number of bets placed with these seeds. */
   get nonce(): number {
     return this.#nonce;
   }
@@ -68,7 +68,7 @@ export class Account {
     return [...this.#openBets.values()];
   }
 
-  /** What the player has gathered in a game. */
+  /** Returns the ids of the cards that the player has collected in a game. The game may add to them. */
   album(game: string): Set<number> {
     const album = this.#albums.get(game) ?? new Set();
     this.#albums.set(game, album);
@@ -98,7 +98,7 @@ export class Account {
     this.#balances.set(currency, units);
   }
 
-  /** Whether the account has so much. */
+  /** Throws a refusal if the stake is above the balance. */
   check(currency: string, stake: Units): void {
     if (stake > this.balance(currency)) {
       throw new Refusal('insufficientBalance', 'You do not have enough balance to do that.');
@@ -121,7 +121,7 @@ export class Account {
     return ++this.#nonce;
   }
 
-  /** False: a bet with this identifier has been here already. */
+  /** Returns false if the account has already sent a bet with this identifier. */
   remember(identifier: string): boolean {
     if (this.#identifiers.has(identifier)) return false;
     this.#identifiers.add(identifier);

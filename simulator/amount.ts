@@ -1,10 +1,10 @@
-/** Exact money: a whole number of 1e-18 of a currency's unit. */
+/** An exact amount of money, counted in 1e-18 of the currency's unit. */
 export type Units = bigint;
 
 const PLACES = 18;
 const ONE = 10n ** 18n;
 
-/** Reads a decimal number or text; digits beyond the last place are cut off. Null for anything else. */
+/** Reads a decimal number or text. Digits after the 18th decimal are cut off. Null: not a decimal number. */
 export function toUnits(value: unknown): Units | null {
   if (typeof value !== 'number' && typeof value !== 'string') return null;
   const parts = /^(-?)(\d+)(?:\.(\d*))?(?:e([+-]?\d{1,3}))?$/i.exec(String(value));
@@ -16,7 +16,7 @@ export function toUnits(value: unknown): Units | null {
   return sign ? -units : units;
 }
 
-/** The whole amount as a decimal text, without needless zeros. */
+/** Returns the exact amount as a decimal text, without trailing zeros. */
 export function toText(units: Units): string {
   const digits = String(units < 0n ? -units : units).padStart(PLACES + 1, '0');
   const text = `${digits.slice(0, -PLACES)}.${digits.slice(-PLACES)}`.replace(/\.?0+$/, '');
@@ -27,7 +27,7 @@ export function toNumber(units: Units): number {
   return Number(toText(units));
 }
 
-/** The multiplier counts with all its digits, as it stands. */
+/** Multiplies without floating-point errors. */
 export function multiply(units: Units, multiplier: number): Units {
   return (units * (toUnits(multiplier) ?? 0n)) / ONE;
 }

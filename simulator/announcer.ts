@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Simulator } from './simulator.ts';
 
-/** A rule for each game, which a minute of betting fulfils. */
+/** A challenge for each game. A minute of betting is enough to win it. */
 export const ANNOUNCED: readonly (readonly [title: string, rules: string])[] = [
   ['Plinko', 'Hit at least 2x\nYour Bet ID must be even'],
   ['Dice', 'Win the bet\nYour Bet ID must end with 5'],
@@ -35,10 +35,13 @@ export const ANNOUNCED: readonly (readonly [title: string, rules: string])[] = [
 ];
 const CAPACITY = 5;
 const COUNTDOWN_MS = 60_000;
-/** How long the other players need for their next win. */
+/** The time between two wins of the other players. */
 const WIN_MS = 40_000;
 
-/** Announces one challenge after another, as the casino does, until `signal` ends it. `from`: the place of the first rule. */
+/**
+ * Announces challenges one after another, as the casino does, until `signal` aborts. `from`: the index in
+ * `ANNOUNCED` of the first game.
+ */
 export async function announceChallenges(
   { channel, casino }: Simulator,
   signal: AbortSignal,

@@ -24,7 +24,7 @@ export interface Desk {
 }
 
 const BETS = '/_api/casino/';
-/** By the root field of the mutation, whose game it bets on. */
+/** The game that a mutation bets on, by the mutation's root field. */
 const BET_MUTATIONS: ReadonlyMap<string, string> = new Map([
   ...[...GAMES].flatMap(([id, { mutation }]): [string, string][] => (mutation ? [[mutation, id]] : [])),
   ['multiplayerCrashBet', 'crash'],
@@ -65,7 +65,7 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
   return mood.cookie ? { ...answer, headers: { ...answer.headers, 'set-cookie': mood.cookie } } : answer;
 }
 
-/** The deed is done, and what should tell of it has failed. */
+/** Returns an error instead of the normal answer, although the request was carried out. */
 function failAfter({ data }: Fields): Fields {
   const [field] = Object.keys(data ?? {});
   if (field === undefined) return { errors: [{ message: 'Internal server error' }] };
@@ -73,7 +73,7 @@ function failAfter({ data }: Fields): Fields {
   return { errors: [error], data: null };
 }
 
-/** Tells the feeds of the bets that were placed, and ends when the answer may leave. */
+/** Sends the placed bets to the feeds. Resolves when the answer may be sent. */
 async function announce({ desk: { live }, placed, mood }: Deed): Promise<void> {
   const { houseBet = 'after' } = mood;
   const publish = () => {
@@ -91,7 +91,7 @@ async function announce({ desk: { live }, placed, mood }: Deed): Promise<void> {
   if (typeof houseBet === 'number') setTimeout(publish, houseBet).unref();
 }
 
-/** What a request has come to so far. */
+/** The state of a request until it is answered. */
 interface Deed {
   readonly desk: Desk;
   readonly request: SeenRequest;
@@ -151,7 +151,7 @@ function tell({ placed, mood }: Deed, bet: PlacedBet): Fields {
   return { ...told, game: mood.label ?? told.game };
 }
 
-/** An answer that the casino withholds leaves no trace in its books unless the test says so. */
+/** Without `booked`, a request is not carried out if its normal answer is withheld. */
 function isWithheld({ answer, booked }: Misbehaviour): boolean {
   if (answer === undefined || booked) return false;
   if (typeof answer === 'object') throw new Refusal(answer.errorType, answer.message, answer.status);
@@ -166,7 +166,7 @@ function readBody({ headers, body }: SeenRequest): Fields {
     const fields: unknown = JSON.parse(body);
     if (typeof fields === 'object' && fields !== null && !Array.isArray(fields)) return fields as Fields;
   } catch {
-    // No JSON is as wrong as no record.
+    // Not JSON: refused below.
   }
   throw new Refusal('parse', 'The body must be a JSON object.');
 }

@@ -9,12 +9,12 @@ export interface Card {
   readonly suit: (typeof SUITS)[number];
 }
 
-/** From 1 for the ace to 13 for the king. */
+/** From 1 (ace) to 13 (king). */
 export function rankOf({ rank }: Card): number {
   return RANKS.indexOf(rank) + 1;
 }
 
-/** Any of the 52, whatever has been dealt before. */
+/** Returns any of the 52 cards, even if it has been dealt before. */
 export function drawCard(draw: Draw): Card {
   const place = drawBelow(draw, 52);
   return { rank: RANKS[place % 13] ?? 'A', suit: SUITS[Math.floor(place / 13)] ?? 'S' };

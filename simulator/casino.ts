@@ -8,24 +8,24 @@ import { findGame } from './games.ts';
 import { Ledger, type LedgerBet, type OpenBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
 
-/** The casino's books and rules; it knows nothing of connections. */
+/** The accounts and books of the casino, without its connections. */
 export interface Casino {
   readonly accounts: readonly Account[];
-  /** Whoever has signed in at the site is the player, whatever key his client shows. */
+  /** The site's cookie decides whose request it is. The access token counts only if nobody is signed in. */
   readonly goesByCookie: boolean;
   readonly ledger: Ledger;
-  /** Everything that was said in the chats, oldest first. */
+  /** All chat messages, oldest first. */
   readonly chat: { readonly chatId: string; readonly user: string; readonly message: string }[];
-  /** The public number that the next bet gets. */
+  /** The public number of the next bet. */
   nextBetNumber: number;
 }
 
 export interface PlacedBet {
   readonly account: Account;
-  /** As the ledger has it, or will have it when the bet has ended. */
+  /** The record of the bet. It is added to the ledger when the bet ends. */
   readonly entry: LedgerBet;
   readonly active: boolean;
-  /** By how much the balance has changed. */
+  /** The change of the balance. */
   readonly change: Units;
 }
 
@@ -44,7 +44,7 @@ export function openCasino(
   };
 }
 
-/** Checks a bet, plays it as far as it goes and books it. `drawn` takes the place of chance. */
+/** Checks, plays and books a bet. A hand stays open. `drawn` replaces the random result. */
 export function placeBet(
   casino: Casino,
   account: Account,
@@ -110,7 +110,7 @@ export function placeBet(
   return { account, entry: settled, active: false, change: payout - stake };
 }
 
-/** Takes the next step of an open hand. `drawn` comes before chance. */
+/** Takes the next step of an open hand. `drawn` replaces the next random results. */
 export function continueBet(
   casino: Casino,
   account: Account,
@@ -133,7 +133,7 @@ export function continueBet(
   return stand(casino, account, { ...bet, hand, decided }, standing);
 }
 
-/** Books how a hand stands now: what was staked on top, and when it has ended what it pays. */
+/** Books the current state of a hand: additional stakes, and the payout if the hand has ended. */
 function stand(casino: Casino, account: Account, bet: OpenBet, standing: Standing): PlacedBet {
   const { currency } = bet.entry;
   const { stakes: amountMultiplier = 1 } = standing;

@@ -10,16 +10,16 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 export interface Certificate {
-  /** PEM texts. */
+  /** `key` and `cert` are PEM texts. */
   readonly key: string;
   readonly cert: string;
-  /** The public key's SHA-256 in base64: by it a browser can be told to trust this key alone. */
+  /** The SHA-256 hash of the public key, in base64. With it, a browser can be told to trust only this key. */
   readonly publicKeyHash: string;
 }
 
 export const CERTIFICATE_FILE = 'certificate.pem';
 
-/** The folder's certificate, made at the first call; without a folder a new one each time. */
+/** Returns the certificate in the folder, or makes one. Without a folder, makes a new one each time. */
 export function readCertificate(hosts: readonly string[], folder?: string): Certificate {
   if (!folder) return makeCertificate(hosts);
   const file = join(folder, CERTIFICATE_FILE);
@@ -65,7 +65,7 @@ function describe(key: string, cert: string): Certificate {
   return { key, cert, publicKeyHash: createHash('sha256').update(publicKey).digest('base64') };
 }
 
-/** One DER value: its tag, its length, its content. */
+/** Encodes a DER value: its tag, its length and its content. */
 function der(tag: number, ...content: Buffer[]): Buffer {
   const body = Buffer.concat(content);
   const bytes = body.length < 128 ? [body.length] : [0x82, body.length >> 8, body.length & 0xff];
@@ -81,14 +81,14 @@ const bits = (content: Buffer) => der(0x03, Buffer.from([0]), content);
 const tagged = (number: number, content: Buffer) => der(0xa0 + number, content);
 const dnsName = (host: string) => der(0x82, Buffer.from(host));
 
-/** A positive integer in its shortest form; a set top bit would make it negative. */
+/** Encodes a positive integer in its shortest form. If the top bit is set, a zero byte keeps it positive. */
 function integer(bytes: Buffer): Buffer {
   const start = bytes.findIndex((byte) => byte !== 0);
   const short = bytes.subarray(Math.max(0, start));
   return der(0x02, (short[0] ?? 0) & 0x80 ? Buffer.concat([Buffer.from([0]), short]) : short);
 }
 
-/** Years before 2050 are written with two digits. */
+/** The format UTCTime has two digits for the year, and ends with 2049. */
 function time(at: number): Buffer {
   const text = new Date(at).toISOString().replace(/\.\d+|[-:T]/g, '');
   return der(0x17, Buffer.from(text.slice(2)));

@@ -1,5 +1,5 @@
 /*
- * The public channel in which the casino announces its challenges, as a page and as a stream of events.
+ * The public channel in which the casino announces its challenges. Clients read it as a page or as a stream.
  *
  *   simulator.channel.publish('Stake Vizirivar Challenge begins in 30 minutes! Min bet $0.10');
  *   simulator.channel.edit(id, 'Game 1: Dice ...');
@@ -19,15 +19,15 @@ interface Post {
 
 export interface Channel {
   readonly name: string;
-  /** Where a client without the casino's host name finds them, below the server's address. */
+  /** The path of the channel's page, without the channel's name. `events`: the path of the event stream. */
   readonly pages: string;
   readonly events: string;
-  /** Gives the message's id. */
+  /** Returns the id of the message. */
   publish(text: string, minutesAgo?: number): string;
   edit(id: string, text: string): void;
-  /** From now on nobody gets anything but this status, and open streams end. Null: all is well again. */
+  /** Answers all requests with this status, and ends open streams. Null: answers normally again. */
   refuse(status: number | null, headers?: Readonly<Record<string, string>>): void;
-  /** Answers the request if it is meant for the channel. */
+  /** Answers the request and returns true if it is for the channel. */
   answer(path: string, response: Response): boolean;
   close(): void;
 }

@@ -1,7 +1,7 @@
 import { toUnits, type Units } from './amount.ts';
 import { Refusal } from './refusal.ts';
 
-/** What one unit is worth in US dollars. */
+/** The value of one unit in US dollars. */
 const USD_RATES: Readonly<Record<string, number>> = {
   btc: 64000,
   eth: 2500,
@@ -31,7 +31,7 @@ const PER_USD: Readonly<Record<string, number>> = {
 /** Stakes are rounded to 1e-8 of a currency's unit. */
 const SMALLEST = 10n ** 10n;
 
-/** No stake but zero may be worth less, in US dollars. */
+/** The smallest stake in US dollars. A stake of 0 is allowed too. */
 const MINIMUM_USD = 0.0001;
 
 export const CURRENCIES = Object.keys(USD_RATES);
@@ -63,7 +63,7 @@ export function readStake(value: unknown, currency: string): Units {
   const units = exact === null ? null : ((exact + SMALLEST / 2n) / SMALLEST) * SMALLEST;
   if (units === null || units < 0n) throw new Refusal('invalidAmount', 'The amount must be a number from 0.');
   const worth = (value as number) * (USD_RATES[currency] ?? 0);
-  // A stake on the minimum may have lost its last digit on the way through another currency.
+  // A client that converts the minimum from another currency may be a little below it.
   if (value !== 0 && worth < MINIMUM_USD * 0.999999) {
     throw new Refusal('minimumBet', `The minimum bet is ${MINIMUM_USD} USD.`);
   }

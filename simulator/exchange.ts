@@ -2,7 +2,7 @@ export interface SeenRequest {
   readonly method: string;
   readonly path: string;
   readonly host: string;
-  /** Names in lower case. */
+  /** The names are in lower case. */
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string;
 }
@@ -13,5 +13,8 @@ export interface Answer {
   readonly body: string;
 }
 
-/** Leaves the request waiting, cuts its line, or breaks the connection that it has come by. */
+/**
+ * The request gets no answer. `nothing`: it stays open. `cut`: it is ended. `disconnected`: its whole
+ * connection is closed, with all other requests.
+ */
 export type Silence = 'nothing' | 'cut' | 'disconnected';

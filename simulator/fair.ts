@@ -6,12 +6,12 @@ export interface SeedPair {
   readonly clientSeed: string;
 }
 
-/** Gives one number after another, each from 0 up to 1; a game takes as many as it needs. */
+/** Returns the next random number, from 0 up to but not including 1. A game calls it as often as it needs. */
 export type Draw = () => number;
 
 /**
- * The numbers of one bet. They follow from the two seeds and the bet's place among the bets of this pair alone,
- * so that a player who learns the server seed afterwards can check every result.
+ * Returns the random numbers of one bet. They depend only on the seeds and the nonce, so a player who learns
+ * the server seed later can check each result.
  */
 export function drawNumbers(seeds: SeedPair, nonce: number): Draw {
   let round = 0;
@@ -28,29 +28,29 @@ export function drawNumbers(seeds: SeedPair, nonce: number): Draw {
   };
 }
 
-/** A whole number from 0 up to, but not, `count`. */
+/** Returns a whole number from 0 to `count - 1`. */
 export function drawBelow(draw: Draw, count: number): number {
   return Math.floor(draw() * count);
 }
 
-/** So many different whole numbers below `below`, in the order in which they were drawn. */
+/** Returns `count` different whole numbers from 0 to `below - 1`, in the order in which they were drawn. */
 export function drawDifferent(draw: Draw, count: number, below: number): number[] {
   const left = Array.from({ length: below }, (_, number) => number);
   return Array.from({ length: count }, () => left.splice(drawBelow(draw, left.length), 1)).flat();
 }
 
-/** What the casino shows of a server seed before it is revealed. */
+/** The casino shows this hash of a server seed until it reveals the seed. */
 export function sealed(serverSeed: string): string {
   return createHash('sha256').update(serverSeed).digest('hex');
 }
 
-/** A chain of secrets that begins with a text: the same text gives the same casino again. */
+/** Returns a function that makes one secret after another. The same `start` gives the same secrets. */
 export function secretChain(start: string): () => string {
   let count = 0;
   return () => createHmac('sha256', start).update(String(count++)).digest('hex');
 }
 
-/** Draws the values of a wheel whose fields are not all of the same width. */
+/** Draws one of the values. The chance of a value is proportional to its width. */
 export function drawWeighted<T>(draw: Draw, fields: readonly (readonly [value: T, width: number])[]): T {
   let left = draw() * fields.reduce((sum, [, width]) => sum + width, 0);
   const field = fields.find(([, width]) => {
@@ -60,10 +60,7 @@ export function drawWeighted<T>(draw: Draw, fields: readonly (readonly [value: T
   return (field ?? (fields.at(-1) as readonly [T, number]))[0];
 }
 
-/**
- * Widths for a wheel of which only the values are known: the higher a value, the rarer, and so that `mean` comes back
- * on the average.
- */
+/** Returns a wheel for `drawWeighted` whose average value is `mean`. Higher values get smaller widths. */
 export function widthsFor(values: readonly number[], mean: number): Wheel {
   const key = `${values} ${mean}`;
   const widths = known.get(key) ?? findWidths(values, mean);
@@ -73,7 +70,7 @@ export function widthsFor(values: readonly number[], mean: number): Wheel {
 
 type Wheel = readonly (readonly [value: number, width: number])[];
 
-/** They are wanted for every bet. */
+/** Each bet needs a wheel, so finished ones are used again. */
 const known = new Map<string, Wheel>();
 
 function findWidths(values: readonly number[], mean: number): Wheel {

@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs';
 
 /**
- * What each file of a folder exports under the file's own name, by that name: to add one is to write its file. The
- * files must not import the module that calls this, or both wait for each other for ever.
+ * Returns what each file of a folder exports under the file's own name. A new file needs no other entry. The
+ * files must not import the module that calls this: both would wait for each other forever.
  */
 export async function readFolder<T>(folder: URL): Promise<ReadonlyMap<string, T>> {
   const names = readdirSync(folder)

@@ -1,81 +1,82 @@
 /*
- * What a game of this casino is. Each stands in a file of its own, games/ID.ts, which exports it under its id; to
- * write the file is all that a new game needs. Most end with the request that opens the bet (`game`); a hand goes on
- * for several requests (`handGame`).
+ * Defines the games of the practice casino. Each game has a file games/ID.ts, which exports it under its id.
+ * A new game needs nothing else. `game`: a bet is one request. `handGame`: a bet needs several.
  */
 import type { Draw } from './fair.ts';
 import { Refusal } from './refusal.ts';
 
-/** What the player sent. */
+/** A JSON object in a request or an answer. */
 export type Fields = Readonly<Record<string, unknown>>;
 
 /** The request that opens a bet. */
 interface Opening<Choice> {
-  /** As the feed of all bets names the game. */
+  /** The game's name in the feed of all bets. */
   readonly title: string;
-  /** The path of the bet call below /_api/casino/. The reply holds the bet under the same words: `minesBet`. */
+  /** The path of the bet request below /_api/casino/. `mines/bet` is answered with the field `minesBet`. */
   readonly path?: string;
-  /** In place of a path: the root field of a GraphQL mutation. */
+  /** The root field of the GraphQL mutation, for games without a path. */
   readonly mutation?: string;
-  /** Whether a bet without an identifier is refused, or one with. */
+  /** True: each bet must have an identifier. False: no bet may have one. */
   readonly identified: boolean;
-  /** What the request may have besides amount, currency and identifier. */
+  /** The fields of the request besides amount, currency and identifier. */
   readonly fields: readonly string[];
-  /** What a client may send in them. Every game is tried with its own example. */
+  /** Valid values for `fields`. A test places a bet with them in each game. */
   readonly example: Fields;
   choose(fields: Fields): Choice;
-  /** How many times the amount is staked; once unless the game says otherwise. */
+  /** How many times the amount is staked. Without it: once. */
   stakes?(choice: Choice): number;
-  /** The amounts of a bet that is made of several. Such a game takes no field "amount". */
+  /** The amounts, if one bet has several. Such a game has no field "amount". */
   placements?(choice: Choice): readonly unknown[];
 }
 
-/** A game of one request: the player chooses, the casino draws, the table pays. */
+/** A game in which each bet is one request. */
 export interface Game<Choice = unknown, Drawn = unknown> extends Opening<Choice> {
-  /** What chance decides, and what a test may decide in its place. */
+  /** Returns a random result. Tests can replace it. */
   draw(choice: Choice, draw: Draw): Drawn;
-  /** `album` is what the player has gathered in this game so far; a game may add to it. */
+  /** `album`: the ids of the cards that the player has collected in this game. The game may add to them. */
   settle(choice: Choice, drawn: Drawn, album?: Set<number>): Settled;
 }
 
-/** What a test decides in the place of a draw, to let chance go on until the player has lost. */
+/** If a test sets this as the result, the casino draws until the player loses. Not for hands. */
 export const LOSS = Symbol('loss');
 
 export interface Settled {
-  /** What is paid for each unit of the stake; one for each placement where there are several. */
+  /** The payout for each unit of the stake. If the bet has several amounts: one value for each. */
   readonly multiplier: number | readonly number[];
   readonly state: Fields;
-  /** What the reply holds beside the state. */
+  /** Further fields of the bet in the answer, beside the state. */
   readonly more?: Fields;
 }
 
 /**
- * A game of several requests. An account has one open hand of a game at a time, or as many as it likes. `Event` is
- * what chance decides at one time, as the card that is dealt next; a test may decide a list of them.
+ * A game in which a bet needs several requests. An account can have only one open hand, unless `manyOpen` is
+ * set. `Event` is one random result, such as the next card. Tests can set a list of them.
  */
 export interface HandGame<Choice = unknown, Event = unknown, Hand = unknown> extends Opening<Choice> {
   readonly manyOpen?: boolean;
   draw(draw: Draw): Event;
   open(choice: Choice, next: () => Event): Hand;
-  /** The requests that go on with an open hand, by their paths below /_api/casino/. */
+  /** The steps of an open hand, by their paths below /_api/casino/. */
   readonly steps: Readonly<Record<string, Step<Event, Hand>>>;
-  /** How the hand stands, as the reply tells it. */
+  /** Returns the state of the hand for the answer. */
   show(hand: Hand): Standing;
 }
 
 export interface Step<Event = unknown, Hand = unknown> {
   readonly fields: readonly string[];
-  /** The identifier that the request must have: the bet's own, a new one, or none. */
+  /** Which identifier the request must have: that of the bet, a new one, or none. */
   readonly identifier: 'own' | 'new' | 'none';
-  /** Gives the hand after the step, and leaves the one before it alone: the step may still be refused. */
+  /**
+   * Returns the hand after the step. Must not change `hand` itself, because the step may still be refused.
+   */
   play(hand: Hand, fields: Fields, next: () => Event): Hand;
 }
 
 export interface Standing {
   readonly active: boolean;
-  /** How many amounts have been staked so far; one unless the hand was raised. */
+  /** The stake so far, as a multiple of the amount. Without it: 1. */
   readonly stakes?: number;
-  /** What the hand is worth by now, in amounts. It is paid when the hand ends. */
+  /** The current payout, as a multiple of the amount. It is paid when the hand ends. */
   readonly pays: number;
   readonly state: Fields;
 }
@@ -108,7 +109,7 @@ export function readWord<Word extends string>(fields: Fields, name: string, word
   return value;
 }
 
-/** A list of words, such as the sides that a player expects round by round. */
+/** Reads a list of words, such as the player's guesses in a row. */
 export function readWords<Word extends string>(
   fields: Fields,
   name: string,
@@ -125,7 +126,7 @@ export function readWords<Word extends string>(
   return value;
 }
 
-/** Different whole numbers below `below`, in the player's order. */
+/** Reads different whole numbers from 0 to `below - 1`, in the player's order. */
 export function readNumbers(fields: Fields, name: string, most: number, below: number): readonly number[] {
   const value = fields[name];
   const isChoice =
@@ -139,8 +140,8 @@ export function readNumbers(fields: Fields, name: string, most: number, below: n
 }
 
 /**
- * A name for a part of a reply that nobody outside knows the name of. It is another at each start, so that no client
- * comes to rely on it.
+ * Returns a random name, for fields of an answer whose real names are not known. It changes with each start,
+ * so no client can rely on it.
  */
 export function someName(): string {
   return `x${Math.random().toString(36).slice(2, 9)}`;

@@ -1,7 +1,7 @@
 import { readFolder } from './folder.ts';
 import type { AnyGame, Step } from './game.ts';
 
-/** The casino's games by their ids. */
+/** By game id. */
 export const GAMES = await readFolder<AnyGame>(new URL('./games/', import.meta.url));
 
 export function findGame(id: string): AnyGame {
@@ -10,23 +10,23 @@ export function findGame(id: string): AnyGame {
   return game;
 }
 
-/** `rock-paper-scissors/bet` is `rockPaperScissorsBet` in a reply. */
+/** `rock-paper-scissors/bet` becomes `rockPaperScissorsBet`. */
 const camelCase = (path: string) => path.replace(/[-/](.)/g, (_, letter: string) => letter.toUpperCase());
 
-/** How the casino's replies call a game: `rockPaperScissors`. */
+/** Returns the casino's name for a game in its answers, for example `rockPaperScissors`. */
 export function nameInReplies({ path, mutation = '' }: AnyGame): string {
   return path ? camelCase(path.split('/')[0] ?? '') : mutation.replace(/Bet$/, '');
 }
 
 export interface Route {
   readonly id: string;
-  /** Under this name the reply holds the bet. */
+  /** The name of the field that holds the bet in the answer. */
   readonly reply: string;
-  /** Without one the request opens a bet. */
+  /** Without a step, the request opens a bet. */
   readonly step?: Step;
 }
 
-/** The requests below /_api/casino/ that place a bet or go on with one. */
+/** The requests that open a bet or take a step, by their paths below /_api/casino/. */
 export const ROUTES: ReadonlyMap<string, Route> = new Map(
   [...GAMES].flatMap(([id, game]) => {
     const opening: [string, Route][] = game.path ? [[game.path, { id, reply: camelCase(game.path) }]] : [];

@@ -4,20 +4,20 @@ import type { Draw } from './fair.ts';
 /** An accepted bet. Amounts are exact decimal texts in the bet's currency. */
 export interface LedgerBet {
   readonly id: string;
-  /** The public number, as "house:123456789". */
+  /** The public number, for example "house:123456789". */
   readonly iid: string;
   readonly game: string;
   readonly user: string;
   readonly currency: string;
   /** The whole stake. */
   readonly amount: string;
-  /** How many equal stakes make the amount. */
+  /** The number of equal stakes in `amount`. */
   readonly amountMultiplier: number;
   readonly payout: string;
   readonly payoutMultiplier: number;
   readonly identifier: string | null;
   readonly state: Readonly<Record<string, unknown>>;
-  /** What the reply holds beside the state. */
+  /** Further fields of the bet in the answer, beside the state. */
   readonly more?: Readonly<Record<string, unknown>>;
   readonly at: string;
 }
@@ -25,12 +25,12 @@ export interface LedgerBet {
 /** A bet that waits for the player's next step. */
 export interface OpenBet {
   readonly entry: LedgerBet;
-  /** One amount, and everything that has been staked. */
+  /** The amount that the player set. `stake`: the sum of all stakes so far. */
   readonly single: Units;
   readonly stake: Units;
   readonly hand: unknown;
   readonly draw: Draw;
-  /** What a test has decided for later. */
+  /** The next results of the hand, if a test has set them. */
   readonly decided: unknown[];
 }
 
@@ -38,7 +38,7 @@ export interface Totals {
   readonly bets: number;
   readonly amount: string;
   readonly payout: string;
-  /** What the player gained; negative when he lost. */
+  /** The player's profit. Negative: a loss. */
   readonly profit: string;
 }
 
@@ -51,7 +51,7 @@ interface Sum {
   payout: Units;
 }
 
-/** Keeps the latest bets in full and the sums of all. */
+/** Keeps the latest bets, and the sums of all bets. */
 export class Ledger {
   readonly #keep: number;
   readonly #bets = new Map<string, LedgerBet>();
@@ -87,7 +87,7 @@ export class Ledger {
     this.#sums.set(key, sum);
   }
 
-  /** Sums of one currency; of one game or one user when named. */
+  /** Returns the sums of one currency, or only those of one game or user. */
   totals(of: { currency: string; game?: string; user?: string }): Totals {
     let [bets, amount, payout] = [0, 0n, 0n];
     for (const sum of this.#sums.values()) {

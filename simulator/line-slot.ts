@@ -1,10 +1,10 @@
 import { type Draw, drawWeighted, widthsFor } from './fair.ts';
 import { type Game, readNumber } from './game.ts';
 
-/** What the paylines of a spin bring together, in stakes. */
+/** The possible wins on all paylines together, as multiples of the stake. */
 const LINES = widthsFor([0, 0.2, 0.5, 1, 2, 5, 25, 200], 0.8507);
 
-/** By the number of scatters: what they bring, and how often they come. */
+/** The win for each number of scatters, as a multiple of the stake. `SCATTERED` has their chances. */
 const SCATTERS = { 0: 0, 2: 2, 3: 6, 4: 50, 5: 500 } as const;
 type Scatters = keyof typeof SCATTERS;
 const SCATTERED: readonly (readonly [Scatters, number])[] = [
@@ -23,7 +23,7 @@ interface Spin {
   readonly scatters: Scatters;
 }
 
-/** A slot of five reels. Three scatters open free spins, and the one reply tells them all. */
+/** A slot with five reels. Three or more scatters start free spins. One answer contains all spins. */
 export function lineSlot(names: Pick<Game, 'title' | 'path' | 'mutation'>): Game<number, readonly Spin[]> {
   return {
     ...names,
@@ -59,7 +59,7 @@ export function lineSlot(names: Pick<Game, 'title' | 'path' | 'mutation'>): Game
   };
 }
 
-/** One line has won it all. */
+/** Shows the whole win on one payline. */
 function lineOf(worth: number, place: number, lines: number) {
   const rank = LINES.findIndex(([value]) => value >= worth);
   return {

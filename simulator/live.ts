@@ -9,19 +9,19 @@ import { Refusal } from './refusal.ts';
 export type Feed =
   'houseBets' | 'availableBalances' | 'chatMessages' | 'crash' | 'crashMultiplier' | 'slide' | 'allSportBets';
 
-/** What the casino needs of a socket. */
+/** The part of a socket that the casino uses. */
 export type Peer = Pick<WebSocket, 'protocol' | 'send' | 'close' | 'terminate'> & Pick<EventEmitter, 'on'>;
 
 export interface LiveSocket {
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void;
-  /** Serves a socket that is open, however it has come. */
+  /** Serves an open socket, also one that does not use the network. */
   serve(peer: Peer): void;
-  /** Tells every subscriber; of one account or one chat only when named. */
+  /** Sends an event to all subscribers, or only to those of one account or one chat. */
   publish(feed: Feed, value: unknown, only?: { account?: Account; chatId?: string }): void;
   readonly connections: number;
-  /** How many subscriptions a feed has. */
+  /** The number of subscriptions to a feed. */
   listeners(feed: Feed): number;
-  /** Closes every connection as a lost line does, or with a code. */
+  /** Closes all connections with this code. Without a code, they break off like a lost connection. */
   drop(code?: number): void;
 }
 
@@ -37,7 +37,7 @@ interface Message {
   readonly payload?: Record<string, unknown>;
 }
 
-/** The peer broke the protocol; the connection ends with this code. */
+/** The client broke the protocol. The connection is closed with this code. */
 class Closing extends Error {
   readonly code: number;
 
@@ -52,7 +52,7 @@ function readMessage(text: string): Message {
     const message: unknown = JSON.parse(text);
     if (typeof message === 'object' && message !== null) return message;
   } catch {
-    // No JSON is as wrong as no record.
+    // Not JSON: refused below.
   }
   throw new Closing(4400, 'Invalid message received');
 }
@@ -104,7 +104,7 @@ export function createLiveSocket(
     }
   }
 
-  /** Tried on the examples at once, so that a wrong field is told now and not with the first event. */
+  /** Tries the subscription on the examples, so that a wrong field fails now and not at the first event. */
   function readSubscription(payload: Record<string, unknown>): Operation {
     const operation = readOperation(payload);
     if (operation.kind !== 'subscription')

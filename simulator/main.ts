@@ -1,4 +1,4 @@
-// The casino alone, for a look from outside: node --import tsx simulator/main.ts [port]
+// Starts the practice casino alone: node --import tsx simulator/main.ts [port]
 import { browserFlags, startSimulator } from './simulator.ts';
 
 const simulator = await startSimulator({ port: Number(process.argv[2] ?? 0) });

@@ -1,17 +1,20 @@
-/** How the casino treats requests otherwise than it should. */
+/** Makes the casino treat some requests wrongly. */
 export interface Misbehaviour {
-  /** A game's name, a GraphQL operation's name or a path; without it every bet. A page can only be `cut`. */
+  /**
+   * The requests that are affected: a game's id, the name of a GraphQL operation or a path. Without it: all
+   * bets. The pages of the site can only be `cut`.
+   */
   readonly on?: string;
-  /** How many requests it meets; one unless given. */
+  /** The number of requests that are affected. Without it: one. */
   readonly times?: number;
   readonly delayMs?: number;
-  /** So long the casino's whole process stands still, and with it the application that runs in the same one. */
+  /** Blocks the whole process for this long, also an application that runs in it. */
   readonly standstillMs?: number;
-  /** The answer waits for this. */
+  /** The answer is sent after this has resolved. */
   readonly wait?: () => Promise<void>;
   /**
-   * A status with a page, a page alone, an error of the casino's own with a good status, silence, a lost line, its whole
-   * connection lost, or a refusal in the casino's form.
+   * Replaces the normal answer. A number: a page with this status. `page`: a page with status 200. `failure`:
+   * an error with status 200. An object: a refusal by the casino. The others: see `Silence`.
    */
   readonly answer?:
     | number
@@ -21,31 +24,31 @@ export interface Misbehaviour {
     | 'cut'
     | 'disconnected'
     | { readonly errorType: string; readonly message: string; readonly status?: number };
-  /** With `answer`: the bet is placed all the same, and only its player is left in the dark. A refusal comes beside it. */
+  /** With `answer`: the bet is placed nevertheless. A refusal is then added to the normal answer. */
   readonly booked?: boolean;
-  /** When the feed shows the bet: before the reply, after it (the rule), so many milliseconds later, or never. */
+  /** When the feed shows the bet. A number: this many milliseconds after the answer. Normally `after`. */
   readonly houseBet?: 'before' | 'after' | 'never' | number;
-  /** The answer sets this cookie, in the words of its header. */
+  /** The `set-cookie` header of the answer. */
   readonly cookie?: string;
-  /** What the answer calls the game of the bet. */
+  /** The name of the game in the answer, instead of the right one. */
   readonly label?: string;
-  /** What takes the place of chance. */
+  /** Replaces the random result. */
   readonly drawn?: unknown;
-  /** Crash and slide: the feed of the rounds never tells of the bet, and its player has to ask. */
+  /** Crash and slide: the feed of the rounds never shows the bet, so the client must ask for it. */
   readonly silent?: boolean;
-  /** Crash and slide: the bet is taken, but into the next round. */
+  /** Crash and slide: the bet is put into the next round. */
   readonly nextRound?: boolean;
-  /** Crash and slide: the bet ends with this word, and its stake is given back. */
+  /** Crash and slide: the bet ends with this result, and the stake is returned. */
   readonly ending?: string;
-  /** Slide: only so many bets of the batch are taken. */
+  /** Slide: the casino takes only this many bets of a batch. */
   readonly accepted?: number;
 }
 
 export interface Moods {
-  /** Gives the function that ends it. A later one has the last word over an earlier one. */
+  /** Returns a function that removes the misbehaviour. Later ones overrule earlier ones. */
   add(misbehaviour: Misbehaviour): () => void;
   clear(): void;
-  /** Everything that is to happen to this request; each part of it has then been used once. */
+  /** Returns all misbehaviour for this request, and counts it as used once. */
   take(names: readonly string[], isBet: boolean): Misbehaviour;
 }
 
@@ -71,7 +74,7 @@ export function createMoods(): Moods {
   };
 }
 
-/** Holds answers until `count` of them have gathered, then lets them go, the last one first. */
+/** Holds answers back until there are `count` of them, then releases the last one first. */
 export function reverseOrder(count: number): () => Promise<void> {
   const held: (() => void)[] = [];
   return async () => {
@@ -85,7 +88,7 @@ export function reverseOrder(count: number): () => Promise<void> {
 async function releaseLastFirst(held: (() => void)[]): Promise<void> {
   for (const release of held.reverse()) {
     release();
-    // Far enough apart that no transport puts them back in order.
+    // Without a pause, the answers could arrive in another order.
     await new Promise((resolve) => setTimeout(resolve, 15));
   }
 }

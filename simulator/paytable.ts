@@ -1,4 +1,4 @@
-/** A table with a line for each name: `easy 1.02 1.07 ...`. */
+/** The multipliers of each difficulty. As a text, each has its own line: `easy 1.02 1.07 ...`. */
 export type Paytable<Name extends string> = Readonly<Record<Name, readonly number[]>>;
 
 export function readPaytable<Name extends string>(text: string): Paytable<Name> {

@@ -1,7 +1,7 @@
-/** The casino says no: nothing was booked. The type and the message are what the player's client reads. */
+/** The casino refuses a request and books nothing. The client receives the type and the message. */
 export class Refusal extends Error {
   readonly errorType: string;
-  /** Of a bet call's reply; GraphQL always answers with 200. */
+  /** The HTTP status, for answers to bet requests. GraphQL always answers with 200. */
   readonly status: number;
 
   constructor(errorType: string, message: string, status = 400) {

@@ -3,15 +3,18 @@ import { type Fields, type Game, readNumber, readWord } from './game.ts';
 import { namesOf, type Paytable } from './paytable.ts';
 
 interface Way<Difficulty extends string> extends Pick<Game, 'title' | 'path'> {
-  /** All places of the way. As many are deadly as a line of the paytable falls short of them. */
+  /** The number of places on the way. `pays` has a value for each safe one, and the others are deadly. */
   readonly places: number;
-  /** What it pays to have come so far. */
+  /** The multipliers, by the number of places that the player has passed. */
   readonly pays: Paytable<Difficulty>;
-  /** What the reply tells of the first deadly place, and of what the player had reached before. */
+  /**
+   * Returns further fields for the answer. `end`: the first deadly place. `worth`: the multiplier that the
+   * player reached before it.
+   */
   readonly tell: (end: number, worth: number) => Fields;
 }
 
-/** The player says how far he goes. Chance decides the first deadly place. */
+/** A game in which the player chooses how far to go. The first deadly place is random. */
 export function riskyWay<Difficulty extends string>({ places, pays, tell, ...names }: Way<Difficulty>) {
   const record: Game<{ difficulty: Difficulty; round: number }, number> = {
     ...names,

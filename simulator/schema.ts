@@ -11,7 +11,7 @@ import type { LedgerBet } from './ledger.ts';
 import { Refusal } from './refusal.ts';
 import { activeBets, describeLiveBet, isLiveGame, LIVE_GAMES, roundExamples } from './rounds/describe.ts';
 
-/** `more` are further fields that a player's own data have. */
+/** `more`: returns further fields for the data of a player. */
 export function queries(
   { accounts, ledger }: Casino,
   account: Account,
@@ -77,7 +77,6 @@ export function mutations(
   };
 }
 
-/** A player with his balances, his seeds and the hands that he has yet to finish. */
 function describeAccount(account: Account): Fields {
   const { id, name, seeds, nonce, openBets } = account;
   return {
@@ -106,7 +105,7 @@ function describeAccount(account: Account): Fields {
 const describeOpen = (account: Account, entry: LedgerBet) =>
   describeBet({ account, entry, active: true, change: 0n });
 
-/** A bet as the reply to its player holds it. */
+/** Returns a bet as its player sees it, in the answer. */
 export function describeBet({ account, entry, active }: PlacedBet): Fields {
   const user = { __typename: 'User', id: account.id, name: account.name, preferenceHideBets: false };
   if (isLiveGame(entry.game)) {
@@ -130,7 +129,7 @@ export function describeBet({ account, entry, active }: PlacedBet): Fields {
   };
 }
 
-/** The bet as the feed shows it to everybody. */
+/** Returns a bet as all players see it, in the feed. */
 export function describeHouseBet(placed: PlacedBet): Fields {
   const { id, iid, game } = placed.entry;
   const { game: _, state: __, ...bet } = describeBet(placed);
@@ -144,7 +143,7 @@ export function describeHouseBet(placed: PlacedBet): Fields {
   };
 }
 
-/** What a player hears of a changed balance. */
+/** Returns the event that tells a player about a changed balance. */
 export function describeBalance({
   account,
   entry,
@@ -171,7 +170,7 @@ function describeMessage(account: Account, message: string): Fields {
   };
 }
 
-/** One event of each feed, against which a subscription is checked before the first true event. */
+/** Returns an example event for each feed. New subscriptions are checked against it. */
 export function feedExamples(account: Account) {
   const entry: LedgerBet = {
     id: '',

@@ -114,7 +114,7 @@ test('balances move without drift, and the ledger agrees with them', async () =>
   );
   const last = simulator.ledger.totals({ currency: 'btc', user: 'player' });
   assert.equal(last.bets - first.bets, 200);
-  // In whole 1e-18, where sums are exact.
+  // Whole numbers of 1e-18, so that the sums are exact.
   const units = (text: string) => {
     const [whole = '', fraction = ''] = text.replace('-', '').split('.');
     return BigInt(whole + fraction.padEnd(18, '0')) * (text.startsWith('-') ? -1n : 1n);
@@ -185,7 +185,7 @@ describe('GraphQL', () => {
 });
 
 describe('the live socket', () => {
-  // The bets of the tests before are told a moment after their answers.
+  // Waits until the feed has shown the bets of the earlier tests.
   beforeEach(() => pause(100));
 
   const houseBets = `subscription HouseBets { houseBets { ...RealtimeHouseBet __typename } }

@@ -1,24 +1,25 @@
 /*
- * A casino in one process on this machine. It shares no code with the application: two copies that must agree.
+ * A practice casino that runs on this machine. It shares no code with the application: if one of them has a
+ * mistake, their results differ.
  *
  *   const simulator = await startSimulator({ seed: 'same results each time' });
  *   simulator.account.token, .session, .balanceText('btc'), .setBalance('btc', 0.5)
- *   simulator.account.renewToken()                                     the old one is worth nothing from now on
+ *   simulator.account.renewToken()                                     the old one stops working
  *   simulator.ledger.bets, .find(id), .totals({ currency: 'btc' })     exact decimal texts
- *   simulator.requests.at(-1)?.headers                                 what really arrived
+ *   simulator.requests.at(-1)?.headers                                 what the casino has received
  *
  *   simulator.fix('dice', 77.5);                                       the next roll
- *   simulator.fix('dice', LOSS, 5);                                    chance goes on until each is lost
+ *   simulator.fix('dice', LOSS, 5);                                    the next five bets are lost
  *   simulator.fix('hilo', [{ rank: '9', suit: 'S' }, ...]);            the next cards of a hand
- *   simulator.rounds.crash.decide(1.5, 20);                            the next rounds; slide has its own
- *   simulator.account.openBets                                         hands that wait for the player's next step
+ *   simulator.rounds.crash.decide(1.5, 20);                            the next rounds, also for rounds.slide
+ *   simulator.account.openBets                                         hands that wait for the next step
  *
- *   simulator.misbehave({ answer: 500, booked: true });                placed, and its player does not know
+ *   simulator.misbehave({ answer: 500, booked: true });                placed, but the answer is an error
  *   simulator.misbehave({ on: 'UserBalances', answer: 403, times: 2 });
  *   simulator.misbehave({ houseBet: 'before', times: Infinity });      'after', 'never' or milliseconds
- *   simulator.misbehave({ answer: 'failure', booked: true });          placed, and answered with an error of its own
- *   simulator.misbehave({ standstillMs: 2000 });                       and the application with it
- *   simulator.speakOldHttp();                                          from the next connection on
+ *   simulator.misbehave({ answer: 'failure', booked: true });          placed, but the answer is a JSON error
+ *   simulator.misbehave({ standstillMs: 2000 });                       blocks the whole process
+ *   simulator.speakOldHttp();                                          HTTP/1.1 for new connections
  *   simulator.answerInReverse(3);  simulator.dropSockets();  simulator.behave();
  */
 import { randomUUID } from 'node:crypto';
@@ -41,21 +42,21 @@ import { CERTIFIED_HOSTS, HOST, trustedFolder } from './trust.ts';
 
 export interface SimulatorOptions {
   readonly port?: number;
-  /** One account "player" with something of most currencies unless given. */
+  /** Without it: one account "player" with money in several currencies. */
   readonly accounts?: readonly AccountOptions[];
   /** The same text gives the same results again. */
   readonly seed?: string;
-  /** How many times as fast as at the true casino the rounds of crash and slide are; 1 unless given. */
+  /** The speed of the rounds of crash and slide. 1, or without it: as fast as at the real casino. */
   readonly pace?: number;
-  /** The cookie of the casino's site decides whose a request is; else the key in it does. */
+  /** The site's cookie decides whose request it is, and not the access token. */
   readonly goesByCookie?: boolean;
-  /** Keeps the certificate from one start to the next. */
+  /** The certificate is kept in this folder for the next start. */
   readonly folder?: string;
 }
 
 export interface Simulator {
   readonly port: number;
-  /** The casino's address as the application knows it. */
+  /** The address for the application. `browserFlags` leads it to this machine. */
   readonly url: string;
   readonly host: string;
   /** The certificate as PEM text, for clients outside a browser. */
@@ -66,33 +67,33 @@ export interface Simulator {
   readonly accounts: readonly Account[];
   readonly ledger: Ledger;
   readonly casino: Casino;
-  /** The rounds that are played for everybody: `rounds.crash.decide(1.5, 20)`, `rounds.slide.pace = 50`. */
+  /** The rounds of crash and slide: `rounds.crash.decide(1.5, 20)`, `rounds.slide.pace = 50`. */
   readonly rounds: Rounds;
-  /** Matches, and everybody's bets on them: `sports.bustle(20)`, `sports.keepBetting(5, signal)`, `sports.placed`. */
+  /** Matches, and the bets on them: `sports.bustle(20)`, `sports.keepBetting(5, signal)`, `sports.placed`. */
   readonly sports: Bookmaker;
-  /** Where the casino announces its challenges. */
+  /** The channel in which the casino announces its challenges. */
   readonly channel: Channel;
-  /** The latest requests, oldest first, handshakes of live sockets included. */
+  /** The latest requests, oldest first. They include the handshakes of live sockets. */
   readonly requests: readonly SeenRequest[];
   readonly liveConnections: number;
-  /** How many live subscriptions a feed has: house bets are told to nobody else. */
+  /** The number of subscriptions to a feed. A new one does not receive earlier events. */
   listeners(feed: Feed): number;
 
-  /** For clients in this process: a request, or a live socket, that takes no way over the network. */
+  /** `answer` and `serve` are for clients in this process. They work without the network. */
   answer(request: SeenRequest): Promise<Answer | Silence>;
   serve(peer: Peer): void;
 
-  /** The next requests are treated as told; gives the function that ends it. */
+  /** Makes the casino treat the next requests wrongly. Returns a function that ends this. */
   misbehave(misbehaviour: Misbehaviour): () => void;
-  /** Decides the next results of a game in the place of chance. */
+  /** Sets the next results of a game. Returns a function that ends this. */
   fix(game: string, drawn: unknown, times?: number): () => void;
-  /** Answers the next bets when so many have come, the last one first. */
+  /** Holds the next `count` bets back, then answers the last one first. */
   answerInReverse(count: number, on?: string): () => void;
-  /** New connections speak HTTP/1.1 alone, as behind a program that looks into them. */
+  /** New connections use only HTTP/1.1, as behind a proxy that reads the traffic. */
   speakOldHttp(): void;
-  /** Back to good manners. */
+  /** Ends all misbehaviour, and allows HTTP/2 again. */
   behave(): void;
-  /** Closes the live sockets: as a lost line, or with a code. */
+  /** Closes all live sockets with this code. Without a code, they break off like a lost connection. */
   dropSockets(code?: number): void;
   stop(): Promise<void>;
 }
@@ -141,7 +142,7 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
       else if (answer === 'disconnected') disconnect(request);
       else if (answer !== 'nothing') send(response, answer);
     } catch (error) {
-      // A request that its sender took back is no fault of the casino.
+      // A request that the client has cancelled is no error.
       if (!request.aborted && !request.destroyed) console.error(error);
       cutLine(request);
     }
@@ -199,13 +200,13 @@ export async function startSimulator(options: SimulatorOptions = {}): Promise<Si
   };
 }
 
-/** What a browser needs to find the simulator under its name and to trust its certificate, and nobody else's. */
+/** Returns the flags with which a browser finds the simulator by its name and trusts its certificate. */
 export function browserFlags(simulator: Pick<Simulator, 'port' | 'publicKeyHash'>): string[] {
   return [
     `--host-resolver-rules=MAP *.practice.test:443 127.0.0.1:${simulator.port}`,
     `--ignore-certificate-errors-spki-list=${simulator.publicKeyHash}`,
     '--disable-features=LocalNetworkAccessChecks',
-    // Or each home window would open with a warning of these very flags.
+    // Without this flag, each home window would show a warning about the other flags.
     '--test-type',
   ];
 }
@@ -244,7 +245,7 @@ function disconnect(request: Incoming): void {
   else request.socket.destroy();
 }
 
-/** Ends one request without an answer; other requests of the same HTTP/2 connection go on. */
+/** Ends a request without an answer. Other requests of the same HTTP/2 connection go on. */
 function cutLine(request: Incoming): void {
   if ('stream' in request) request.stream.close(constants.NGHTTP2_INTERNAL_ERROR);
   else request.socket.destroy();

@@ -52,21 +52,20 @@ function html(status: number, body: string, headers: Answer['headers'] = {}): An
   };
 }
 
-/** What stands between a player and the casino when it distrusts his browser. */
+/** The casino sends this page instead of an answer if it does not trust the browser. */
 export const wallPage = html(403, page('<h1>One moment</h1><p>The casino is checking your browser.</p>'));
 
-/** What a status comes with when no program of the casino has dealt with the request. */
+/** Returns the page that a proxy in front of the casino sends with an error status. */
 export function statusPage(status: number): Answer {
   return status === 403 ? wallPage : html(status, page(`<h1>Error ${status}</h1>`));
 }
 
-/** Who has signed in at the site. */
 export function accountByCookie({ accounts }: Casino, { headers }: SeenRequest): Account | undefined {
   const session = /(?:^|;\s*)session=([^;]+)/.exec(headers.cookie ?? '')?.[1];
   return accounts.find((one) => one.session === session);
 }
 
-/** The casino's own pages: signing in and out, and the player's key. */
+/** Answers requests for the casino's own pages: signing in and out, and the access token. */
 export function answerPage(casino: Casino, request: SeenRequest): Answer {
   const { accounts } = casino;
   const { method, path, body } = request;

@@ -2,7 +2,7 @@ import type { Answer } from './exchange.ts';
 import type { Fields } from './game.ts';
 import type { Resolvers } from './graphql/execute.ts';
 
-/** The practice casino's outside providers, with how many slots each has. */
+/** The number of slots of each outside provider. */
 const PROVIDERS: ReadonlyMap<string, number> = new Map([
   ['hacksaw-gaming', 90],
   ['no-limit-city', 25],
@@ -63,7 +63,7 @@ export function slotQueries(host: string): Resolvers {
   };
 }
 
-/** A slot's picture; undefined for any other address. */
+/** Returns the picture of a slot. Undefined: the path is not that of a picture. */
 export function answerThumbnail(path: string): Answer | undefined {
   if (!path.startsWith(THUMBNAILS)) return undefined;
   const hue = [...path].reduce((sum, letter) => sum + letter.charCodeAt(0) * 7, 0) % 360;

@@ -4,10 +4,12 @@ import type { Misbehaviour } from './misbehaviour.ts';
 import { isLiveGame } from './rounds/describe.ts';
 import { describeBalance, describeBet, describeHouseBet } from './schema.ts';
 
-/** How far the feeds keep from the reply to a bet, so that every road leaves the two in their order. */
+/** The time between the answer to a bet and its event in the feeds, so that they arrive in this order. */
 export const APART_MS = 40;
 
-/** What everybody hears of a bet: that it is in its round, or how it has ended. */
+/**
+ * Sends a settled bet to the feed of house bets, and an open bet of crash or slide to the feed of its rounds.
+ */
 export function publishBet(live: LiveSocket, bet: PlacedBet): void {
   if (!bet.active) live.publish('houseBets', describeHouseBet(bet));
   else publishInRound(live, bet);
@@ -17,7 +19,7 @@ export function publishBalance(live: LiveSocket, bet: PlacedBet): void {
   if (bet.change !== 0n) live.publish('availableBalances', describeBalance(bet), { account: bet.account });
 }
 
-/** Tells of the end of a bet that no request waits for. */
+/** Sends the end of a bet of crash or slide to the feeds. No request waits for it. */
 export function publishEnd(
   live: LiveSocket,
   bet: PlacedBet,

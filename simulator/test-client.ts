@@ -10,7 +10,7 @@ export interface Reply {
   readonly json: any;
 }
 
-/** A player's client outside a browser; it trusts the casino's certificate and no other. */
+/** A client without a browser. It trusts only the casino's certificate. */
 export function connectClient(simulator: Simulator, token = simulator.account.token) {
   const agent = new Agent({
     ca: simulator.certificate,
@@ -46,7 +46,7 @@ export function connectClient(simulator: Simulator, token = simulator.account.to
     send,
     post,
     graphql: (query: string, variables = {}) => post('/_api/graphql', { query, variables }),
-    /** Rolls the dice with a fresh identifier; `fields` replace what is sent. */
+    /** Places a dice bet with a new identifier. `fields` overrides fields of the request. */
     roll: (fields: object = {}) =>
       post('/_api/casino/dice/roll', {
         target: 50.5,
@@ -61,9 +61,9 @@ export function connectClient(simulator: Simulator, token = simulator.account.to
   };
 }
 
-/** A live socket whose messages are kept and can be waited for. */
+/** Opens a live socket that keeps its messages, so that tests can wait for them. */
 async function openLiveSocket(simulator: Simulator) {
-  // The name is for the certificate; the address is this machine's.
+  // The connection goes to this machine's address, but the certificate is for the host name.
   const trust: TlsOptions = { ca: simulator.certificate, servername: simulator.host };
   const address = `wss://127.0.0.1:${simulator.port}/_api/websockets`;
   const socket = new WebSocket(address, 'graphql-transport-ws', trust);
@@ -80,7 +80,7 @@ async function openLiveSocket(simulator: Simulator) {
     messages,
     closed,
     send: (message: object) => socket.send(JSON.stringify(message)),
-    /** The first message of this type, now or later. */
+    /** Takes the first message of this type out of `messages`. Waits if there is none. */
     // biome-ignore lint/suspicious/noExplicitAny: as above.
     next: (type: string, id?: string): Promise<any> =>
       new Promise((resolve) => {

@@ -4,7 +4,7 @@ import { drawNumbers } from './fair.ts';
 import type { Fields, Game } from './game.ts';
 import { findGame } from './games.ts';
 
-/** What a game pays on the average for each unit of the stake, when the same choice is played so often. */
+/** Plays the same choice many times. Returns the average payout for each unit of the stake. */
 function shareOf(id: string, fields: Fields, bets = 40_000): number {
   const game = findGame(id) as Game;
   const choice = game.choose(fields);
@@ -15,7 +15,7 @@ function shareOf(id: string, fields: Fields, bets = 40_000): number {
   return paid / bets;
 }
 
-/** Without what floating point adds in the last places. */
+/** Removes floating-point errors in the last digits. */
 const cut = (value: number) => Number(value.toPrecision(12));
 
 export type Case = readonly [
@@ -26,7 +26,7 @@ export type Case = readonly [
   state?: Fields,
 ];
 
-/** Each case: what the game pays for a choice when chance has decided so, and what it tells of it. */
+/** Each case has the player's choice, the result, and what the game must pay and answer. */
 export function testCases(cases: readonly Case[]): void {
   for (const [id, fields, drawn, multiplier, state] of cases) {
     test(`${id} ${JSON.stringify(fields)} pays ${multiplier} on ${JSON.stringify(drawn)}`, () => {
@@ -39,7 +39,7 @@ export function testCases(cases: readonly Case[]): void {
   }
 }
 
-/** Every choice brings back what the casino promises, give or take what so many bets leave to chance. */
+/** Tests that each choice pays back this share on average. The tolerance allows for chance. */
 export function testShares(choices: readonly (readonly [id: string, fields: Fields])[], share = 0.98): void {
   for (const [id, fields] of choices) {
     test(`${id} ${JSON.stringify(fields)} pays back ${share}`, () => {
@@ -49,7 +49,6 @@ export function testShares(choices: readonly (readonly [id: string, fields: Fiel
   }
 }
 
-/** Requests that the casino must not take for a bet. */
 export function testRefusals(wrong: readonly (readonly [id: string, fields: Fields])[]): void {
   for (const [id, fields] of wrong) {
     test(`${id} refuses ${JSON.stringify(fields)}`, () => {

@@ -3,7 +3,7 @@ import { getGame } from '../../src/common/games.ts';
 import type { StatsTotals } from '../../src/common/statistics/snapshot.ts';
 
 interface Lost {
-  /** The words by which the player learns of this bet. */
+  /** A message with this text tells the player about the bet. */
   readonly mark: string;
   isTold: boolean;
 }
@@ -11,29 +11,27 @@ interface Lost {
 type Sums = Pick<StatsTotals, 'bets' | 'wagered' | 'payout'>;
 
 const NONE: Sums = { bets: 0, wagered: 0, payout: 0 };
-/** Of sums that were added up in another order. */
+/** Sums may differ by this much, because they were added up in different orders. */
 const SLACK = 1e-6;
 
 /**
- * Compares bet by bet what the casino has booked with what the players have seen. Whatever agrees is forgotten at once,
- * so that two hours take no more room than ten minutes.
+ * Compares the casino's books with what the players have seen, bet by bet. Forgets bets that agree, so that
+ * two hours need no more memory than ten minutes.
  */
 export class Books {
-  /** What does not agree, each in a sentence. */
   readonly faults: string[] = [];
-  /** How many there are. */
   rows = 0;
-  /** What they come to, by their games. */
+  /** The sums of the rows, by game. */
   readonly #shown = new Map<string, Sums>();
   readonly #booked = new Map<string, LedgerBet>();
   readonly #lost = new Map<string, Lost>();
 
-  /** The casino has settled a bet. */
+  /** Called when the casino has settled a bet. */
   book(bet: LedgerBet): void {
     this.#booked.set(bet.id, bet);
   }
 
-  /** The window of a game lists a bet. */
+  /** Called when a game window has a new row. */
   row(game: string, id: string, amount: number, payout: number): void {
     const bet = this.#booked.get(id);
     this.#booked.delete(id);
@@ -47,12 +45,12 @@ export class Books {
     }
   }
 
-  /** No answer tells what became of a bet. */
+  /** Called when a bet is uncertain. */
   lose(identifier: string, mark: string): void {
     this.#lost.set(identifier, { mark, isTold: false });
   }
 
-  /** The player reads this. */
+  /** Called with each message that the player reads. */
   tell(text: string): void {
     for (const bet of this.#lost.values()) bet.isTold ||= text.includes(bet.mark);
   }
@@ -61,7 +59,7 @@ export class Books {
   compare(game: string, counted: Sums): void {
     const shown = this.#shown.get(game);
     if (!shown) return void this.faults.push(`${game} has no row at all.`);
-    // How a hand has ended whose last answer was lost, they may know by the live feed.
+    // A hand has no row if its last answer was lost, but the live feed may tell the statistics its result.
     const isHand = getGame(game)!.course === 'steps';
     const lost = [...this.#booked.values()].filter((bet) => isHand && bet.game === game);
     const most = lost
@@ -73,7 +71,7 @@ export class Books {
       this.faults.push(`The rows of ${game} come to ${text(shown)}, the statistics to ${text(counted)}.`);
   }
 
-  /** Every bet must have come to its end. Gives how many of them have no row, as their answers were lost. */
+  /** Checks the bets without a row, when no bet is open. Returns how many there are. */
   close(): number {
     for (const bet of this.#booked.values()) {
       const lost = this.#lost.get(bet.identifier ?? '');

@@ -10,7 +10,7 @@ const MOVES: Readonly<Record<string, readonly Fields[]>> = {
   'slots-samurai/next': [{}],
 };
 
-/** The player finishes on the site what his window has lost sight of. */
+/** Finishes the open hands of a game as the player would on the casino's own site. */
 export function finishByHand({ casino, account }: Pick<Simulator, 'casino' | 'account'>, id: string): void {
   const open = account.openBets.filter(({ entry }) => entry.game === id);
   for (const { entry } of open) {
@@ -26,7 +26,7 @@ export function finishByHand({ casino, account }: Pick<Simulator, 'casino' | 'ac
         };
         continueBet(casino, account, id, step, { ...moves[turn % moves.length], ...names[step.identifier] });
       } catch {
-        // Not a move for this hand as it stands.
+        // The hand doesn't allow this move now. The next turn tries another one.
       }
     }
   }

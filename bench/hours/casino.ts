@@ -15,7 +15,7 @@ type PageRequest = RequestInit & {
 
 const SHORTEST_WAY_MS = 20;
 
-/** The practice casino without a network: its page's `fetch` and `WebSocket` reach it in this process. */
+/** Returns a casino page whose `fetch` and `WebSocket` reach the practice casino without a network. */
 export function moveNextDoor(
   simulator: Simulator,
   chance: Draw,
@@ -29,9 +29,9 @@ export function moveNextDoor(
   };
 
   const seen = new RecentMap<unknown, true>(1000);
-  /** Breaks off what is on its way. */
+  /** Functions that end the requests in flight with an error. */
   const onTheirWay = new Set<(reason: Error) => void>();
-  /** How many are on their way, by the login that places them. */
+  /** The number of bets in flight, by access token. */
   const bets = new Map<string | undefined, number>();
 
   const way = () => new Promise<void>((arrive) => setTimeout(arrive, SHORTEST_WAY_MS + chance() * 100));
@@ -45,7 +45,7 @@ export function moveNextDoor(
     if (!opens || !identifier) return 'other';
     if (seen.has(identifier)) books.faults.push(`${identifier} was sent twice.`);
     seen.set(identifier, true);
-    // A round of slide draws on no player's seed.
+    // Slide doesn't use the player's seed, so the seed may change during its bets.
     return operationName === 'SlideBets' ? 'other' : 'bet';
   }
 
@@ -89,7 +89,7 @@ export function moveNextDoor(
     });
   }
 
-  // On a slow machine a clock of the page's own would run away from the one that is handed in.
+  // The page must also use the simulated clock. On a slow machine, the real one would run ahead of it.
   const performance = { now: () => Date.now(), getEntriesByType: () => [] };
   const AbortSignal = {
     timeout(ms: number) {

@@ -1,6 +1,6 @@
 /*
- * Hours of play in minutes: the main process, game windows and the practice casino in one process, on a clock that is
- * handed in. All that the casino can do wrong happens at random, from a seed that repeats it.
+ * Plays hours in minutes: the main process, the game windows and the practice casino run in one process, on a
+ * simulated clock. The casino misbehaves at random. The same seed repeats everything.
  */
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
@@ -22,19 +22,17 @@ import { makeTrouble } from './trouble.ts';
 
 export interface Hours {
   readonly minutes: number;
-  /** The same text gives the same hours again. */
   readonly seed: string;
-  /** One window each; all that are known here unless given. */
+  /** Each game gets one window. Without this: all games in `TABLES`. */
   readonly games?: readonly string[];
-  /** Hears how far it has come, every ten minutes. */
+  /** Called every ten minutes of simulated time. */
   readonly tell?: (minutes: number, bets: number) => void;
 }
 
 export interface Told {
   readonly rows: number;
-  /** Bets that were placed without an answer. */
+  /** The number of bets without a row, because their answers were lost. */
   readonly lost: number;
-  /** What does not agree, each in a sentence. */
   readonly faults: readonly string[];
 }
 
@@ -52,7 +50,7 @@ export async function playHours(hours: Hours): Promise<Told> {
   }
 }
 
-/** Time and chance are ours from here on, for everybody in this process. */
+/** Replaces the clock and the random numbers of this process. Returns a function that restores them. */
 export function takeOver(chance: Draw): () => void {
   mock.timers.enable({ apis: ['setTimeout', 'setInterval', 'Date'], now: Date.UTC(2026, 0, 1) });
   const { randomBytes, randomUUID } = crypto;
@@ -131,7 +129,7 @@ async function play(hours: Hours, script: string, chance: Draw): Promise<Told> {
   return { rows: books.rows, lost, faults: books.faults };
 }
 
-/** What falls due happens in its order, and promises go on in between. The clock waits for `others` at each step. */
+/** Moves the simulated clock on in small steps. Each step waits for promises and for `others`. */
 export async function pass(ms: number, others = async () => {}): Promise<void> {
   for (let passed = 0; passed < ms; passed += STEP_MS) {
     mock.timers.tick(STEP_MS);

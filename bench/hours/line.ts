@@ -4,7 +4,7 @@ import type { Simulator } from '../../simulator/simulator.ts';
 
 const LINE_MS = 20;
 
-/** The browser's `WebSocket`, with the casino in this process at its other end. */
+/** Returns a `WebSocket` class that connects to the practice casino in this process. */
 export function lineTo(simulator: Pick<Simulator, 'serve'>) {
   return class Line {
     onopen: (() => void) | null = null;

@@ -1,8 +1,8 @@
 type Use = (lock: object | null) => unknown;
 
 /**
- * The locks that one page asks its browser for. `taken` is what all pages of that browser hold. Who asks with options
- * is refused one that is taken; the others wait for it.
+ * Stands in for `navigator.locks` of one page. `taken` has the locks of all pages in the browser. If a lock
+ * is taken, a request with options gets null, and one without options waits.
  */
 export function pageLocks(taken: Set<string>) {
   const own = new Set<string>();
@@ -22,7 +22,7 @@ export function pageLocks(taken: Set<string>) {
         free(name);
       }
     },
-    /** The page has gone. */
+    /** Called when the page has closed. */
     giveBack(): void {
       for (const name of own) free(name);
     },

@@ -8,9 +8,9 @@ import { storageIn } from '../../src/window/storage-double.ts';
 import { pageLocks } from './locks.ts';
 import type { Player, Seat } from './window.ts';
 
-/** What the bench finds in the realm of a page. */
+/** The globals of a page that the bench uses. */
 export interface Page {
-  /** Once a game is open. */
+  /** Undefined until a game is open. */
   readonly vornPlayer?: Player;
   readonly page: { openHome(params: GameParams): void };
 }
@@ -27,7 +27,7 @@ export async function bundleWindow(): Promise<string> {
   return outputFiles[0]!.text;
 }
 
-/** Errors are of the page's own kind, and chance is the bench's. */
+/** Runs before the page's script. `DOMException` must extend the page's own `Error`. */
 const PRELUDE = `
   globalThis.window = globalThis.top = globalThis;
   globalThis.DOMException = class extends Error {
@@ -39,7 +39,7 @@ const PRELUDE = `
   Math.random = vornSeat.chance;
 `;
 
-/** Loads our page into a window of the desktop in memory: a realm with what the browser gives to a page. */
+/** Loads the bench's page into a window of the simulated desktop, with the browser features that it needs. */
 export function showPage(window: WindowDouble, script: string, vornSeat: Seat): Page {
   const events = new EventTarget();
   const hear = (...deliveries: readonly object[]) =>
@@ -60,7 +60,7 @@ export function showPage(window: WindowDouble, script: string, vornSeat: Seat): 
       },
       randomUUID: () => chance().toString(36).slice(2),
     },
-    // What goes wrong here is meant to, and the player reads it.
+    // The bench causes errors on purpose, so the console stays silent. The player still reads about them.
     console: { log() {}, warn() {}, error() {} },
     ...{ CustomEvent, Event, URL, Headers, AbortController, structuredClone, queueMicrotask },
     ...{ Date, setTimeout, clearTimeout, setInterval, clearInterval },

@@ -26,7 +26,7 @@ import { CRASH, SLIDE } from '../../src/window/games/rounds/live-game.ts';
 import { playRounds, type RoundResult } from '../../src/window/games/rounds/play.ts';
 import { shareOut } from '../../src/window/games/rounds/slots.ts';
 
-/** Which loop plays which game. */
+/** The loop that plays each game. */
 export const TABLES: Readonly<Record<string, 'interval' | 'generation' | 'hand'>> = {
   dice: 'interval',
   limbo: 'interval',

@@ -5,7 +5,7 @@ import type { Simulator } from '../../simulator/simulator.ts';
 const refusal = (errorType: string, status: number) => ({ errorType, message: 'No.', status });
 const SILENCES = ['cut', 'disconnected', 'nothing', 'page', 500] as const;
 
-/** All that can go wrong with a bet, and with what else the windows ask for. */
+/** Faults of the casino, with bets and with other requests of the windows. */
 const FAULTS: readonly (() => Misbehaviour)[] = [
   ...SILENCES.flatMap((answer) => [() => ({ answer }), () => ({ answer, booked: true })]),
   () => ({ answer: refusal('insufficientBalance', 400) }),
@@ -23,7 +23,7 @@ const FAULTS: readonly (() => Misbehaviour)[] = [
   () => ({ on: 'UserBalances', answer: 'cut' }),
 ];
 
-/** One thing after another goes wrong, every few seconds. Gives the function that ends it. */
+/** Causes a random fault every few seconds. Returns a function that ends this. */
 export function makeTrouble(simulator: Simulator, chance: Draw): () => void {
   let isOver = false;
   const next = () => {

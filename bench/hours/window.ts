@@ -1,5 +1,5 @@
-// Runs in a realm of its own, as a page does. Around the game everything is the application's: only what a player
-// sees and presses is played.
+// Runs in a JavaScript context of its own, like a page. Only the screen and the player are simulated.
+// Everything around the game is the application's own code.
 import { getGame } from '../../src/common/games.ts';
 import { type Fields, isRecord, type Json } from '../../src/common/json.ts';
 import type { GameParams, WssRelayMessage } from '../../src/common/session.ts';
@@ -22,20 +22,20 @@ import { publishLiveStats } from '../../src/window/statistics/publish.ts';
 import type { Books } from './books.ts';
 import { seatAt } from './tables.ts';
 
-/** What the bench has put into the realm. */
+/** What the bench gives to this script. */
 export interface Seat {
-  /** The game's own fields of a bet. */
+  /** The fields of a bet that only this game has. */
   readonly fields: object;
   readonly chance: () => number;
-  /** What the player sees is written down here. */
+  /** Records what the player sees. */
   readonly books: Pick<Books, 'row' | 'lose' | 'tell'>;
-  /** A hand of which nobody knows how it stands is the player's to finish on the casino's site. */
+  /** Finishes the hand on the casino's site, as the player must when the window doesn't know its state. */
   readonly lookAtSite: (gameId: string) => void;
 }
 
-/** How the bench speaks with the window. */
+/** What the bench can do with this window. */
 export interface Player {
-  /** Plays no further run. */
+  /** Stops the run and starts no other. */
   leave(): void;
   state(): RunState;
   balance(): number;
@@ -53,7 +53,7 @@ publishSeedActivity();
 publishLiveStats();
 vornMessages.listen('originals-game-params', (params) => void openGame(params));
 
-/** The home window's part: the one live connection of the application. */
+/** Does the home window's part: keeps the only live connection and passes its events to the game windows. */
 export function openHome(params: GameParams): void {
   const { accessToken, cookieHeader, userAgent, apiUrl, userName: player } = params;
   const relay = (type: WssRelayMessage['type']) => (payload: Json) =>
@@ -111,7 +111,7 @@ async function openGame(params: GameParams): Promise<void> {
   };
   const engine = seatAt(params.gameId, fields, chance, screen, desk);
 
-  /** Does what comes into the head of somebody who can't make up his mind. */
+  /** Acts like an indecisive player: starts and stops runs, and changes the rules at random. */
   function act(): void {
     if (table.state === 'locked') lookAtSite(params.gameId);
     else if (table.state === 'paused') engine.start();
@@ -146,10 +146,10 @@ async function openGame(params: GameParams): Promise<void> {
   };
 }
 
-/** Puts the name of a bet that was lost into the words that its player reads. */
+/** Adds an uncertain bet's identifier to its error, so that `books` finds it in the player's messages. */
 function markLost(send: Frame['send'], books: Seat['books']): Frame['send'] {
   let opened = '';
-  // The windows of crash and slide find every bet again.
+  // The windows of crash and slide always find out what became of a bet.
   const isFollowed = (gameId: string) => getGame(gameId)?.course === 'live';
   return async (gameId, body, verb = 'bet') => {
     if (isFollowed(gameId)) return send(gameId, body, verb);

@@ -6,12 +6,12 @@ import { build } from 'esbuild';
 
 const folder = fileURLToPath(new URL('../../src/window', import.meta.url));
 
-/** Our own pages by their names, each as one script. */
+/** The bundled script of each of our pages, by page name. */
 export type Scripts = Readonly<Record<string, Script>>;
 
 export async function bundlePages(): Promise<Scripts> {
   const files = readdirSync(folder, { recursive: true }).map(String);
-  // Pages load these by their address: `dice.game.ts` as `/games/dice.js`.
+  // Pages load these modules by their address: `dice.game.ts` as `/games/dice.js`.
   const loaded = files.filter((file) => /\.(game|challenge)\.ts$/.test(file));
   const addressOf = (file: string) => `/games/${basename(file, '.ts').replace('.game', '')}.js`;
   const table = loaded.map((file) => `'${addressOf(file)}': () => import('./${file}')`);

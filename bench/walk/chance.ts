@@ -1,6 +1,6 @@
 import type { Draw } from '../../simulator/fair.ts';
 
-/** Undefined only where there is nothing to choose from. */
+/** Returns a random item. If the list is empty, it is undefined, whatever the type says. */
 export function pick<T>(things: readonly T[], chance: Draw): T {
   return things[Math.floor(chance() * things.length)]!;
 }

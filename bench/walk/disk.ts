@@ -2,8 +2,8 @@ import promises from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 
 /**
- * From here on the disk of this process is a map. The true one takes its time from the true clock, and no walk would be
- * the same again. Gives the function that ends it.
+ * Keeps the files of this process in memory. A real disk takes real time, so a walk could not be repeated.
+ * Returns a function that restores the disk.
  */
 export function keepFilesInMemory(): () => void {
   const files = new Map<string, string>();

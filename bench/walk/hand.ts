@@ -2,19 +2,19 @@ import type { Page } from './page.ts';
 
 export type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-/** What is being typed. */
+/** A field in which the player is typing. */
 interface Draft {
   readonly field: Field;
   text: string;
-  /** What the page goes by until he leaves the field. */
+  /** The value that counts until the player leaves the field. */
   readonly committed: string;
-  /** What the browser has told last that stands there. */
+  /** The value that the last `change` event reported. */
   told: string;
-  /** What his last key has left there. */
+  /** The value after the player's last key. */
   typed: string;
 }
 
-/** What jsdom keeps where no page can reach it. */
+/** The part of a jsdom object that pages can't reach. */
 interface Inside {
   isTrusted: boolean;
   _dispatch(event: Inside): boolean;
@@ -25,14 +25,14 @@ function insideOf(thing: object): Inside {
   return (thing as Record<symbol, Inside>)[key]!;
 }
 
-/** Which window has it. */
+/** Shared by all windows. `at` is the window that has the keyboard. */
 export interface Keyboard {
   at: Hand | null;
 }
 
 /**
- * What a hand on the mouse and the keyboard does to a page, as the browser passes it on: its events are trusted, a field
- * tells a change when it is left and not before, and one window has the keyboard at a time.
+ * Simulates the player's hand on the mouse and the keyboard. Its events are like those of a browser: they are
+ * trusted, a field reports a change when the player leaves it, and only one window has the keyboard.
  */
 export class Hand {
   readonly #page: Page;
@@ -61,7 +61,7 @@ export class Hand {
     });
   }
 
-  /** What the page goes by: a half-typed text counts for nothing yet, unless the page has written another over it. */
+  /** Returns the value that counts. A half-typed text doesn't, unless the page has replaced it. */
   committed(field: Field): string {
     const isHalfTyped = this.#draft?.field === field && this.#draft.typed === field.value;
     return isHalfTyped ? this.#draft!.committed : field.value;
@@ -80,7 +80,7 @@ export class Hand {
     this.#tell(target, new window.MouseEvent('click', { ...PASSED_ON, detail }));
   }
 
-  /** Replaces what stands in a field, and stays there. */
+  /** Replaces the text of a field, and keeps the focus there. */
   type(field: Field, text: string): void {
     this.click(field);
     const { value } = field;
@@ -90,7 +90,7 @@ export class Hand {
     else this.#strike(null);
   }
 
-  /** Goes on where he has stopped. */
+  /** Continues a half-typed text. */
   typeOn(text: string): void {
     if (this.#draft) for (const sign of text) this.#strike(sign);
   }
@@ -100,7 +100,7 @@ export class Hand {
     this.#tellChange();
   }
 
-  /** False: something on the page has a use of its own for it. */
+  /** Returns false if the page has used the key for something of its own. */
   press(key: string): boolean {
     const { document, window } = this.#page;
     this.#comeHere();
@@ -127,7 +127,7 @@ export class Hand {
     if (at && !at.#page.isGone) at.#goAway();
   }
 
-  /** Another window has the keyboard: the field tells what stands there, but keeps its place in the page. */
+  /** Called when another window gets the keyboard. The field reports its change and stays active. */
   #goAway(): void {
     this.#tellChange();
     const { activeElement } = this.#page.document;

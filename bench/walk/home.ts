@@ -5,7 +5,7 @@ import type { Page } from './page.ts';
 
 const PAUSES = ['50', '100', '300', '1000'];
 
-/** What the player does in the home window. */
+/** Simulates the player in the home window. */
 export class Home {
   readonly #page: Page;
   readonly #hand: Hand;
@@ -21,7 +21,7 @@ export class Home {
     return this.#find('.game-card').length > 0;
   }
 
-  /** With a saved profile, once there is one. */
+  /** Uses the saved profile if there is one. */
   signIn({ name, token }: Account): void {
     if (this.#press('.profile-bubble', name)) return;
     this.#press('.profile-bubble.add');
@@ -33,7 +33,7 @@ export class Home {
     this.#press(`.game-card[data-game="${cardId}"]`);
   }
 
-  /** Something that windows hear of, or will. */
+  /** Does something at random that affects game windows, now or later. Returns what it was. */
   fiddle(): string {
     const deeds = [
       () => this.#press('.switch-account') && 'switches the account',
@@ -45,7 +45,7 @@ export class Home {
     return pick(deeds, this.#chance)() || '';
   }
 
-  /** Whether the application plays challenges. True: he has turned that on just now. */
+  /** Turns the playing of challenges on or off. Returns true if this has just turned it on. */
   playChallenges(isOn: boolean): boolean {
     this.#press('[aria-controls="challengesSection"]');
     const [play] = this.#find<HTMLInputElement>('.challenges-auto-option input');
@@ -67,7 +67,7 @@ export class Home {
     return `a pause of ${ms} ms`;
   }
 
-  /** One of them, whichever. */
+  /** Clicks a random one of these elements, and returns its label. */
   #use(selector: string): string {
     const target = pick(this.#find(selector), this.#chance);
     if (target) this.#hand.click(target);

@@ -2,7 +2,7 @@ import type { DOMWindow } from 'jsdom';
 
 const nothing = () => {};
 
-/** What browsers have and jsdom has not, as far as our pages use it. Nobody looks at it, and nobody listens. */
+/** Adds the browser features that our pages use and jsdom lacks. Most of them do nothing. */
 export function addMissing(view: DOMWindow): void {
   const pen: object = new Proxy(Object, { get: () => () => pen, set: () => true });
   Object.assign(view.HTMLCanvasElement.prototype, { getContext: () => pen });

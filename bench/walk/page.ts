@@ -13,36 +13,36 @@ import { WorkerDouble } from './worker.ts';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
 
-/** What the pages of one browser share. */
+/** Shared by all pages of one browser. */
 export interface Browser {
   readonly scripts: Scripts;
   readonly chance: () => number;
   readonly stored: Map<string, string>;
   readonly locks: Set<string>;
   readonly pages: Set<Page>;
-  /** Hears of an error that nobody has caught. */
+  /** Called with each error that nothing has caught. */
   readonly fail: (error: unknown) => void;
 }
 
 export interface Page {
   readonly window: DOMWindow;
   readonly document: Document;
-  /** Sees each message of the page as it leaves. Gives who hears how it was answered. */
+  /** Called with each message that the page sends. May return a function that gets the answer. */
   watch: (channel: string, payload: Fields) => ((reply: Fields) => void) | undefined;
   readonly isGone: boolean;
-  /** The page is gone, with all that it had begun. */
+  /** Closes the page, and ends its timers, locks and calls. */
   end(): void;
 }
 
 type Act = (...given: readonly unknown[]) => void;
 
 const nothing = () => {};
-/** Of a timer. Without it, one that is set again and again would never let the clock go on. */
+/** The shortest delay of a timer. With 0, a timer that starts itself again would stop the simulated clock. */
 const SHORTEST_MS = 4;
 const BINDING = new Script(PAGE_BINDING.script);
 const TAKE_CHANCE = new Script('(chance) => { Math.random = chance; }');
 
-/** Opens the real page in a window of the desktop in memory. */
+/** Opens one of our real pages in a window of the simulated desktop. */
 export function showPage(window: WindowDouble, browser: Browser): Page {
   const { scripts, chance, stored, locks, pages, fail } = browser;
   const name = basename(new URL(window.url).pathname, '.html');
@@ -78,7 +78,7 @@ export function showPage(window: WindowDouble, browser: Browser): Page {
       interrupt(new Error('The page has gone.'));
     },
   };
-  /** Each task has its turn: promises go on between them, as in a browser. */
+  /** Runs each task separately. Promises are handled between tasks, as in a browser. */
   const later = (task: () => void) =>
     setImmediate(() => {
       if (isGone) return;

@@ -4,7 +4,7 @@ import { type Field, Hand, type Keyboard } from './hand.ts';
 import type { Page } from './page.ts';
 import { Sight } from './sight.ts';
 
-/** Each as likely as the others, however many controls it has. */
+/** The player first picks one of these places, and then one of its controls. */
 const PLACES = [
   '.dice-basic-controls > .game-field:first-child input',
   '.originals-tab, .game-turbo',
@@ -17,16 +17,16 @@ const PLACES = [
   '.vorn-code-source',
   '.sports-rules :is(input, select)',
 ];
-/** Where he looks for what is wrong when a start was refused. */
+/** When a start was refused, the player looks for the reason only here. */
 const MENDING = [PLACES[0]!, '.originals-stage button'];
-/** What can't be used now, and what belongs to the desktop. */
+/** Hidden controls, and the buttons that only `pressMain` presses. */
 const OUT_OF_REACH = '[hidden], .is-hidden, .dice-start-button, .vorn-code-primary';
 const START = '.dice-start-button, .vorn-code-primary';
 const MENUS = 'dialog[open], .balance-menu.open';
 
 const AMOUNTS = ['0', '1', '1', '2', '5', '0,5', '100', ''];
 const COUNTS = ['0', '0', '3', '7', '25', ''];
-/** What he chooses from when he has a plan. */
+/** The values that `makePlan` chooses from. */
 const PLAN = {
   [PLACES[0]!]: ['1', '0,5', '3', '0.01', '12.34'],
   '#winIncrease': ['0', '10', '100'],
@@ -34,7 +34,7 @@ const PLAN = {
   '#winAction': ['reset', 'increase'],
   '#lossAction': ['reset', 'increase', 'increase'],
 };
-/** What he writes into the example of the Code tab, after each bet. */
+/** The player writes one of these lines into the example script. It runs after each bet. */
 const AFTERTHOUGHTS = [
   '',
   'if (betNumber > 7) bot.stop();',
@@ -46,22 +46,22 @@ const AFTERTHOUGHTS = [
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLButtonElement | HTMLTextAreaElement;
 
-/** Uses whatever stands in a window, stops half-way, and takes back every other thing. */
+/** Simulates an indecisive player in a game window, who uses any control and often undoes changes. */
 export class Player {
   readonly hand: Hand;
   readonly sight: Sight;
-  /** He has pressed Start, and not Stop since: so he wants bets. */
+  /** True from Start to Stop. The window may only bet while this is true. */
   wantsBets = false;
-  /** How often he has pressed Start. */
+  /** How often the player has pressed Start. */
   runs = 0;
-  /** The home window begins the runs of a challenge. */
+  /** True in the window of a challenge, where the home window starts the runs. */
   readonly isLed: boolean;
   readonly #page: Page;
   readonly #chance: Draw;
-  /** Take back what he has set. */
+  /** Functions that undo what the player has changed. */
   readonly #regrets: (() => string)[] = [];
   #isRefused = false;
-  /** What he has still to type. */
+  /** The rest of a half-typed text. */
   #rest = '';
 
   constructor(page: Page, keyboard: Keyboard, chance: Draw) {
@@ -76,7 +76,7 @@ export class Player {
     return this.sight.state;
   }
 
-  /** Start, Stop or Resume, whichever it is by now; the Code tab may have two of them. */
+  /** Presses Start, Stop or Resume, and returns its caption. The Code tab may have two such buttons. */
   pressMain(clicks = 1, wanted = /./): string {
     const buttons = this.#usable(START, '[hidden], .is-hidden');
     const button = pick(
@@ -96,7 +96,7 @@ export class Player {
 
   pressEscape(): string {
     const hasMenu = this.#page.document.querySelector(MENUS) !== null;
-    // A challenge that has yet to begin has nothing to stop.
+    // Before the run of a challenge has begun, Escape stops nothing.
     const isStop = !this.isLed || this.state === 'running';
     const isFree = this.hand.press('Escape') && !hasMenu;
     if (isFree && isStop) this.wantsBets = false;
@@ -107,7 +107,7 @@ export class Player {
     if (this.#rest) return this.#typeOn();
     const places = this.#isRefused ? MENDING : PLACES;
     let control: Control | undefined;
-    // Not every window has them all.
+    // Not every window has all places.
     for (let tries = 4; tries && !control; tries--)
       control = pick(this.#usable(pick(places, this.#chance)), this.#chance);
     if (!control) return '';
@@ -118,7 +118,7 @@ export class Player {
     return this.#enter(field, this.#valueFor(field));
   }
 
-  /** For once he sets in one go how the amount moves, and lets it play. */
+  /** Sets all rules for the amount at once, and starts a run. */
   makePlan(): string {
     const [tab] = this.#usable('[data-tab="advanced"]');
     if (!tab) return '';
@@ -131,7 +131,7 @@ export class Player {
     return `${plan.join(', ')}, ${this.pressMain(1, /^Start/)}`;
   }
 
-  /** Takes back what he has set last. */
+  /** Undoes the last change. */
   regret(): string {
     return this.#regrets.pop()?.() ?? '';
   }

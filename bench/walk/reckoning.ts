@@ -3,38 +3,38 @@ import type { LedgerBet } from '../../simulator/ledger.ts';
 import type { Page } from './page.ts';
 import type { Sight } from './sight.ts';
 
-/** The bets of one run that the window has listed. */
+/** The rows of one run. */
 export interface Listed {
   rows: number;
   /** By currency. */
   readonly profits: Map<string, number>;
 }
 
-/** A bet as the player's own amount and his rules have made it. */
+/** A bet whose amount follows from the player's amount and rules. This is not a step of a hand. */
 interface Step {
-  /** In the unit that the player types. */
+  /** In the unit of the amount field. */
   readonly amount: number;
   readonly unit: string;
   readonly currency: string;
-  /** The rules, and how much he had done by then. */
+  /** The texts of the rules, and how many things the player had done before this bet. */
   readonly rules: readonly string[];
   readonly deeds: number;
   outcome?: LedgerBet;
 }
 
 const RULES = ['#winAction', '#winIncrease', '#lossAction', '#lossIncrease'];
-/** Rows and sums are drawn within half a second. */
+/** The window shows new rows and sums within half a second. The sums are only checked after this time. */
 const DRAWN_MS = 1500;
 const FIAT = ['USD', 'EUR', 'GBP', 'CAD', 'BRL', 'JPY'];
 
-/** What a window tells of money, against the casino's books and a simple calculation of our own. */
+/** Checks the amounts in a window against the casino's books, and the stakes against the player's rules. */
 export class Reckoning {
   listed: Listed = { rows: 0, profits: new Map() };
   readonly #page: Page;
   readonly #sight: Sight;
   readonly #deeds: readonly string[];
   readonly #blame: (what: string) => void;
-  /** What a reset returns to; null: not known yet. */
+  /** The amount after a reset. Null: not known yet. */
   #base: number | null = null;
   #last: Step | null = null;
   #changedAt = 0;
@@ -46,14 +46,17 @@ export class Reckoning {
     this.#blame = blame;
   }
 
-  /** A run begins, with sums of its own. */
+  /** Called when a run begins. Its sums start at zero. */
   begin(): void {
     this.listed = { rows: 0, profits: new Map() };
     this.#base = this.#last = null;
     this.#changedAt = Date.now();
   }
 
-  /** A bet leaves under the Advanced rules. Whatever the player has done since the last one, only he knows what he wants. */
+  /**
+   * Called when a bet leaves under the Advanced rules. If the player has done anything since the last bet,
+   * its stake is not checked.
+   */
   leave(stake: number, currency: string): void {
     const { displayFiat, fiatCurrency, selectedCurrency } = this.#page.window.getAmountDisplayState();
     const unit = displayFiat ? fiatCurrency : selectedCurrency;
@@ -67,7 +70,7 @@ export class Reckoning {
       this.#base = null;
     else if (before.outcome) {
       const allowed = this.#follow(before, before.outcome);
-      // Some games take whole cents only.
+      // Some games only take whole cents.
       const room = rate * (displayFiat && FIAT.includes(currency.toUpperCase()) ? 0.01 : 2e-8);
       if (!allowed.some((amount) => amount === null || isNear(amount, now.amount, room)))
         this.#blame(`After ${before.amount} ${unit} it bets ${now.amount} by ${rules}, and not ${allowed}.`);
@@ -75,7 +78,10 @@ export class Reckoning {
     }
   }
 
-  /** What the next bet may be. Games differ in what is a win only where less than the stake comes back. */
+  /**
+   * Returns the amounts that the next bet may have. Null: any amount. If a bet pays back only a part of its
+   * stake, games differ in whether it was won.
+   */
   #follow({ amount, rules }: Step, { payout, amount: stake }: LedgerBet): readonly (number | null)[] {
     const [win, winBy, loss, lossBy] = rules as [string, string, string, string];
     const step = (action: string, by: string) =>
@@ -85,7 +91,7 @@ export class Reckoning {
     return Number(payout) === 0 && Number(stake) > 0 ? [afterLoss] : [afterWin, afterLoss, amount];
   }
 
-  /** The window has a new row. `isLatest`: of the bet that has left last. */
+  /** Called when the window has a new row. `isLatest`: the row belongs to the last bet. */
   list(row: Element, bet: LedgerBet, listed: Listed, isLatest: boolean): void {
     const { profits } = listed;
     listed.rows += 1;
@@ -107,7 +113,7 @@ export class Reckoning {
     }
   }
 
-  /** `isQuiet`: nothing plays, and nothing is on its way. */
+  /** `isQuiet`: no run plays, and no bet is in flight. */
   checkSums(isQuiet: boolean): void {
     if (!isQuiet) this.#changedAt = Date.now();
     const { rows, profits } = this.listed;
@@ -128,7 +134,7 @@ function isNear(a: number, b: number, room: number): boolean {
   return Math.abs(a - b) <= room + 1e-9 * Math.abs(b);
 }
 
-/** What one unit of a currency is worth in another. There are rates to fiat currencies only. */
+/** Returns what one unit of a currency is worth in another. The casino only has rates to fiat currencies. */
 function rateOf(from: string, to: string): number {
   const told = (currency: string, wanted: string) =>
     currencyConfiguration.currencies

@@ -3,12 +3,12 @@ import type { Page } from './page.ts';
 
 const CONTROLS = 'input, select, button';
 
-/** What a window shows its player, read so that thousands of bets can be compared with it. */
+/** Reads what a window shows its player. It is fast enough to do this for thousands of bets. */
 export class Sight {
   readonly #page: Page;
   readonly #hand: Hand;
   readonly #parts = new Map<string, Element>();
-  /** Those by which the next bet is chosen; null when there may be others by now. */
+  /** The controls that decide the next bet. Null: the page has changed, and they must be found again. */
   #controls: readonly HTMLInputElement[] | null = null;
   readonly #changes: MutationObserver;
 
@@ -19,7 +19,7 @@ export class Sight {
     this.#changes.observe(page.document.body, { childList: true, subtree: true });
   }
 
-  /** jsdom takes its time to find an element. */
+  /** Finds an element, and remembers it: jsdom needs a lot of time for this. */
   part(selector: string): Element | null {
     const known = this.#parts.get(selector);
     if (known?.isConnected) return known;
@@ -28,13 +28,13 @@ export class Sight {
     return found;
   }
 
-  /** What a field stands for; a half-typed text counts for nothing yet. */
+  /** Returns the value of a field. A half-typed text doesn't count. */
   text(selector: string): string {
     const field = this.part(selector);
     return field ? this.#hand.committed(field as Field) : '';
   }
 
-  /** `missing` before there is a game. */
+  /** The state of the run. `missing`: the game has not loaded yet. */
   get state(): string {
     return this.part('.originals-layout')?.getAttribute('data-run') ?? 'missing';
   }
@@ -43,7 +43,7 @@ export class Sight {
     return this.part('[data-tab="advanced"]')?.classList.contains('active') ?? false;
   }
 
-  /** All that tells the player how his next bet will be: the same picture, the same bet. */
+  /** Everything in the window that decides the next bet. The same picture must give the same bet. */
   get picture(): string {
     this.#follow(this.#changes.takeRecords());
     this.#controls ??= [

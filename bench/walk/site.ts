@@ -4,11 +4,11 @@ import { GAMES } from '../../simulator/games.ts';
 import { finishByHand } from '../hours/by-hand.ts';
 import type { Watch } from './watch.ts';
 
-/** Hands that a player can play on the casino's site too. */
+/** The games whose hands the player can also play on the casino's site. */
 const HANDS = ['hilo', 'blackjack', 'videopoker', 'samurai'];
-/** So long a window takes the casino's word for it that the open hand is its own. */
+/** A window may believe for this long that an open hand is its own. So the player waits with a new one. */
 const WORD_HOLDS_MS = 5000;
-/** Bets of all windows may wait for a hand. */
+/** How long the player leaves a hand open, at most. The bets of all windows may have to wait for it. */
 const LONGEST_LEFT_MS = 8000;
 
 interface Table {
@@ -16,12 +16,12 @@ interface Table {
   readonly game: string;
 }
 
-/** What the player does with his hands on the casino's site. */
+/** Simulates what the player does on the casino's own site. */
 export class SiteVisits {
   readonly #casino: Casino;
   readonly #chance: () => number;
   readonly #watch: Watch;
-  /** How he has left the hands that he has opened there. */
+  /** The hands that the player has left open there, as they were. No window may play them. */
   readonly #left = new Map<string, string>();
   #opened = 0;
   #finishedAt = 0;
@@ -49,7 +49,7 @@ export class SiteVisits {
     return 'opens a hand on the site';
   }
 
-  /** Finishes whatever no window has. */
+  /** Finishes the open hands that no window plays. */
   tidyUp(isPlayed: (account: Account, game: string) => boolean): void {
     for (const account of this.#casino.accounts) {
       const games = new Set(account.openBets.map(({ entry }) => entry.game));

@@ -5,7 +5,7 @@ import { type Application, startApplication } from '../../src/main/application.t
 import { readStart } from '../../src/main/settings.ts';
 import { ShellDouble, type Site, type WindowDouble } from '../../src/shell/double.ts';
 
-/** A desktop in memory that tells of every window, whoever has opened it. */
+/** A simulated desktop that reports each new window. */
 export class Desktop extends ShellDouble {
   readonly opened = new Emitter<WindowDouble>();
 
@@ -16,7 +16,7 @@ export class Desktop extends ShellDouble {
   }
 }
 
-/** The whole application, with all that a player can switch on, at the casino of this process. */
+/** Starts the application with everything turned on, at the practice casino of this process. */
 export function startEverything(
   { url: casinoUrl, host, channel }: Simulator,
   site: Site,
@@ -24,7 +24,7 @@ export function startEverything(
   const desktop = new Desktop(site);
   const { settings, ...folders } = readStart({ VORN_PROFILE: '/nowhere' });
   const { fetch } = globalThis;
-  // Challenges keep the `fetch` that they find when they begin.
+  // Challenges keep the `fetch` of the moment in which the application starts.
   globalThis.fetch = async (address) => readChannel(channel, new URL(String(address)).pathname);
   const application = startApplication(desktop, {
     ...folders,

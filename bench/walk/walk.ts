@@ -1,6 +1,6 @@
 /*
- * Somebody who can't make up his mind plays our real pages, in one process and on a clock that is handed in: whatever
- * he sets, presses, takes back, closes or opens anew, `watch.ts` says what must hold. The same seed repeats it.
+ * Simulates an indecisive player in our real pages, in one process and on a simulated clock. The player sets,
+ * presses, undoes, closes and reopens things, and `watch.ts` checks each bet. The same seed repeats it.
  */
 import { ANNOUNCED, announceChallenges } from '../../simulator/announcer.ts';
 import { drawNumbers } from '../../simulator/fair.ts';
@@ -22,31 +22,29 @@ import { loading } from './worker.ts';
 
 export interface Walk {
   readonly minutes: number;
-  /** The same text gives the same walk again. */
   readonly seed: string;
-  /** By their ids, with `sports` and `challenges`; all unless given. */
+  /** The ids of the games, with `sports` and `challenges`. Without this: all. */
   readonly games?: readonly string[] | undefined;
-  /** Hears of each thing that the player does. */
+  /** Called with each thing that the player does. */
   readonly tell?: ((line: string) => void) | undefined;
 }
 
 export interface Walked {
-  /** How many have left the windows, by their games. */
+  /** How many bets the windows have sent, by game. */
   readonly bets: Readonly<Record<string, number>>;
-  /** What must not be, each in a sentence. */
   readonly faults: readonly string[];
 }
 
 const ALL = ['sports', CHALLENGES, ...GAMES.map(({ id }) => id)];
 const BALANCES = { usdt: 1e9, btc: 1e9, eur: 1e9, doge: 1e9 };
-/** At their own pace crash and slide would take half of his time. */
+/** Makes the rounds of crash and slide shorter. Otherwise they would take half of the walk. */
 const PACE = 4;
-/** The casino takes its time for some answers, and the statistics count them when they come. */
+/** The casino delays some answers by up to 90 s, and the statistics count a bet when its answer comes. */
 const LAST_ANSWER_MS = 100_000;
 
 export async function walk(plan: Walk): Promise<Walked> {
   const scripts = await bundlePages();
-  // Later it would take its time from the true clock.
+  // The script engine must load before the simulated clock starts, because loading takes real time.
   await startEngine('', contextOf('dice'));
   const chance = drawNumbers({ serverSeedId: '', serverSeed: plan.seed, clientSeed: '' }, 0);
   const ends = [takeOver(chance), keepFilesInMemory()];
@@ -84,7 +82,7 @@ async function play(
   const ended = new AbortController();
   const from = Math.floor(chance() * ANNOUNCED.length);
   announceChallenges(simulator, ended.signal, from).catch(() => {});
-  /** Some days are worse than others. */
+  /** How often the casino misbehaves. This differs from walk to walk. */
   const troubled = chance() * 0.8;
   let endTrouble = () => {};
   const statistics = () => {
@@ -118,7 +116,7 @@ async function play(
   return watch;
 }
 
-/** Engines take their time from the true clock: ours waits for them. */
+/** The script engine needs real time, so the simulated clock waits for it. */
 const wait = (ms: number) =>
   pass(ms, async () => {
     while (loading.size > 0) await Promise.all(loading);

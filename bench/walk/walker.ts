@@ -12,34 +12,34 @@ import type { Desktop } from './start.ts';
 import type { Watch } from './watch.ts';
 import { WindowWatch } from './window-watch.ts';
 
-/** In place of a game: he lets the application play challenges, which wants no other game window. */
+/** Takes the place of a game. The application then plays challenges, which needs all game windows closed. */
 export const CHALLENGES = 'challenges';
 
 const MOST_OPEN = 4;
-/** So long he looks after one window. */
+/** How long the player uses a window, on average. */
 const STAY_MS = 75_000;
 const LONGEST_PLAN_MS = 20_000;
-/** Rows and messages come a moment after their bets. */
+/** Rows and messages appear a moment after their bets, so a window stays open for this long. */
 const LAST_LOOK_MS = 2000;
-/** What has not come to its end by then never will. */
+/** A run that has not ended after this time is a fault. */
 const PATIENCE_MS = 240_000;
 
-/** A window that he looks after. */
+/** A game window, and its player. */
 interface Seat {
   readonly game: string;
   readonly window: WindowDouble;
   readonly page: Page;
   readonly player: Player;
   readonly account: Account;
-  /** What he has done here, the last thing first. */
+  /** What the player has done here, the latest first. */
   readonly deeds: string[];
   readonly watch: WindowWatch;
-  /** When he has had enough of it. */
+  /** When the player will leave the window. */
   readonly until: number;
-  /** Since when he waits for its last bets; and since when there is none. 0: not yet. */
+  /** When the player started to leave, and when the run ended. 0: not yet. */
   leftAt: number;
   idleAt: number;
-  /** Until then he lets it play. */
+  /** The player changes nothing here until this time. */
   playsUntil: number;
 }
 
@@ -52,23 +52,23 @@ export interface WalkerOptions {
   readonly tell: (line: string) => void;
 }
 
-/** Goes from window to window, and from game to game. */
+/** Simulates a player who goes from window to window, and from game to game. */
 export class Walker {
   readonly #options: WalkerOptions;
   readonly #site: SiteVisits;
   readonly #keyboard: Keyboard = { at: null };
-  /** The games that he has yet to play before he begins anew. */
+  /** The games that the player has not played yet. When none is left, all come again. */
   #deck: readonly string[] = [];
   #seats: readonly Seat[] = [];
-  /** He does several things in one window before he looks at another. */
+  /** The current window. The player usually does several things there before going to another one. */
   #seat: Seat | undefined;
   #home: Home | undefined;
-  /** Closes it, and opens it anew. */
+  /** Closes the home window and opens it again. */
   #closeHome = () => {};
-  /** Who has signed in last, or is about to. */
+  /** The account that has signed in last, or signs in next. */
   account: Account;
   #homeAt = 0;
-  /** Until when the application plays challenges for him; 0: it doesn't. */
+  /** The application plays challenges until this time. 0: it doesn't. */
   #restsUntil = 0;
 
   constructor(options: WalkerOptions) {
@@ -93,7 +93,7 @@ export class Walker {
     return this.#seats.length === 0;
   }
 
-  /** Does the next thing that comes into his head. Gives how long he thinks then. */
+  /** Does one thing at random. Returns how many ms the player waits after it. */
   act(): number {
     const home = this.#home;
     if (!home) return 100;
@@ -121,14 +121,14 @@ export class Walker {
     return this.#pick([0, 50, 50, 100, 200, 600]);
   }
 
-  /** Stops in these windows, and closes each when its last bet is settled. */
+  /** Stops the runs of these windows, and closes each window after its last bet. Needs several calls. */
   leave(isMeant?: (seat: Seat) => boolean): void {
-    // Who leaves for good wants no challenge played either.
+    // Without `isMeant`, the player leaves for good. Then challenges must also end.
     if (!isMeant) this.#home?.playChallenges(false);
     for (const seat of this.#seats) if (isMeant?.(seat) ?? true) this.#leave(seat);
   }
 
-  /** Finishes on the site whatever has no window any more. */
+  /** Finishes the open hands that have no window, as the player would on the casino's site. */
   tidyUp(): void {
     this.#site.tidyUp((account, game) =>
       this.#seats.some((seat) => seat.account === account && seat.game === game),
@@ -150,14 +150,14 @@ export class Walker {
     this.#deck = rest;
     if (next === CHALLENGES) this.#restsUntil = Date.now() + 2 * STAY_MS;
     const game = getGame(next);
-    // Two windows in one round could not tell apart their bets that look alike.
+    // Two windows in the same round of crash or slide could not tell equal bets apart.
     const isTaken = game?.course === 'live' && this.#seats.some((seat) => seat.game === game.id);
     if (next !== CHALLENGES && !isTaken) home.openGame(game?.cardId ?? next!);
   }
 
   #rest(home: Home, seats: readonly Seat[]): void {
     const isOver = Date.now() > this.#restsUntil;
-    // To switch it on anew is to want bets anew, also where he has pressed Stop.
+    // Turning challenges on again allows bets again, even in a window that the player had stopped.
     if (home.playChallenges(!isOver && this.#isLikely(0.98)))
       for (const { player } of seats) player.wantsBets = true;
     if (isOver) this.#restsUntil = 0;
@@ -235,7 +235,7 @@ export class Walker {
 
   askForSeed({ page }: Seat): string {
     const { simulator, browser } = this.#options;
-    // Bets wait for it meanwhile.
+    // Sometimes the new seed takes a while, and bets must wait for it.
     if (this.#isLikely(0.5)) simulator.misbehave({ on: 'RotateSeedPair', delayMs: browser.chance() * 3000 });
     page.window.VornSeedState?.reset().catch(() => {});
     return 'asks for a new seed';
@@ -260,7 +260,7 @@ export class Walker {
 
 type Move = (seat: Seat, walker: Walker) => string;
 
-/** Each as often as its number says. */
+/** What the player may do in a window. A higher weight makes a move more frequent. */
 const WEIGHTED: readonly (readonly [weight: number, move: Move])[] = [
   [44, ({ player }) => player.useAnything()],
   [20, ({ player }) => player.regret()],

@@ -5,36 +5,36 @@ import { type Fields, isRecord } from '../../src/common/json.ts';
 import { RecentMap } from '../../src/common/recent.ts';
 import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
 
-/** What has not left the application within a second never will, and the casino is not far. */
+/** The application drops bets that can't leave within a second. The rest is for the way to the casino. */
 const LONGEST_WAY_MS = 1200;
 
-/** So often they are looked at. */
+/** How often the walk reads the statistics. */
 export const STATISTICS_MS = 250;
 
-/** What must hold of all bets together, whatever their player does. Each window has a watch of its own. */
+/** Checks the bets of all windows together. `WindowWatch` checks those of one window. */
 export class Watch {
   readonly faults: string[] = [];
-  /** How many have left, by their games. */
+  /** How many bets the windows have sent, by game. */
   readonly bets: Record<string, number> = {};
-  /** What was bet when a window showed this. */
+  /** The last bet for each picture of a window. See `Sight.picture`. */
   readonly #shown = new RecentMap<string, Fields>(20_000);
-  /** The bets that the casino has settled: by its id, by their own name, and by the public number. */
+  /** Settled bets, each by its id, its identifier and its public number. */
   readonly #booked = new RecentMap<string, LedgerBet>(20_000);
   readonly #byHand = new Set<string>();
   #isAtSite = false;
   readonly #posted = new Set<string>();
-  /** When bets have left their windows, by the same names. */
+  /** When each bet left its window, by its identifier and its id. */
   readonly #leftAt = new RecentMap<string, number>(20_000);
-  /** What the statistics count began anew then. */
+  /** The number of times that the statistics were reset, and when this last changed. */
   #epoch = 0;
   #epochAt = 0;
 
-  /** The casino has settled a bet. */
+  /** Called when the casino has settled a bet. */
   book(bet: LedgerBet): void {
     if (this.#isAtSite) this.#byHand.add(bet.id);
     for (const name of [bet.id, bet.identifier, numberOf(bet.iid)]) if (name) this.#booked.set(name, bet);
     const waitedMs = Date.now() - (this.#leftAt.get(bet.identifier ?? '') ?? Date.now());
-    // Hands and rounds have to come to their end first.
+    // Hands and rounds take longer to settle.
     if (!getGame(bet.game)?.course && waitedMs > LONGEST_WAY_MS)
       this.faults.push(`${bet.game}: a bet has reached the casino ${waitedMs} ms after it had left.`);
   }
@@ -48,7 +48,7 @@ export class Watch {
     this.#epoch = epoch;
   }
 
-  /** Each bet of the player who has signed in last is counted once, or as one of which nobody knows. */
+  /** Checks that the statistics have counted each bet of this player once, as settled or as uncertain. */
   checkStatistics({ currency, totals }: LiveStatsSnapshot, player: string): void {
     const booked = [...new Set(this.#booked.values())].filter(
       (bet) => bet.user === player && bet.currency === currency,
@@ -66,7 +66,7 @@ export class Watch {
       );
   }
 
-  /** The number of a hit stands in a chat: once, and it is a bet of who has posted it. */
+  /** Called with each chat message. It must be the public number of its author's bet, and come only once. */
   hearPost({ chatId, user, message }: Simulator['casino']['chat'][number]): void {
     const post = `${message} in ${chatId}`;
     if (this.find(numberOf(message))?.user !== user)
@@ -79,7 +79,7 @@ export class Watch {
     return this.#booked.get(name);
   }
 
-  /** What the player finishes on the casino's site, no window has to tell him. */
+  /** Runs `finish`, which settles bets on the casino's site. The windows need not show these bets. */
   atSite(finish: () => void): void {
     this.#isAtSite = true;
     finish();
@@ -90,7 +90,7 @@ export class Watch {
     return this.#byHand.has(id);
   }
 
-  /** The same picture, the same bet. Gives what a window that looked like this has bet otherwise. */
+  /** Remembers the bet for this picture. Returns the last bet for the same picture if it was different. */
   compare(picture: string, bet: Fields): Fields | null {
     const before = this.#shown.get(picture);
     this.#shown.set(picture, bet);
@@ -98,14 +98,14 @@ export class Watch {
   }
 }
 
-/** "house:12" and "casino:12" are the same bet. Before its number is known, a row has the casino's id. */
+/** Returns the number alone: "house:12" and "casino:12" are the same bet. Other ids stay unchanged. */
 export const numberOf = (name: string) => name.replace(/^\w+:/, '');
 
-/** Whether two bets are the same as far as a window shows them. */
+/** Whether two bets look the same in a window. */
 export function isAlike(a: unknown, b: unknown): boolean {
-  // A field has no room for the last digits of an amount.
+  // A field may not show all digits of an amount, so a difference of 1 % is allowed.
   if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) <= Math.max(1e-8, a / 100);
-  // Nor does a board tell in which order it was filled.
+  // A board doesn't show in which order it was filled.
   if (Array.isArray(a) && Array.isArray(b)) {
     const [one, other] = typeof a[0] === 'number' ? [a.toSorted(), b.toSorted()] : [a, b];
     return a.length === b.length && one.every((entry, place) => isAlike(entry, other[place]));

@@ -9,7 +9,7 @@ import type { Player } from './player.ts';
 import { type Listed, Reckoning } from './reckoning.ts';
 import { isAlike, numberOf, type Watch } from './watch.ts';
 
-/** Stop on Win and Stop on Loss; 0 is none. */
+/** The values of Stop on Win and Stop on Loss. 0: not set. */
 interface Limits {
   readonly win: number;
   readonly loss: number;
@@ -17,43 +17,43 @@ interface Limits {
 
 const NONE: Limits = { win: 0, loss: 0 };
 
-/** A bet that has left the window, with the player's rules of that moment. */
+/** A bet that has left the window, with the player's rules at that time. */
 interface Flight {
-  /** What it brings decides about the next one. */
+  /** Whether the next bet depends on the result of this one. */
   readonly decides: boolean;
   readonly limits: Limits;
   readonly unit: string;
-  /** Since then the player may have begun another run. */
+  /** The run in which the bet was sent. The player may have started another one since. */
   readonly run: number;
   readonly leftAt: number;
-  /** The run whose sums it belongs to. */
+  /** The rows of that run. */
   readonly listed: Listed;
 }
 
-/** A challenge may bet a dollar, rounded up to what the casino takes. */
+/** A challenge may bet one dollar. The smallest amount of the casino may round it up. */
 const MOST_USD = 1.01;
 
 const AMOUNT = ':is(.dice-basic-controls, .sports-rules) > .game-field input.number';
-/** So long a run may neither bet nor say why. */
+/** A run may go this long without a bet and without saying why. */
 const PATIENCE_MS = 60_000;
 
-/** What must hold of each bet that leaves one window, and of what it brings. */
+/** Checks each bet of one window, and what the window shows of it. */
 export class WindowWatch {
   readonly #watch: Watch;
   readonly #game: string;
   readonly #page: Page;
   readonly #player: Player;
-  /** What the player has done here, the last thing first. */
+  /** What the player has done here, the latest first. */
   readonly #deeds: readonly string[];
   readonly #onTheirWay = new Set<Flight>();
-  /** By their own names, and by the ids that the casino has told. */
+  /** Each bet by its identifier, and by the id that the casino has given it. */
   readonly #flights = new Map<string, Flight>();
-  /** Those without an answer: of which the player knows nothing yet, and of which he has read. */
+  /** Bets without an answer. The player has read about those in `#told`, but not about those in `#lost`. */
   readonly #lost = new Set<Flight>();
   readonly #told = new Set<Flight>();
   readonly #rows = new Map<string, number>();
   readonly #blamed = new Set<string>();
-  /** Steps go on with the bet that was opened last. */
+  /** The bet that was opened last. Steps belong to it. */
   #last: Flight | undefined;
   #movedAt = Date.now();
   readonly #reckoning: Reckoning;
@@ -83,7 +83,7 @@ export class WindowWatch {
     });
   }
 
-  /** Each kind of fault once: the first one tells how it began. */
+  /** Reports each kind of fault only once. The first one shows best how it began. */
   blame(what: string): void {
     const kind = what.slice(0, 20);
     if (this.#blamed.has(kind)) return;
@@ -92,7 +92,7 @@ export class WindowWatch {
     this.#watch.faults.push(`${time} ${this.#game}: ${what} Before: ${this.#deeds.slice(0, 6).join(' < ')}`);
   }
 
-  /** A run that neither bets nor says why, and the sums of one that is over. */
+  /** Checks that the run bets or says why not, and that the sums are right. */
   checkPace(): void {
     const { sight } = this.#player;
     if (this.#game !== 'sports')
@@ -102,7 +102,7 @@ export class WindowWatch {
     if (Date.now() - this.#movedAt > PATIENCE_MS) this.blame('It runs without betting, and says nothing.');
   }
 
-  /** No answer is on its way any more: each bet is a row, once, or its player was told. */
+  /** Called when no answer is missing. Each bet must have exactly one row, or the player was told of it. */
   close(): void {
     const user = this.#player.sight.part('#gameUserLabel')!.textContent!.replace('User: ', '');
     for (const [name, flight] of this.#flights) {
@@ -135,7 +135,7 @@ export class WindowWatch {
   #leave({ identifier, outcomeIds: _, betType: __, ...bet }: Fields): Flight {
     const { wantsBets, runs, isLed, sight } = this.#player;
     const isScripted = this.#page.window.VornGameCode?.isActive() ?? false;
-    // The player's own amount and rules rest while a script plays.
+    // While a script plays, the player's own amount and rules have no effect.
     const limits = isScripted
       ? NONE
       : { win: Number(sight.text('#stopOnWin')), loss: Number(sight.text('#stopOnLoss')) };
@@ -155,11 +155,11 @@ export class WindowWatch {
     else if (sight.state !== 'running') this.blame(`A bet leaves a window that is ${sight.state}.`);
     if (isLed && worthOf(bet) > MOST_USD) this.blame('A challenge bets more than a dollar for him.');
     if (!isScripted) this.#compare(bet);
-    // A challenge names the amount, and a strategy of blackjack may.
+    // A challenge sets the amount itself, and so may a strategy of blackjack.
     const isOwn = sight.part(AMOUNT)?.matches(':enabled') && !sight.part('#blackjackStakeNote')?.textContent;
     if (isOwn && !isScripted && decides && sight.isAdvanced && typeof bet.amount === 'number')
       this.#reckoning.leave(bet.amount, textOf(bet.currency));
-    // The feed of the rounds tells how a bet has ended, though its answer was lost.
+    // In crash and slide, the live feed tells the window the result, even if the answer was lost.
     if (!isScripted && getGame(this.#game)?.course !== 'live') this.#count(flight);
     this.#onTheirWay.add(flight);
     if (identifier) this.#name(flight, textOf(identifier));
@@ -173,7 +173,7 @@ export class WindowWatch {
 
   #compare(bet: Fields): void {
     const { hand, sight } = this.#player;
-    // A raised stake is not shown below his hands, and some strategies of blackjack raise it by themselves.
+    // While the player types, the field doesn't show a raised stake. Some blackjack strategies also raise it.
     if (hand.isTyping && sight.isAdvanced) return;
     if (sight.part('#blackjackStakeNote')?.textContent) return;
     const before = this.#watch.compare(`${this.#game} ${sight.picture}`, bet);
@@ -195,26 +195,26 @@ export class WindowWatch {
       this.blame('More bets leave than are left.');
   }
 
-  /** The window has a new row. */
+  /** Called when the window has a new row. */
   #list(row: Element): void {
     const number = row.querySelector('[data-cell="betid"]');
-    // Sports has rows of another kind.
+    // The rows of sports have no such cell.
     if (!number) return;
     const name = numberOf(number.textContent!);
     const bet = this.#watch.find(name);
-    // Of free spins that were lost, the slot lists what they have come to.
+    // A slot also lists a bet whose free spins were lost. The casino has not settled it.
     if (!bet && row.querySelector('.slot-open')) return;
     if (!bet) return this.blame(`It has a row for ${name}, which is no bet.`);
     this.#rows.set(bet.id, (this.#rows.get(bet.id) ?? 0) + 1);
     const flight = this.#flights.get(bet.id) ?? this.#flights.get(bet.identifier ?? '');
-    // Of a round whose answer was lost the feed has told.
+    // If the answer of a crash or slide bet was lost, its row comes from the live feed and has no flight.
     const { listed } = flight ?? this.#reckoning;
     if (!row.querySelector('.slot-open')) this.#reckoning.list(row, bet, listed, flight === this.#last);
     else listed.rows += 1;
     if (flight?.run === this.#player.runs && isReached(bet, flight)) this.#player.wantsBets = false;
   }
 
-  /** The player looks whether something is wrong, or nobody knows of a bet. */
+  /** Notes that the player knows of the lost bets, if the window shows a problem or an uncertain bet. */
   #read(): void {
     if (this.#lost.size === 0) return;
     const { sight } = this.#player;
@@ -231,7 +231,7 @@ export class WindowWatch {
   }
 }
 
-/** In US dollars. */
+/** Returns the stake in US dollars. */
 function worthOf({ amount, currency }: Fields): number {
   const { rates = [] } = currencyConfiguration.currencies.find(({ name }) => name === currency) ?? {};
   return Number(amount) * (rates.find((one) => one.currency === 'usd')?.rate ?? Number.NaN);
@@ -243,12 +243,12 @@ function isReached({ payout, amount, currency }: LedgerBet, { limits, unit }: Fl
   return currency === unit && ((win > 0 && profit >= win) || (loss > 0 && -profit >= loss));
 }
 
-/** It has not left, and its window makes another one. */
+/** Whether the bet was not sent. The window then makes a new one. */
 function isHeldBack({ error }: Fields): boolean {
   return textOf(fieldsOf(error).code) !== '';
 }
 
-/** A request that opens a bet or goes on with one; null: another one. */
+/** Reads a request that opens a bet or goes on with one. Null: the request does neither. */
 function readRequest(channel: string, payload: Fields): { variables: Fields; isStep: boolean } | null {
   if (channel !== 'stake-request' && channel !== 'stake-graphql-request') return null;
   const bet = readBetRequest(payload);

@@ -4,10 +4,10 @@ import type { Run } from '../../src/window/code/engine/run.ts';
 import { startEngine } from '../../src/window/code/engine/test-engine.ts';
 import { answerPlan, type PlanRequest } from '../../src/window/games/videopoker/planner-client.ts';
 
-/** Engines take their time from the true clock: the walk stands still until they are there. */
+/** What the engines are working on. They need real time, so the simulated clock waits for them. */
 export const loading = new Set<Promise<unknown>>();
 
-/** Our two workers, without a thread of their own: a player's script, and the planner of video poker. */
+/** Replaces our two workers, the script engine and the planner of video poker. It runs in the same thread. */
 export class WorkerDouble {
   onmessage: ((event: { readonly data: unknown }) => void) | null = null;
   #run: Run | undefined;

@@ -3,12 +3,12 @@ import { after, beforeEach, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
 
 declare global {
-  /** The amount field of a game, with the player's wallet and the stakes that it gives. */
+  /** The amount field of a game, with the player's wallet and the stakes that follow from the field. */
   var play: {
     choose(choice: object): void;
-    /** What one bitcoin is worth from now on. */
+    /** Sets the value of one bitcoin. */
     setRate(usd: number): Promise<void>;
-    /** Begins a run, and gives its first stake. */
+    /** Begins a run, and returns its first stake. */
     stake(): unknown;
     next(): unknown;
     afterLoss(): { action: string; percent: string };

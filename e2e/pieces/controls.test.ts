@@ -6,7 +6,7 @@ import type { sit } from '../../src/window/games/kit/loops/test-table.ts';
 import type { BetLimit } from '../../src/window/panels/bet-limit.ts';
 
 declare global {
-  /** What the shared controls under test give to a game. */
+  /** The shared controls, as a game uses them. */
   var controls: {
     offer(multipliers: number[]): void;
     count(): number;
@@ -115,7 +115,7 @@ test('bars marks a stop that the picked tiles can never bring, and takes a refus
   assert.equal(await marked(), undefined);
   await game.click('#barsTile7');
   assert.equal(await marked(), 'No result can meet this.');
-  // Together the tiles bring nine times the stake at most.
+  // All tiles together pay at most nine times the stake.
   await game.click('#barsStopAtLeast');
   for (const [target, why] of [
     ['9', undefined],
@@ -320,7 +320,7 @@ test('the bet count that a player types during a run holds, also the one that st
   await card.run(() => void betLimit.consume());
   await type('5');
   assert.equal(await card.run(() => betLimit.getCount()), 5);
-  // Read as 0, this would be no limit at all.
+  // These are full-width digits. If they were read as 0, there would be no limit.
   await type('１２');
   assert.equal(await card.run(() => betLimit.getLimit()), 12);
 });

@@ -10,7 +10,7 @@ after(closeBrowser);
 declare global {
   var driver: GameDriver;
   var table: ReturnType<typeof sit>['table'];
-  /** A period passes, and the casino answers the bet that it brings; gives its body. */
+  /** Lets a period pass and answers its bet. Returns the body of the request. */
   var playBet: (answerKey: string, bet: object) => Promise<Json>;
 }
 
@@ -206,7 +206,7 @@ test('packs: rules are locked during a run alone, and a late pack still joins th
     return { state: { cards: ids.map((id) => ({ id, multiplier: 0.2 })), cardsCollected: ids } };
   };
   const open = (first: number) => page.run((bet) => playBet('packsBet', bet), pack(first));
-  // A driver's start would rest the rules.
+  // `driver.start` would ignore the player's stop rules.
   const start = () => page.click('.dice-start-button');
   await page.type('#packAmount', '1');
   await page.run(() => driver.apply({ stopCardId: true, cardId: 12 }));

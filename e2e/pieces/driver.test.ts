@@ -8,14 +8,14 @@ after(closeBrowser);
 
 declare global {
   var driver: GameDriver;
-  /** A period passes; gives the body of the bet that it brings. */
+  /** Lets a period pass, and returns the body of its bet. */
   var passPeriod: () => Promise<Json>;
 }
 
 interface Case {
   readonly record: string;
   readonly wanted: Settings;
-  /** What the bet must hold of it, staked at 0.3. */
+  /** The fields that the bet must have, at a stake of 0.3. */
   readonly sent: Readonly<Record<string, Json>>;
   readonly refused?: Settings;
 }
@@ -149,7 +149,7 @@ const GAMES: Readonly<Record<string, Case>> = {
     wanted: {
       chips: [
         { group: 'numbers', value: 'number7', usd: 1 },
-        // In whatever order a script writes it.
+        // A script may write the fields in any order.
         { value: 'colorRed', usd: 2, group: 'colors' },
       ],
       stopToWin: true,
@@ -221,7 +221,7 @@ test('a stake that is shown takes the place of an amount that is just being type
   const amount = '.dice-basic-controls input';
   await page.type(amount, '7');
   await page.run(() => driver.showStake(0.3));
-  // The browser takes the keyboard from the field with the next picture.
+  // The browser takes the focus from the field at the next frame.
   await page.waitFor(() => document.activeElement === document.body);
   assert.equal(
     await page.run((field) => Number(document.querySelector<HTMLInputElement>(field)!.value), amount),

@@ -23,7 +23,7 @@ before(async () => {
 });
 after(closeBrowser);
 
-/** What stands there once these entries have been taken. */
+/** Returns the lines that the console shows for these entries. */
 async function write(entries: Json): Promise<readonly string[]> {
   return page.run(async (given) => {
     output.clear();

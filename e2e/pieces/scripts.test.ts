@@ -9,7 +9,7 @@ interface Ended {
   readonly seconds: number;
   readonly message: string;
   readonly line: number | null;
-  /** The longest time for which the page did nothing. */
+  /** The longest time for which the page did nothing, in ms. */
   readonly pause: number;
   readonly clicks: number;
 }
@@ -85,7 +85,7 @@ const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | 
   ],
   ['many small things', 'const hoard = [];\nwhile (true) hoard.push({});', /memory/, [null]],
   ['a slow built-in', '"a".repeat(2e6).includes("a".repeat(1e6) + "b");', /did not answer/, [null]],
-  // Its time runs out between two promises or within one.
+  // The time limit may end this script inside a promise or between two. Only the first has a line.
   [
     'endless promises',
     asScript('async () => { for (;;) await null; }'),
@@ -104,14 +104,14 @@ const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | 
 test('a script that would never end is ended in words, and the page answers all the while', async (t) => {
   for (const [what, source, message, lines] of HOSTILE) {
     let ended = await run(source);
-    // On a busy machine the engine may not get to say it in time, and is ended from outside.
+    // On a busy machine, the engine may be ended from outside before it can give the reason.
     for (let tries = 0; tries < 3 && !message.test(ended.message); tries++) ended = await run(source);
     t.diagnostic(
       `${what}: ${ended.seconds.toFixed(2)} s, the page paused ${Math.round(ended.pause)} ms at most`,
     );
     assert.match(ended.message, message, what);
     assert.ok(lines.includes(ended.line), `${what}: line ${ended.line}`);
-    // Three seconds at most, and a pause of a moment, where nothing else keeps the machine busy.
+    // These limits are for a busy machine. On a calm one, it takes up to 3 s, with a very short pause.
     assert.ok(ended.seconds < 15, `${what} took ${ended.seconds} s`);
     assert.ok(ended.pause < 1500, `${what} held the page for ${ended.pause} ms`);
     assert.equal(ended.clicks, 1, what);

@@ -8,7 +8,7 @@ declare global {
   var driver: GameDriver;
 }
 
-/** What a challenge run or a script sets, and the setting that can't be had as wanted; null: all can. */
+/** Settings from a challenge or a script, and the one that the game refuses. Null: it takes them all. */
 const WANTED: Readonly<Record<string, readonly [settings: Record<string, Json>, refused: string | null][]>> =
   {
     dice: [

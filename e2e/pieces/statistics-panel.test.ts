@@ -5,7 +5,7 @@ import type { Json } from '../../src/common/json.ts';
 import type { LiveStatsCommand } from '../../src/common/statistics/command.ts';
 import { createStore } from '../../src/common/statistics/store.ts';
 
-/** A page with the panel; its button stands in the header. */
+/** Shows the panel on a page, with its button in the header. */
 const SCRIPT = `
 import { Emitter } from './src/common/signal.ts';
 import { mount, unmount } from './src/window/statistics/client.ts';

@@ -3,7 +3,7 @@ import { after, before, beforeEach, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
 
 declare global {
-  /** The field as the program sees it. */
+  /** The number field, as the program uses it. */
   var field: { commits: string[]; write(text: string): void; standsFor(): string };
 }
 

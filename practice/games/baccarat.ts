@@ -12,7 +12,7 @@ export const baccarat: Sample = {
       await page.click('#baccaratUndo');
       await page.click('#baccaratStopWin');
     },
-    // Player, banker, player, banker, and the third cards.
+    // In the order player, banker, player, banker, then the third cards.
     miss: cards('2S 9H KD KC 3H 4H'),
     hit: cards('9S 8H KD AC 3H 4H'),
     cells: ({ amount, payout, payoutMultiplier, state }) => [

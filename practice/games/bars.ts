@@ -13,7 +13,7 @@ export const bars: Sample = {
       await page.click('.bars-multiplier[data-multiplier="0.75"]');
       await page.click('#barsStopTarget');
     },
-    // Two picks share what a tile is worth: 0.75x is half of 1.5.
+    // Two tiles share the stake, so each pays half of its multiplier: 0.75x for 1.5.
     miss: board({ 2: 0.6, 4: 1.2 }),
     hit: board({ 2: 0.6, 4: 1.5 }),
     cells: ({ amount, payout, payoutMultiplier }) => [

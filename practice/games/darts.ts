@@ -3,7 +3,7 @@ import { type Sample, times, typeAmount, usdt } from '../sample.ts';
 export const darts: Sample = {
   async begin(page, amount) {
     await typeAmount(page, amount);
-    // Else the run ends at the first 8.5x.
+    // Turns the stop rule off. Otherwise the run would end at the first 8.5x.
     await page.click('#dartStopTarget');
   },
   stopped: {

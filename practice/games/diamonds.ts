@@ -5,7 +5,7 @@ export const diamonds: Sample = {
     async choose(page) {
       await page.click('#usePatternCheck');
       await selectOption(page, '#diamondsPatternMode', 'counts');
-      // In place of yellow, green, blue, green, green.
+      // Replaces the default pattern: yellow, green, blue, green, green.
       for (const [place, color] of ['red', 'red', 'blue', 'cyan', 'cyan'].entries()) {
         await page.click(`.diamonds-color-slot[data-index="${place}"]`);
         await page.click(`.diamond-picker [data-color="${color}"]`);

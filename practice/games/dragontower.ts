@@ -1,6 +1,6 @@
 import { type Sample, times, typeAmount, usdt } from '../sample.ts';
 
-/** The eggs lie in the first three tiles of each row, but for the third row's. */
+/** Each row has eggs in its first three tiles. `third` replaces them in the third row. */
 const eggs = (third: readonly number[]) =>
   Array.from({ length: 9 }, (_, row) => (row === 2 ? third : [0, 1, 2]));
 

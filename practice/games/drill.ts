@@ -13,12 +13,12 @@ export const drill: Sample = {
       await page.click('#drillStopOnResult');
       await page.type('#drillResultMin', '12.5');
     },
-    // A hit, but with another result than the one that is waited for.
+    // The first bet wins, but its result is below the one that the stop rule wants.
     miss: [12.5, 3.999, 1],
     hit: [1, 12.5, 1],
     cells: ({ amount, payout, payoutMultiplier, state }) => [
       '2 · Yellow',
-      // It has not come to 4.
+      // The window cuts the digits off: it must not round up to 4.00x.
       (state.drillResults as { multiplier: number }[])[1]?.multiplier === 3.999 ? '3.99x' : '12.50x',
       times(3),
       times(payoutMultiplier),

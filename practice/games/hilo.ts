@@ -8,7 +8,8 @@ export const hilo: Sample = {
       await page.type('#hiloPattern', '1,1');
       await page.type('#hiloCashout', '3');
     },
-    // From the six on upwards: the first hand is lost, the second is worth 4.18 after two cards.
+    // Each guess is "higher or same", and the first card is a six. The first hand loses. The second one is
+    // worth 4.18x after two cards.
     miss: [card('9', 'H'), card('2', 'C')],
     hit: [card('9', 'H'), card('9', 'S')],
     cells: ({ amount, payout, payoutMultiplier, state }) => [

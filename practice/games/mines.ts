@@ -3,7 +3,7 @@ import { type Sample, times, usdt } from '../sample.ts';
 export const mines: Sample = {
   stopped: {
     async choose(page) {
-      // Field 8, then field 3, in place of the one that was picked at random.
+      // Picks field 8 and then field 3, and removes the field that was picked at random.
       await page.run(() => {
         const field = (index: number) => document.querySelector<HTMLElement>(`[data-index="${index}"]`)!;
         const random = document.querySelector<HTMLElement>('.mines-cell.selected')!;

@@ -6,7 +6,7 @@ const pack = (...multipliers: readonly number[]) =>
 export const packs: Sample = {
   async begin(page, amount) {
     await typeAmount(page, amount);
-    // Else the run ends at the first card 1.
+    // Turns the stop rule off. Otherwise the run would end at the first card 1.
     await page.click('#packStopCardId');
   },
   stopped: {

@@ -11,7 +11,7 @@ export const rockpaperscissors: Sample = {
       await page.click('.rps-cell[data-index="1"]');
       await page.click('#rpsStopOnlyWinsNoDraw');
     },
-    // Draws pay too, a little less than the stake.
+    // The first bet has only ties. They pay a little less than the stake.
     miss: ['rock', 'paper', 'paper'],
     hit: ['scissors', 'rock', 'rock'],
     cells: ({ amount, payout, payoutMultiplier }) => [

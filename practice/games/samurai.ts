@@ -5,7 +5,7 @@ const opens = { type: 'bonus', spins: 2 };
 export const samurai: Sample = {
   stopped: {
     choose: (page) => page.type('#samuraiStopPayout', '3'),
-    // Half the stake, then three scatters whose two free spins bring it above the mark.
+    // The first bet pays half the stake. The second one gets two free spins, which bring it above 3x.
     miss: { regular: 0.5, free: 0, opens: null },
     hit: [
       { regular: 0.5, free: 0, opens },

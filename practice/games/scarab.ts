@@ -6,7 +6,7 @@ export const scarab: Sample = {
       await page.type('#tomeLines', '7');
       await page.type('#tomeStopPayout', '8');
     },
-    // A spin of no worth, then three scatters with two free spins, of which one pays.
+    // The first bet pays nothing. The second one gets two free spins, and one of them pays.
     miss: [{ lines: 0, scatters: 0 }],
     hit: [
       { lines: 0, scatters: 3 },

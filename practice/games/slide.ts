@@ -1,6 +1,5 @@
 import type { Sample } from '../sample.ts';
 
-/** Three bets a round: a likely one, a fair one and a bold one. */
 export const slide: Sample = {
   async begin(page, amount) {
     await page.type('#slideBet1Amount', amount);

@@ -6,7 +6,7 @@ export const snake: Sample = {
       await page.type('#snakeTarget', '2.16');
       await page.click('#snakeStopExact');
     },
-    // Two is the first tile, eight the last before the snake; from the second roll on that one pays 1.08.
+    // A sum of 2 pays 2x. A sum of 8 pays 1.08x in the second roll, so the second bet ends at 2.16x.
     miss: [
       [1, 1],
       [1, 1],

@@ -1,4 +1,4 @@
 import { scarab } from './scarab.ts';
 
-/** The twin of the other line slot, but for its road to the casino. */
+/** Both slots have the same window. Only their requests to the casino differ. */
 export const tomeoflife = scarab;

@@ -6,7 +6,7 @@ const text = ({ rank, suit }: Card) => rank + SIGNS[suit];
 export const videopoker: Sample = {
   stopped: {
     choose: (page) => page.click('.vp-line[data-category="fullHouse"]'),
-    // Whatever is held, no two ranks are alike.
+    // All ranks differ, so there is no pair, whichever cards are held.
     miss: cards('KS QH 9D 5C 2H 3S 7D 10C JS 4H'),
     hit: cards('KS KH KD 2C 2H'),
     cells({ amount, payout, payoutMultiplier, state }) {

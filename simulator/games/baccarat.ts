@@ -5,7 +5,7 @@ const CHOICES = ['tie', 'player', 'banker'] as const;
 type Choice = (typeof CHOICES)[number];
 type Stakes = Readonly<Record<Choice, unknown>>;
 
-/** Chance decides the cards as they come off the shoe: two for each side in turn, then the third ones. */
+/** A result is six cards in the order of dealing: player, banker, player, banker, then the third cards. */
 export const baccarat = game<Stakes, readonly Card[]>({
   title: 'Baccarat',
   path: 'baccarat/bet',
@@ -21,7 +21,7 @@ export const baccarat = game<Stakes, readonly Card[]>({
     const result: Choice = lead === 0 ? 'tie' : lead > 0 ? 'player' : 'banker';
     const worth = {
       tie: result === 'tie' ? 9 : 0,
-      // A tie gives the stakes on the two sides back.
+      // After a tie, the stakes on player and banker are returned.
       player: result === 'player' ? 2 : result === 'tie' ? 1 : 0,
       banker: result === 'banker' ? 1.95 : result === 'tie' ? 1 : 0,
     };
@@ -47,7 +47,9 @@ function deal([first, second, third, fourth, ...more]: readonly Card[]) {
   return { playerCards, bankerCards };
 }
 
-/** Whether the banker draws, by his points and those of the player's third card, if there is one. */
+/**
+ * Whether the banker draws a third card. `third`: the points of the player's third card. Null: there is none.
+ */
 function drawsThird(banker: number, third: number | null): boolean {
   if (third === null || banker <= 2) return banker <= 5;
   if (banker === 3) return third !== 8;

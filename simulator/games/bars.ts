@@ -4,7 +4,7 @@ import { namesOf, readPaytable } from '../paytable.ts';
 
 const TILES = 30;
 
-/** What a tile pays to a player who has picked it alone. */
+/** The multipliers that a tile can have. If the player picks several tiles, they share the stake. */
 const PAYS = readPaytable<'easy' | 'medium' | 'hard' | 'expert'>(`
   easy 0.4 0.6 1.2 1.5 3 9
   medium 0.3 0.6 1.2 1.4 3 6 33
@@ -18,7 +18,7 @@ interface Choice {
   readonly tiles: readonly number[];
 }
 
-/** Chance decides what lies under each of the thirty tiles. */
+/** A result is the multiplier under each of the 30 tiles. */
 export const bars = game<Choice, readonly number[]>({
   title: 'Bars',
   path: 'bars/bet',

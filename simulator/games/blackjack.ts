@@ -11,14 +11,14 @@ interface Hand {
 
 interface Round {
   readonly hands: readonly Hand[];
-  /** The second card is hidden until the round is over. */
+  /** The second card is hidden until the bet ends. */
   readonly dealer: readonly Card[];
   readonly isOver: boolean;
 }
 
 /**
- * The dealer looks whether he has a blackjack, offers insurance on an ace and stands on every 17. One split, a double
- * after it too; split aces get one card each. The cards come in this order: player, dealer, player, dealer.
+ * The dealer checks for blackjack, offers insurance on an ace, and stands on every 17. The player can split
+ * once, and double after it. Split aces get one card each. The dealer gets the second and the fourth card.
  */
 export const blackjack = handGame<null, Card, Round>({
   title: 'Blackjack',
@@ -114,7 +114,7 @@ function drawToSeventeen(cards: readonly Card[], next: () => Card): readonly Car
   return totalOf(cards) < 17 ? drawToSeventeen([...cards, next()], next) : cards;
 }
 
-/** What the casino notes of a hand that needs no further action. */
+/** The casino adds this to the actions of a hand with 21 or more. */
 function fateOf({ cards }: Hand, hands: number): readonly string[] {
   const total = totalOf(cards);
   if (total === 21) return [cards.length === 2 && hands === 1 ? 'blackjack' : 'full'];
@@ -125,7 +125,7 @@ const stakesOn = ({ actions }: Hand) => (actions.includes('double') ? 2 : 1);
 
 const insuranceOf = ({ hands }: Round) => (hands[0]?.actions.includes('insurance') ? 0.5 : 0);
 
-/** In first stakes. */
+/** Returns the payout as a multiple of the first stake. */
 function worthOf(round: Round): number {
   const { hands, dealer } = round;
   const bank = totalOf(dealer);

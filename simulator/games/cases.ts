@@ -2,7 +2,7 @@ import { drawWeighted } from '../fair.ts';
 import { game, readWord, someName } from '../game.ts';
 import { namesOf, readPaytable } from '../paytable.ts';
 
-/** What a case may hold, and below how many of a hundred do. */
+/** The multipliers that a case can hold. `CHANCES` has the chance of each in percent. */
 const PAYS = readPaytable<'easy' | 'medium' | 'hard' | 'expert'>(`
   easy 23 10 3 2 1.09 0.4 0.1
   medium 115 41 15 10 7.5 3.5 2 1.5 0.4 0.2 0
@@ -16,7 +16,7 @@ const CHANCES: typeof PAYS = readPaytable(`
 
 const result = someName();
 
-/** Chance decides what the case holds. */
+/** A result is the multiplier in the case. */
 export const cases = game<keyof typeof PAYS, number>({
   title: 'Cases',
   path: 'cases/bet',

@@ -28,7 +28,7 @@ export const darts = game<keyof typeof PAYS, Throw>({
     rotation: drawBelow(draw, 36_000) / 100,
   }),
   settle(difficulty, { multiplier, rotation }) {
-    // The better the throw, the nearer to the middle.
+    // A higher multiplier lies nearer to the middle.
     const ring = PAYS[difficulty].length - PAYS[difficulty].indexOf(multiplier) - 1;
     return { multiplier, state: { [distance]: ring * 18 + 4, [board]: { difficulty, rotation } } };
   },

@@ -4,7 +4,9 @@ import { game } from '../game.ts';
 const COLORS = ['yellow', 'orange', 'red', 'green', 'cyan', 'purple', 'blue'] as const;
 type Color = (typeof COLORS)[number];
 
-/** By the sizes of the groups of equal gems, the largest first. */
+/**
+ * The key has the sizes of the groups of equal gems, largest first. `32`: three of one color, two of another.
+ */
 const PAYS: Readonly<Record<string, number>> = {
   '5': 50,
   '41': 5,
@@ -15,7 +17,6 @@ const PAYS: Readonly<Record<string, number>> = {
   '11111': 0,
 };
 
-/** Chance decides five gems. */
 export const diamonds = game<null, readonly Color[]>({
   title: 'Diamonds',
   path: 'diamonds/bet',

@@ -2,7 +2,7 @@ import { drawDifferent } from '../fair.ts';
 import { game, invalid, readWord } from '../game.ts';
 import { namesOf, readPaytable } from '../paytable.ts';
 
-/** What it pays to have climbed so many rows. */
+/** The multiplier after each row. */
 const PAYS = readPaytable<keyof typeof TILES>(`
   easy 1.31 1.74 2.32 3.1 4.13 5.51 7.34 9.79 13.05
   medium 1.47 2.21 3.31 4.96 7.44 11.16 16.74 25.11 37.67
@@ -10,17 +10,17 @@ const PAYS = readPaytable<keyof typeof TILES>(`
   expert 2.94 8.82 26.46 79.38 238.14 714.42 2143.26 6429.78 19289.34
   master 3.92 15.68 62.72 250.88 1003.52 4014.08 16056.32 64225.28 256901.12`);
 
-/** In a row: all tiles, and those with an egg. */
+/** For each row: the number of tiles, and how many of them have an egg. */
 const TILES = { easy: [4, 3], medium: [3, 2], hard: [2, 1], expert: [3, 1], master: [4, 1] } as const;
 const ROWS = 9;
 
 interface Choice {
   readonly difficulty: keyof typeof TILES;
-  /** The tile of each row, from the bottom. */
+  /** The tile that the player picks in each row, from the bottom. */
   readonly eggs: readonly number[];
 }
 
-/** Chance lays the eggs of all nine rows. */
+/** A result is the tiles with an egg, for each of the nine rows. */
 export const dragontower = game<Choice, readonly (readonly number[])[]>({
   title: 'Dragon Tower',
   path: 'dragon-tower/bet',

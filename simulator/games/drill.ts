@@ -3,7 +3,7 @@ import { game, readNumber } from '../game.ts';
 const DRILLS = [1, 2, 3];
 const HIGHEST = 1_000_000;
 
-/** Chance decides how deep each of the three drills comes. */
+/** A result is the multiplier that each of the three drills reaches. */
 export const drill = game<{ pick: number; target: number }, readonly number[]>({
   title: 'Drill',
   path: 'drill/bet',

@@ -14,7 +14,7 @@ export const flip = game<readonly Side[], readonly Side[]>({
   settle(guesses, coins) {
     const miss = guesses.findIndex((guess, round) => guess !== coins[round]);
     const multiplier = miss < 0 ? 0.98 * 2 ** guesses.length : 0;
-    // After a wrong guess no further coin is thrown.
+    // The first wrong guess ends the bet, so the casino does not show the coins after it.
     const flips = coins.slice(0, miss < 0 ? guesses.length : miss + 1);
     return {
       multiplier,

@@ -2,7 +2,7 @@ import { type Card, drawCard, rankOf, readCard } from '../cards.ts';
 import { handGame, readWord } from '../game.ts';
 import { Refusal } from '../refusal.ts';
 
-/** By how the next card wins, the ranks that do; the ace is 1, the king 13. */
+/** Whether a guess wins, by the ranks of the current and the next card. The ace is 1, the king 13. */
 const GUESSES = {
   higher: (now: number, next: number) => next > now,
   higherEqual: (now: number, next: number) => next >= now,
@@ -12,7 +12,7 @@ const GUESSES = {
 };
 type Guess = keyof typeof GUESSES | 'skip';
 
-/** At the two ends a guess that can't fail, or can't win, is not taken. */
+/** On an ace or a king, the casino refuses guesses that always win or always lose. */
 function guessesAt(rank: number): readonly Guess[] {
   if (rank === 1) return ['higher', 'equal', 'skip'];
   if (rank === 13) return ['lower', 'equal', 'skip'];
@@ -28,7 +28,7 @@ interface Round {
 interface Hand {
   readonly startCard: Card;
   readonly rounds: readonly Round[];
-  /** What the hand is worth; 0 before a guess was right, and after one was wrong. */
+  /** The current multiplier. 0 before the first right guess, and after a wrong one. */
   readonly worth: number;
   readonly active: boolean;
 }

@@ -4,7 +4,7 @@ import { game, readNumbers, readWord } from '../game.ts';
 const NUMBERS = 40;
 const DRAWN = 10;
 
-/** By risk, one line for each count of chosen numbers: what 0, 1, 2 ... hits pay. */
+/** Each risk has a line for each count of chosen numbers, with the multipliers for 0, 1, 2 ... right ones. */
 const PAYS = {
   classic: `
     0 3.96
@@ -59,7 +59,7 @@ function pay(risk: Risk, chosen: number, hits: number): number {
   return Number(PAYS[risk].trim().split('\n')[chosen - 1]?.trim().split(' ')[hits]);
 }
 
-/** The numbers count from 0 to 39. */
+/** The numbers go from 0 to 39. */
 export const keno = game<{ risk: Risk; numbers: readonly number[] }, readonly number[]>({
   title: 'Keno',
   path: 'keno/bet',

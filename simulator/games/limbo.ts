@@ -2,7 +2,7 @@ import { type Fields, game, invalid, readNumber } from '../game.ts';
 
 const HIGHEST = 1_000_000;
 
-/** One target, or two that are staked together with the same amount each. */
+/** A bet has one target, or two with the same amount on each. */
 export const limbo = game<readonly number[], number>({
   title: 'Limbo',
   path: 'limbo/bet',

@@ -8,7 +8,7 @@ interface Choice {
   readonly fields: readonly number[];
 }
 
-/** The fields count from 0, row by row. All that the player wants to open goes out with the bet. */
+/** The fields are numbered from 0, row by row. The request names all fields that the player wants to open. */
 export const mines = game<Choice, readonly number[]>({
   title: 'Mines',
   path: 'mines/bet',
@@ -24,7 +24,7 @@ export const mines = game<Choice, readonly number[]>({
     const rounds: { field: number; payoutMultiplier: number }[] = [];
     let worth = 0.99;
     for (const [opened, field] of fields.entries()) {
-      // The chance that the next field is safe, once so many have been.
+      // Divides by the chance that the next field is safe.
       worth *= (FIELDS - opened) / (FIELDS - minesCount - opened);
       const isSafe = !mined.includes(field);
       rounds.push({ field, payoutMultiplier: isSafe ? worth : 0 });

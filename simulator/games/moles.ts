@@ -5,11 +5,11 @@ const HOLES = 7;
 
 interface Choice {
   readonly molesCount: number;
-  /** The hole of each round. */
+  /** The player's hole for each round of the bet. */
   readonly picks: readonly number[];
 }
 
-/** Chance decides in which holes the moles sit, round by round. */
+/** A result is the holes with moles, for each round of the bet. */
 export const moles = game<Choice, readonly (readonly number[])[]>({
   title: 'Moles',
   path: 'moles/autobet',
@@ -34,7 +34,7 @@ export const moles = game<Choice, readonly (readonly number[])[]>({
     });
     const worth = 0.98 * (HOLES / molesCount) ** picks.length;
     return {
-      // To the nearest cent; a half that lost its last digit still counts as one.
+      // Rounds to two decimals. The 1e-6 makes up for floating-point errors, so that halves are rounded up.
       multiplier: rounds.every(({ hit }) => hit) ? Math.round(worth * 100 + 1e-6) / 100 : 0,
       state: { molesCount, rounds },
     };

@@ -5,17 +5,17 @@ const WORTH = [
   0.01, 0.02, 0.03, 0.04, 0.1, 0.15, 0.2, 0.3, 0.5, 0.8, 1, 1.2, 2, 3, 4, 8, 10, 12, 15, 50, 75, 150, 500,
   650, 1000, 10000,
 ];
-/** So many cards show the same multiplier, one after another. */
+/** The number of cards with the same multiplier. Their ids follow each other. */
 const ALIKE = 9;
 const SIZE = 5;
 
 interface Card {
-  /** From 1 on. */
+  /** Starts at 1. */
   readonly id: number;
   readonly multiplier: number;
 }
 
-/** Chance decides the five cards of a pack. The player's collection grows from pack to pack. */
+/** A result is the five cards of a pack. They are added to the player's collection. */
 export const packs = game<null, readonly Card[]>({
   title: 'Packs',
   path: 'packs/bet',

@@ -1,6 +1,6 @@
 import { game, readNumber, readWord } from '../game.ts';
 
-/** By risk, one line for each count of rows from 8 on: what the pockets pay from the edge to the middle. */
+/** Each risk has a line for each count of rows, from 8 on, with the multipliers from edge to middle. */
 const PAYS = {
   low: `
     5.6 2.1 1.1 1 0.5

@@ -5,7 +5,7 @@ const MODES = ['rollBetween', 'rollOutside', 'rollBetweenTwo'] as const;
 
 interface Choice {
   readonly condition: (typeof MODES)[number];
-  /** Two or four bounds on the scale from 0 to 100, ascending. */
+  /** The bounds of one or two ranges, in ascending order. */
   readonly targets: readonly number[];
 }
 
@@ -24,7 +24,7 @@ export const primedice = game<Choice, number>({
     const needless = names.slice(used).find((name) => (fields[name] ?? null) !== null);
     if (needless) throw invalid(needless, `null with ${condition}`);
     const targets = names.slice(0, used).map((name) => readNumber(fields, name, 0.01, 99.99, 2));
-    // Between the bounds of a range at least one roll must win.
+    // At least one roll must win between the bounds of a range.
     const gaps = [2, 1, 2];
     targets.slice(1).forEach((target, place) => {
       const gap = gaps[place] ?? 0;

@@ -4,10 +4,12 @@ import { game, readWords } from '../game.ts';
 const HANDS = ['rock', 'paper', 'scissors'] as const;
 type Hand = (typeof HANDS)[number];
 
-/** What the hand wins against. */
 const BEATS: Readonly<Record<Hand, Hand>> = { rock: 'scissors', paper: 'rock', scissors: 'paper' };
 
-/** Chance decides the other's hands. Each win doubles, a draw changes nothing, and the first defeat ends it. */
+/**
+ * A result is the casino's choice for each guess. A win doubles the payout, a tie changes nothing, and the
+ * first loss ends the bet.
+ */
 export const rockpaperscissors = game<readonly Hand[], readonly Hand[]>({
   title: 'Rock Paper Scissors',
   path: 'rock-paper-scissors/bet',

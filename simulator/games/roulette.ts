@@ -6,7 +6,7 @@ const RED = [1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36];
 
 const upTo = (first: number, last: number) => (number: number) => number >= first && number <= last;
 
-/** What each placement wins on. Zero wins for the number 0 alone. */
+/** Whether a place wins on a number. Zero counts only for the group `numbers`: see `worthOf`. */
 const PLACES: Readonly<Record<string, Readonly<Record<string, (number: number) => boolean>>>> = {
   numbers: Object.fromEntries(
     NUMBERS.map((number) => [`number${number}`, (result: number) => result === number]),
@@ -88,7 +88,7 @@ function readGroup(fields: Fields, group: string): Placement[] {
   });
 }
 
-/** The fewer numbers a placement covers, the more it pays: 36 stakes are shared by them. */
+/** A place pays 36 times its stake, divided by the count of numbers that it covers. */
 function worthOf({ group, value }: Placement, result: number): number {
   const wins = PLACES[group]?.[value];
   if (!wins?.(result) || (result === 0 && group !== 'numbers')) return 0;

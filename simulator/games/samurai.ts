@@ -6,7 +6,7 @@ const REGULAR = widthsFor([0, 0.2, 0.5, 1, 3, 10, 100], 0.736);
 const FREE = widthsFor([0, 0.2, 0.5, 1, 3, 10, 100], 1.2);
 const SYMBOLS = ['sword', 'fan', 'lantern', 'helmet', 'mask'];
 
-/** The free spins that a first spin opens, and how often it does. */
+/** The free spins that a first spin can open, each with its chance. */
 const OPENED: readonly (readonly [Opened, number])[] = [
   [null, 0.943],
   [{ type: 'bonus', spins: 5 }, 0.017],
@@ -16,13 +16,13 @@ const OPENED: readonly (readonly [Opened, number])[] = [
 type Opened = { readonly type: 'bonus' | 'special'; readonly spins: number } | null;
 
 interface Spin {
-  /** What it brings, in stakes. */
+  /** The win of a first spin, as a multiple of the stake. */
   readonly regular: number;
-  /** What it brings where it is a free spin. */
+  /** The win of a free spin, as a multiple of the stake. */
   readonly free: number;
-  /** What it opens as a first spin. */
+  /** The free spins that a first spin opens. */
   readonly opens: Opened;
-  /** Where the reels stop, from 0 to 1. They tell nothing of what the spin brings. */
+  /** The position of the reels, from 0 to 1. It does not influence the win. */
   readonly stop?: number;
 }
 
@@ -38,7 +38,7 @@ interface Hand {
   readonly rounds: readonly Round[];
 }
 
-/** A slot whose free spins are asked for one by one. A player may have many bets waiting for theirs. */
+/** A slot in which each free spin is a step. Several bets can wait for their free spins at the same time. */
 export const samurai = handGame<null, Spin, Hand>({
   title: 'Blue Samurai',
   path: 'slots-samurai/bet',
@@ -81,7 +81,7 @@ export const samurai = handGame<null, Spin, Hand>({
   },
 });
 
-/** Five reels of three symbols; the scatters lie on the first ones. */
+/** Returns five reels with three symbols each. The scatters are on the first reels. */
 function viewOf(scatters: number, stop = 0): readonly (readonly string[])[] {
   const symbol = (place: number) => SYMBOLS[Math.floor(stop * 997 * (place + 1)) % SYMBOLS.length]!;
   return Array.from({ length: 5 }, (_, reel) =>

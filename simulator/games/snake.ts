@@ -3,8 +3,8 @@ import { game, readNumber, readWord } from '../game.ts';
 import { namesOf, readPaytable } from '../paytable.ts';
 
 /**
- * The way from the start to the snake in the middle, the same on both sides of the ring: two dice that show 2 or 12
- * lead to the first tile, 7 to the snake. Where a line ends more snakes lie.
+ * The multipliers by the sum of the two dice: the first is for 2 and 12, the next for 3 and 11, and so on.
+ * Sums without a multiplier lead to a snake.
  */
 const TILES = readPaytable<'easy' | 'medium' | 'hard' | 'expert' | 'master'>(`
   easy 2 1.3 1.2 1.1 1.01
@@ -13,7 +13,10 @@ const TILES = readPaytable<'easy' | 'medium' | 'hard' | 'expert' | 'master'>(`
   expert 10 3.82
   master 17.64`);
 
-/** From the second roll on the last tile pays more: the casino takes its part once. */
+/**
+ * Replaces the last multiplier of a line from the second roll on. It is higher, because the casino takes its
+ * share only once.
+ */
 const LATER = { easy: 1.08, medium: 1.2, hard: 1.5, expert: 4, master: 18 };
 
 type Dice = readonly [number, number];

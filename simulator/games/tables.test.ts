@@ -7,7 +7,7 @@ import { ROUTES } from '../games.ts';
 import { testCases, testRefusals } from '../test-games.ts';
 import { worthOf } from './videopoker.ts';
 
-/** "AS 10H" as cards. */
+/** Reads cards from a text like "AS 10H". */
 const cards = (text: string) =>
   text.split(' ').map((one) => {
     const [rank, suit] = [one.slice(0, -1), one.slice(-1)];
@@ -31,7 +31,7 @@ testCases([
     [36, 0],
   ],
   ['roulette', { parities: [{ value: 'parityEven', amount: 1 }] }, 0, [0]],
-  // In the order tie, player, banker; the cards go to the player and the banker in turn.
+  // The multipliers are in the order tie, player, banker. The cards are dealt to player and banker in turn.
   [
     'baccarat',
     { tie: 0, player: 1, banker: 2 },
@@ -80,7 +80,7 @@ test('each poker hand pays as its table says', () => {
   for (const [hand, pays] of hands) assert.equal(worthOf(cards(hand)), pays, hand);
 });
 
-/** Plays a bet of 1 USDT with steps, and gives what each reply would tell, and the change of the balance. */
+/** Plays a bet of 1 USDT with its steps. Returns the last answer and the change of the balance. */
 function play(id: string, path: string, deck: string, steps: readonly Fields[]) {
   const casino: Casino = openCasino([{ balances: { usdt: 10 } }], 'tables');
   const account = casino.accounts[0]!;
@@ -94,7 +94,7 @@ function play(id: string, path: string, deck: string, steps: readonly Fields[]) 
   return { last: told.at(-1)!, gain: Number(account.balanceText('usdt')) - 10 };
 }
 
-// The cards go to the player, the dealer, the player, the dealer, and then to whoever draws.
+// The first four cards go to player, dealer, player, dealer. The others are drawn in this order.
 const rounds: [deck: string, actions: string[], stakes: number, gain: number][] = [
   ['10S 6H 9S 10D 5C', ['stand'], 1, -1],
   ['AS 6H KS 10D', [], 1, 1.5],

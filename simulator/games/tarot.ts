@@ -15,7 +15,7 @@ const MIDDLE = readPaytable<Difficulty>(`
   hard 1 2 4 8 24
   expert 1 2 5 10 50`);
 
-/** What the card in the middle brings on the average; the two beside it bring the rest. */
+/** The average multiplier of the middle card. `SIDE_MEAN` follows from it: the game pays back 98 %. */
 const MIDDLE_MEAN = 1.4;
 const SIDE_MEAN = Math.sqrt(0.98 / MIDDLE_MEAN);
 
@@ -24,7 +24,7 @@ interface Card {
   readonly multiplier: number;
 }
 
-/** Chance decides the three cards, from left to right. What they show is multiplied. */
+/** A result is the three cards from left to right. The payout is the product of their multipliers. */
 export const tarot = game<Difficulty, readonly [Card, Card, Card]>({
   title: 'Tarot',
   path: 'tarot/bet',

@@ -7,7 +7,7 @@ interface Hand {
   readonly active: boolean;
 }
 
-/** The cards come off one deck: what has been dealt does not come again. */
+/** All cards of a bet come from one deck, so no card is dealt twice. */
 export const videopoker = handGame<null, Card, Hand>({
   title: 'Video Poker',
   path: 'video-poker/bet',
@@ -45,7 +45,7 @@ export const videopoker = handGame<null, Card, Hand>({
   }),
 });
 
-/** Fills a hand up to five cards, and leaves out those that have gone. */
+/** Fills the hand up to five cards. The cards in `gone` are not dealt again. */
 function dealTo(hand: readonly Card[], gone: readonly Card[], next: () => Card): Card[] {
   const cards = [...hand];
   while (cards.length < 5) {
@@ -55,7 +55,7 @@ function dealTo(hand: readonly Card[], gone: readonly Card[], next: () => Card):
   return cards;
 }
 
-/** What a hand pays: 800 for a royal flush down to 1 for a pair of jacks or better. */
+/** Returns the multiplier of a hand: from 800 for a royal flush to 1 for a pair of jacks or better. */
 export function worthOf(cards: readonly Card[]): number {
   // The ace counts as the highest.
   const ranks = cards.map((card) => (rankOf(card) === 1 ? 14 : rankOf(card))).sort((a, b) => a - b);

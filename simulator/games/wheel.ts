@@ -3,7 +3,7 @@ import { game, invalid, readWord } from '../game.ts';
 
 const SEGMENTS = [10, 20, 30, 40, 50];
 
-/** What the segments pay, clockwise from the one under the pointer. */
+/** The multipliers of the segments, clockwise from the one under the pointer. */
 const MEDIUM: Readonly<Record<number, string>> = {
   10: '0 1.9 0 1.5 0 2 0 1.5 0 3',
   20: '1.5 0 2 0 2 0 2 0 1.5 0 3 0 1.8 0 2 0 2 0 2 0',

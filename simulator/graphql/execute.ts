@@ -2,13 +2,16 @@ import { type Document, type Field, fault, readDocument, type Selection } from '
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A request that has been checked as far as it can be without the casino's data. */
+/** A GraphQL request whose syntax and variables have been checked. */
 export interface Operation extends Document {
   readonly values: Fields;
   readonly fields: readonly Field[];
 }
 
-/** What a root field takes and gives. The value is complete; the request picks from it, and functions in it get their arguments. */
+/**
+ * Answers a root field. `resolve` returns the complete value, and the request picks its fields from it.
+ * Functions in the value are called with the arguments of their field.
+ */
 export interface Resolver {
   readonly args?: readonly string[];
   resolve(args: Fields): unknown;
@@ -56,7 +59,7 @@ function checkVariable(name: string, type: string, value: unknown): void {
   }
 }
 
-/** Works the root fields out, one after the other. */
+/** Answers the root fields one after another. */
 export function execute(operation: Operation, resolvers: Resolvers): Fields {
   const asked = operation.fields.filter((field) => field.isAsked(operation.values));
   return Object.fromEntries(
@@ -74,7 +77,7 @@ export function readArgs({ values }: Operation, field: Field): Fields {
   return Object.fromEntries([...field.args].map(([name, value]) => [name, value(values)]));
 }
 
-/** Leaves of a value what the field asks for, and refuses what the value does not have. */
+/** Returns the parts of a value that the request asks for. Throws if the value lacks one of them. */
 export function cut(operation: Operation, field: Field, value: unknown): unknown {
   if (value === null) return null;
   if (Array.isArray(value)) return value.map((item) => cut(operation, field, item));
@@ -107,7 +110,7 @@ function pick(operation: Operation, selections: readonly Selection[], value: Fie
   return picked;
 }
 
-/** What is asked of one field in several places comes together in it. */
+/** Merges the subfields if a request asks for the same field in several places. */
 function join(picked: Record<string, unknown>, more: Fields): void {
   for (const [name, value] of Object.entries(more)) {
     const present = picked[name];

@@ -2,20 +2,20 @@ import { Refusal } from '../refusal.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A value in a document, once the variables are known. */
+/** Returns a value of the document for the given variables. */
 export type Value = (variables: Fields) => unknown;
 
 export interface Field {
   readonly name: string;
   readonly alias: string;
   readonly args: ReadonlyMap<string, Value>;
-  /** What `@include` and `@skip` say. */
+  /** False: `@include` or `@skip` leaves the field out. */
   readonly isAsked: (variables: Fields) => boolean;
-  /** Null: a leaf. */
+  /** Null: the field has no subfields. */
   readonly selections: readonly Selection[] | null;
 }
 
-/** A field, a fragment by its name, or selections that hold for one type only. */
+/** A field, the name of a fragment, or an inline fragment. `on`: the type that it is for. Null: any type. */
 export type Selection =
   | Field
   | { readonly fragment: string }
@@ -72,7 +72,7 @@ export function readDocument(text: string): Document {
     if (!/^[_a-z]/i.test(name)) throw fault(`Syntax Error: Expected a name, found ${name}.`);
     return name;
   };
-  /** Everything up to a closing sign. */
+  /** Reads items up to the closing sign. */
   const listUntil = <T>(end: string, read: () => T): T[] => {
     const items: T[] = [];
     while (!takeIf(end)) items.push(read());
@@ -105,7 +105,7 @@ export function readDocument(text: string): Document {
       return (variables) => Object.fromEntries(entries.map(([name, value]) => [name, value(variables)]));
     }
     const token = take();
-    // A bare word is a value of an enumeration.
+    // A word without quotes is a value of an enumeration.
     const value: unknown = /^(["\d-]|(true|false|null)$)/.test(token) ? JSON.parse(token) : token;
     return () => value;
   };

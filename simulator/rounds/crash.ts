@@ -1,12 +1,12 @@
 import type { RoundTable } from './table.ts';
 
-/** 2.00x after twelve seconds. */
+/** The multiplier reaches 2.00x after twelve seconds. */
 const CLIMB_PER_MS = Math.LN2 / 12_000;
 const TICK_MS = 100;
-/** A bet needs its time to get here, however fast the rounds are. */
+/** Bets need this much time to arrive, even if the rounds are played faster. */
 const SHORTEST_BETTING_MS = 600;
 
-/** One round: time to bet, the climb, and the crash that takes what is still in. */
+/** Plays one round: time to bet, the rising multiplier, and the crash. */
 export async function playCrash(table: RoundTable, crashpoint: number, tick: () => void): Promise<void> {
   const { round } = table;
   await table.phase('starting', 6000, SHORTEST_BETTING_MS);

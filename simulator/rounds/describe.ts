@@ -27,7 +27,7 @@ export function describeLiveBet(entry: LedgerBet, user: Fields): Fields {
   };
 }
 
-/** The bets that still wait for their round, as the player's own data hold them. */
+/** Returns the open bets of crash and slide, as fields of the player's data. */
 export function activeBets(account: Account, describe: (entry: LedgerBet) => Fields) {
   const of = (game: LiveGame) => [...account.liveBets.values()].filter((entry) => entry.game === game);
   return {
@@ -37,7 +37,7 @@ export function activeBets(account: Account, describe: (entry: LedgerBet) => Fie
   };
 }
 
-/** Somebody else is always in the round too. */
+/** Another player, who has a bet in each round. */
 const STRANGER = { __typename: 'User', id: 'a-stranger', name: 'stranger', preferenceHideBets: false };
 
 export function describeRound(
@@ -89,7 +89,7 @@ export function describeRound(
   };
 }
 
-/** One event of each kind that the feeds of the rounds bring. */
+/** Returns an example of each kind of event in the feeds of crash and slide. */
 export function roundExamples(bet: (game: LiveGame) => Fields) {
   const events = (game: LiveGame) => [describeRound(game, openRound(), () => bet(game)), bet(game)];
   return {
@@ -99,7 +99,7 @@ export function roundExamples(bet: (game: LiveGame) => Fields) {
   };
 }
 
-/** What stands on the reel around the number at which it stops. */
+/** Returns the numbers on the reel, with the result in the middle. */
 function reel(result: number): readonly number[] {
   const others = [1.2, 3.4, 1, 12.5, 1.8, 2.2, 1.05, 60, 1.5, 4.1];
   return [...others, result, ...others];

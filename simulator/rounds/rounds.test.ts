@@ -44,7 +44,7 @@ after(async () => {
   await simulator.stop();
 });
 
-/** The next event of a feed that has all this. */
+/** Waits for the next event of a feed that has these fields. */
 async function event(id: 'crash' | 'slide', wanted: object) {
   while (true) {
     const { event } = (await feed.next('next', id)).payload.data[id];

@@ -18,12 +18,12 @@ export interface Rounds {
   readonly crash: RoundTable;
   readonly slide: RoundTable;
   readonly queries: Resolvers;
-  /** `place` hears of each bet that was taken. */
+  /** `place` is called for each accepted bet. */
   mutations(account: Account, mood: Misbehaviour, place: (bet: PlacedBet) => Fields): Resolvers;
   stop(): void;
 }
 
-/** Begins the rounds of crash and slide, which go on for as long as the casino is open. */
+/** Starts the rounds of crash and slide. They go on until `stop` is called. */
 export function openRounds(casino: Casino, live: LiveSocket, pace: number): Rounds {
   const describe = (game: LiveGame, round: Round) =>
     describeRound(game, round, (entry, account) =>

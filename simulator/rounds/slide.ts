@@ -1,9 +1,9 @@
 import type { RoundTable } from './table.ts';
 
-/** A client bets only while more than a second is left, however fast the rounds are, and its computer may be busy. */
+/** Clients bet only while more than a second is left, so even fast rounds give them this much time. */
 const SHORTEST_BETTING_MS = 2000;
 
-/** One round: time to bet, the turning reel, and the number at which it stops. */
+/** Plays one round: time to bet, the turning reel, and the result. */
 export async function playSlide(table: RoundTable, result: number): Promise<void> {
   await table.phase('starting', 9000, SHORTEST_BETTING_MS);
   await table.phase('pending', 6000);

@@ -8,7 +8,7 @@ import { type Fields, readNumber } from '../game.ts';
 import type { LedgerBet } from '../ledger.ts';
 import type { Misbehaviour } from '../misbehaviour.ts';
 
-/** A bet in a round that the casino plays for everybody at once. */
+/** A bet in a round of crash or slide. */
 export interface LiveBet {
   readonly account: Account;
   entry: LedgerBet;
@@ -21,16 +21,16 @@ export interface Round {
   readonly id: string;
   readonly startTime: string;
   status: string;
-  /** When the status began, and when it ends. */
+  /** The start of the current status. `until` is its end. */
   timestamp: string;
   until: number;
-  /** By now; at the end the result. */
+  /** The current multiplier. At the end of the round: the result. */
   multiplier: number;
   elapsed: number;
   readonly bets: LiveBet[];
 }
 
-/** Whom the table tells what happens at it. */
+/** Receives each change of a round, and each bet that has ended. */
 export interface Crier {
   round(round: Round): void;
   ended(bet: PlacedBet, mood: Misbehaviour): void;
@@ -38,15 +38,15 @@ export interface Crier {
 
 const HIGHEST_TARGET = 1_000_000;
 const REMEMBERED_ROUNDS = 30;
-/** So long a round of a fast table waits for further bets. */
+/** After a bet, a fast round waits at least this long for further bets. */
 const LAST_CALL_MS = 400;
 
-/** Plays one round after another. */
+/** Plays the rounds of crash or slide, one after another. */
 export class RoundTable {
-  /** How many times as fast as at the true casino. */
+  /** The speed of the rounds. 1: as fast as at the real casino. */
   pace: number;
   round: Round = openRound();
-  /** The rounds that were, the latest first. */
+  /** The past rounds, latest first. */
   readonly history: Round[] = [];
   readonly #game: string;
   readonly #casino: Casino;
@@ -55,7 +55,7 @@ export class RoundTable {
   readonly #decided: number[] = [];
   #pause: NodeJS.Timeout | undefined;
   #goOn = () => {};
-  /** When the pace alone would end the phase. */
+  /** The time when the phase would end without its minimum duration. */
   #due = 0;
   #next: Round = this.round;
 
@@ -67,7 +67,7 @@ export class RoundTable {
     this.#draw = drawNumbers({ serverSeedId: '', serverSeed: randomUUID(), clientSeed: game }, 0);
   }
 
-  /** The results of the next rounds, in the place of chance. */
+  /** Sets the results of the next rounds. */
   decide(...multipliers: readonly number[]): void {
     this.#decided.push(...multipliers);
   }
@@ -82,12 +82,14 @@ export class RoundTable {
     }
   }
 
-  /** The round that is on stands still for good. */
+  /** Stops the rounds. The current one is never finished. */
   stop(): void {
     clearTimeout(this.#pause);
   }
 
-  /** Tells everybody how the round stands, and waits for as long as that lasts. */
+  /**
+   * Sets and publishes the status of the round, and waits until it ends. `shortest`: its minimum duration.
+   */
   async phase(status: string, ms: number, shortest = 0): Promise<void> {
     const paced = ms / this.pace;
     const lasts = Math.max(shortest, paced);
@@ -105,7 +107,7 @@ export class RoundTable {
     });
   }
 
-  /** The shortest time is for those who have still to bet. Once they have, the pace holds. */
+  /** The minimum duration only gives clients time to bet. After a bet, the phase may end sooner. */
   #callLast(): void {
     const rest = Math.max(LAST_CALL_MS, this.#due - Date.now());
     if (Date.now() + rest >= this.round.until) return;
@@ -113,7 +115,7 @@ export class RoundTable {
     this.#pause = setTimeout(this.#goOn, rest).unref();
   }
 
-  /** Takes bets into this round; those that come late, into the next. A wrong one among them refuses all. */
+  /** Puts bets into this round, or the next if betting is closed. If one is invalid, all are refused. */
   place(
     account: Account,
     { currency: code, bets }: { readonly currency: unknown; readonly bets: readonly Fields[] },
@@ -154,7 +156,7 @@ export class RoundTable {
     return { account, entry, active: true, change: -stake };
   }
 
-  /** Ends the open bets that `isOver` names: at their own target, or with nothing. */
+  /** Settles the open bets for which `isOver` is true. `autocashout` pays their target, `busted` nothing. */
   settle(result: 'autocashout' | 'busted', isOver: (bet: LiveBet) => boolean): void {
     const open = this.round.bets.filter(({ entry }) => entry.state.result === 'pending');
     for (const bet of open.filter(isOver)) {

@@ -1,17 +1,17 @@
 import type { Fields } from '../game.ts';
 import type { Offer, Selection } from './events.ts';
 
-/** A sports bet of anybody. */
+/** A sports bet of an account or of a stranger. */
 export interface SportBet {
   readonly id: string;
-  /** The public number, as "sport:123456789". */
+  /** The public number, for example "sport:123456789". */
   readonly iid: string;
   readonly type: 'SportBet' | 'RacingBet';
   readonly user: string;
   readonly currency: string;
   readonly amount: number;
   readonly selections: readonly Selection[];
-  /** What the player gets of all selections together. */
+  /** The odds of all selections together. */
   readonly odds: number;
   readonly at: string;
   status: string;
@@ -21,7 +21,7 @@ export interface SportBet {
 export const multiplierOf = (selections: readonly Selection[], at: 'first' | 'later') =>
   Number(selections.reduce((product, one) => product * one[at].odds, 1).toPrecision(12));
 
-/** As the feed shows a bet when it is placed (`first`), or as it stands when somebody asks for it. */
+/** `first`: as the feed shows the bet when it is placed. `later`: as a query returns it afterwards. */
 export function describeSportBet(bet: SportBet, at: 'first' | 'later'): Fields {
   return {
     __typename: 'Bet',

@@ -13,19 +13,19 @@ import { describeBet, describeSportBet, multiplierOf, type SportBet } from './be
 import { type Fixture, openFixture, type Selection } from './events.ts';
 
 const FIXTURES = 40;
-/** After so many bets of others a match is over, and another one begins. */
+/** After this many bets of strangers, a match ends and a new one begins. */
 const BETS_PER_FIXTURE = 25;
 const PLAYERS = 40;
 const REMEMBERED = 5000;
 
 /**
- * The casino's sports: matches, the bets of forty strangers on them, and those of the accounts. How a selection stands
- * when it is looked up is decided with the selection, so whoever reads the feed can tell which bets can be copied.
+ * The casino's sports: matches, and the bets of strangers and accounts on them. The later odds and states of
+ * a selection are fixed when the match opens, so a test knows from the feed which bets can be copied.
  */
 export class Bookmaker {
-  /** What the accounts have placed, oldest first. */
+  /** The bets of the accounts, oldest first. */
   readonly placed: (SportBet & { readonly account: Account })[] = [];
-  /** The bets that the feed has shown, strangers' and accounts' alike, oldest first. */
+  /** The latest bets in the feed, of strangers and accounts, oldest first. */
   readonly shown: SportBet[] = [];
   readonly #live: LiveSocket;
   readonly #draw: Draw;
@@ -40,7 +40,7 @@ export class Bookmaker {
     this.#fixtures = Array.from({ length: FIXTURES }, () => openFixture(this.#draw));
   }
 
-  /** Strangers place so many bets. */
+  /** Places this many bets of strangers. */
   bustle(count = 1): void {
     for (let bet = 0; bet < count; bet++) {
       if (++this.#bets % BETS_PER_FIXTURE === 0) this.#endFixture();
@@ -48,7 +48,7 @@ export class Bookmaker {
     }
   }
 
-  /** Strangers bet at a steady pace until `signal` ends it. */
+  /** Places bets of strangers at a steady pace until `signal` aborts. */
   async keepBetting(perSecond: number, signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
       this.bustle();
@@ -56,7 +56,7 @@ export class Bookmaker {
     }
   }
 
-  /** A stranger bets on the same selections as another bet. */
+  /** Places the same bet again, as a stranger. */
   repeat(bet: SportBet): SportBet {
     return this.#show({ ...bet, ...this.#number(), user: this.#drawName() });
   }
@@ -97,7 +97,9 @@ export class Bookmaker {
     return bet;
   }
 
-  /** The oldest match ends, and each of its selections has come true as often as its odds say. */
+  /**
+   * Ends the oldest match and settles the bets on it. The higher the odds, the smaller the chance of a win.
+   */
   #endFixture(): void {
     const [over] = this.#fixtures.splice(0, 1, openFixture(this.#draw));
     this.#fixtures.push(this.#fixtures.shift()!);
@@ -132,7 +134,7 @@ export class Bookmaker {
     },
   };
 
-  /** What a player's own data hold of his sports bets. */
+  /** Returns the sports bets of an account, as fields of the player's data. */
   ownBets(account: Account) {
     const own = () => this.placed.filter((bet) => bet.account === account).reverse();
     const page = ({ limit = 10, offset = 0 }: { limit?: number; offset?: number }, bets: SportBet[]) =>
@@ -212,7 +214,7 @@ export class Bookmaker {
     throw new Refusal('notFound', 'The outcome cannot be found.');
   }
 
-  /** One event of each kind that the feed brings. */
+  /** Returns an example of each kind of event in the feed. */
   static examples(account: Account): readonly Fields[] {
     const [selection] = openFixture(() => 0.5).selections;
     const bet: SportBet = {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Draw, drawBelow, drawDifferent } from '../fair.ts';
 
-/** A match that can be bet on. */
+/** A match that players can bet on. */
 export interface Fixture {
   readonly id: string;
   readonly name: string;
@@ -10,13 +10,13 @@ export interface Fixture {
   readonly selections: readonly Selection[];
 }
 
-/** What one can bet on in a match. */
+/** An outcome that players can bet on. */
 export interface Selection {
   readonly id: string;
   readonly name: string;
   readonly market: string;
   readonly fixture: Fixture;
-  /** When others bet on it, and whenever somebody looks it up afterwards. */
+  /** The offer when strangers bet on the selection. `later`: the offer at any time after that. */
   readonly first: Offer;
   readonly later: Offer;
 }
@@ -28,7 +28,7 @@ export interface Offer {
   readonly fixtureStatus: string;
 }
 
-/** The casino's name of each sport, with those who play it. */
+/** The casino's name of each sport, with its teams or players. */
 const SPORTS: readonly (readonly [slug: string, sides: string])[] = [
   ['soccer', 'Norvik United,Costa Azul,Lindholm,Real Arona,Tarnby,Vilanova,Eastmere,Puerto Viejo'],
   ['basketball', 'Harbor Kings,Redwood,Capital Owls,Bay Comets,Iron Hill,Granite City'],
@@ -72,7 +72,7 @@ export function openFixture(draw: Draw): Fixture {
   return fixture;
 }
 
-/** From what is as good as certain to an outsider, every size of gain as often as any other. */
+/** The gain (odds minus 1) is between 0.001 and 13, evenly spread on a logarithmic scale. */
 function drawOdds(draw: Draw): number {
   return round(1 + 10 ** (draw() * 4 - 2.9));
 }

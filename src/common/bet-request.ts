@@ -3,13 +3,13 @@ import { type Fields, fieldsOf, isRecord, readJson } from './json.ts';
 
 export interface BetRequest {
   readonly game: Game;
-  /** The request's own word for what it does. */
+  /** For example "bet", "next" or "cashout". */
   readonly operation: string;
-  /** What the player chose, the currency among it. */
+  /** The stake, the currency and the player's choices. */
   readonly variables: Fields;
 }
 
-/** Whether a request goes on with an open round. */
+/** Whether the request is a step of an open hand. */
 export function goesOn({ operation }: Pick<BetRequest, 'operation'>): boolean {
   return operation === 'next' || operation === 'cashout';
 }
@@ -17,7 +17,7 @@ export function goesOn({ operation }: Pick<BetRequest, 'operation'>): boolean {
 const LONGEST_QUERY = 262_144;
 const LONGEST_BODY = 1_048_576;
 
-/** The bet that a casino request places or continues; null for every other request. */
+/** Returns the bet that a request places or goes on with. Null: the request is no bet. */
 export function readBetRequest(request: unknown): BetRequest | null {
   if (!isRecord(request) || typeof request.apiUrl !== 'string') return null;
   const path = pathOf(request.apiUrl);
@@ -30,7 +30,7 @@ export function readBetRequest(request: unknown): BetRequest | null {
   return isGraphql ? readMutation(body) : readCasinoCall(path, body);
 }
 
-/** A reply or a request body: a record, or the JSON text of one. */
+/** Reads the body of a request or an answer: a record, or the JSON text of one. Null: it is neither. */
 export function readBody(body: unknown): Fields | null {
   if (typeof body !== 'string') return isRecord(body) ? body : null;
   const parsed = body.length > LONGEST_BODY ? null : readJson(body);
@@ -39,7 +39,7 @@ export function readBody(body: unknown): Fields | null {
 
 function pathOf(address: string): string {
   try {
-    // A bare path needs some origin to be read against; it never reaches the network.
+    // `URL` needs an origin to read a bare path. This one is never contacted.
     return new URL(address, 'https://casino.invalid').pathname;
   } catch {
     return '';

@@ -2,17 +2,14 @@ import { fieldsOf, type Json } from './json.ts';
 import { SEED_HELD, type SeedHold } from './seeds.ts';
 
 interface BridgeRequest {
-  /** Used only from 1 to 30000; otherwise the request has no time limit. */
+  /** From 1 to 30000. With any other value, the request is given up after a minute. */
   readonly timeoutMs?: number;
   readonly seed?: SeedHold | undefined;
-  /**
-   * When its window let it go, by the clock. A bet that has not left a second later never does: the player may want
-   * another one by now, or none.
-   */
+  /** When the window sent the request. If a bet is held up too long after that, it is not sent. */
   readonly letGoAt?: number;
 }
 
-/** A casino request on its way from a window to the hidden casino page. */
+/** A casino request from a window, for the hidden casino page. */
 export interface BridgeFetchRequest extends BridgeRequest {
   readonly apiUrl: string;
   readonly options?: {
@@ -42,33 +39,35 @@ export interface BridgeReply {
   /** Names in lower case. */
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string;
-  /** True: nothing left the application. */
+  /** Present only if the request was certainly not sent. */
   readonly requestNotSent?: true;
   readonly requestGame?: 'Crash' | 'Slide';
-  /** How long a bet was on its way from its window to the casino's page. */
+  /** How long a bet took from its window to the casino's page. */
   readonly heldMs?: number;
 }
 
-/** The `code` of a failure after which nothing has left the application. Any other failure is uncertain. */
+/** The `code` of an error if the request was certainly not sent. */
 export const REQUEST_NOT_SENT = 'REQUEST_NOT_SENT';
 
-/** The `code` of a bet that could not leave, as the casino can't be reached. Its window may make another one. */
+/** The `code` of a bet that was not sent: the casino can't be reached. Its window may make a new one. */
 export const CASINO_AWAY = 'CASINO_AWAY';
 
-/** The `code` of a bet that came too late to the casino's page, or found no room there. The same holds after it. */
+/**
+ * The `code` of a bet that was not sent: the computer or page was too busy. Its window may make a new one.
+ */
 export const COMPUTER_BUSY = 'COMPUTER_BUSY';
 
-/** Whether a request has failed before anything left the application. */
+/** Whether the request was certainly not sent. */
 export function neverLeft(error: unknown): boolean {
   return fieldsOf(error).code === REQUEST_NOT_SENT || wasHeldBack(error);
 }
 
-/** The same, and only its moment was wrong: its window may make another one. */
+/** Whether the bet was not sent only because the timing was wrong. Its window may make a new one. */
 export function wasHeldBack(error: unknown): boolean {
   return [SEED_HELD, CASINO_AWAY, COMPUTER_BUSY].includes(String(fieldsOf(error).code));
 }
 
-/** What happened on a casino socket, told to the window that opened it. */
+/** An event of a casino socket, for the window that opened it. */
 export type BridgeSocketEvent = { readonly clientId: string } & (
   | { readonly type: 'open' }
   | { readonly type: 'message'; readonly data: string }

@@ -2,11 +2,11 @@ import { type Clock, systemClock } from './clock.ts';
 
 export interface Bundles<T> {
   add(item: T): void;
-  /** Delivers at once what is held. */
+  /** Delivers the held items at once. */
   flush(): void;
 }
 
-/** Delivers the first item at once, and what follows on its heels together, in one bundle each period. */
+/** Delivers the first item at once. Items that follow soon are held, and delivered together once a period. */
 export function inBundles<T>(
   periodMs: number,
   deliver: (items: readonly T[]) => void,

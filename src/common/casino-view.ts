@@ -1,12 +1,12 @@
-/** What the casino site's own window is doing, as the home window shows it. */
+/** The state of the window that shows the casino's site. The home window displays it. */
 export type CasinoViewState =
   | { readonly phase: 'closed' }
   | { readonly phase: 'loading' | 'ready'; readonly host: string }
   | { readonly phase: 'failed'; readonly host: string; readonly description: string };
 
-/** What the casino site has stored in the browser for one mirror, and the browser's name. */
+/** The cookies that the casino's site has stored for one of its mirrors. */
 export interface CasinoCookies {
-  /** The value of a cookie header. */
+  /** As the value of a `Cookie` header. */
   readonly cookies: string;
   readonly userAgent: string;
 }

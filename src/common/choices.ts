@@ -1,4 +1,4 @@
-/** What the casino's games let a player choose from, as scripts name it. */
+/** The choices that the casino's games offer, under the names that scripts use. */
 
 export const LEVELS = ['easy', 'medium', 'hard', 'expert'] as const;
 export const MASTER_LEVELS = [...LEVELS, 'master'] as const;
@@ -12,14 +12,14 @@ export const PLINKO_RISKS = ['low', 'medium', 'high', 'expert'] as const;
 export const WHEEL_RISKS = ['low', 'medium', 'high'] as const;
 export const WHEEL_SEGMENTS = [10, 20, 30, 40, 50] as const;
 
-/** The last round that a level reaches. */
+/** The last round of each level. */
 export const PUMP_ROUNDS: Readonly<Record<Level, number>> = { easy: 24, medium: 22, hard: 20, expert: 15 };
 export const CHICKEN_ROUNDS: Readonly<Record<Level, number>> = { easy: 19, medium: 17, hard: 15, expert: 10 };
 
-/** Where a bet on crash or slide can get out at the earliest. */
+/** The lowest cash-out multiplier of crash and slide. */
 export const LOWEST_CASHOUT = 1.01;
 
-/** The columns of a floor of Dragon Tower. */
+/** The number of columns on each floor of Dragon Tower. */
 export const TOWER_COLUMNS = { easy: 4, medium: 3, hard: 2, expert: 3, master: 4 } as const;
 
 export const ROULETTE_CHOICES = {
@@ -31,14 +31,14 @@ export const ROULETTE_CHOICES = {
 } as const;
 export type RouletteGroup = keyof typeof ROULETTE_CHOICES;
 
-/** All others are black, but for the green zero. */
+/** The other numbers are black, except zero, which is green. */
 export const RED_POCKETS: readonly number[] = [
   1, 3, 5, 7, 9, 12, 14, 16, 18, 19, 21, 23, 25, 27, 30, 32, 34, 36,
 ];
 
 export const BACCARAT_CHOICES = ['player', 'tie', 'banker'] as const;
 
-/** How a pattern may be written. */
+/** The spellings that scripts may use in a pattern. */
 export const COIN_SIDES = { h: 'heads', heads: 'heads', t: 'tails', tails: 'tails' } as const;
 export const HANDS = {
   r: 'rock',

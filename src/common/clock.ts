@@ -1,4 +1,4 @@
-/** Time as a part of the program sees it. Handed in, so that a test drives ten minutes in a millisecond. */
+/** The source of time. Code gets its clock from outside, so that tests can use a `ManualClock`. */
 export interface Clock {
   now(): number;
   /** Calls `task` once after `ms`, unless the returned function is called before. */
@@ -13,12 +13,12 @@ export const systemClock: Clock = {
   },
 };
 
-/** A timer that is set to more goes off at once. */
+/** JavaScript runs longer timers at once. */
 export const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 /**
- * How long ago something was. When the clock has been set back, it lies ahead of us by as much: that is long ago too, or
- * whoever waits for it to pass would wait for hours.
+ * Returns how long ago a moment was. If the clock was set back, the moment may lie in the future. It counts
+ * as past all the same, so that nobody waits hours for it.
  */
 export function since(moment: number, clock: Clock): number {
   return Math.abs(clock.now() - moment);
@@ -28,7 +28,7 @@ export function wait(ms: number, clock: Clock): Promise<void> {
   return new Promise((resolve) => clock.after(ms, resolve));
 }
 
-/** The answer, or a failure with this reason when it has not come in time. */
+/** Returns the answer, or fails with `reason` if it takes longer than `ms`. */
 export function inTime<T>(answer: Promise<T>, ms: number, reason: string, clock: Clock): Promise<T> {
   return new Promise((resolve, reject) => {
     const cancel = clock.after(ms, () => reject(new Error(reason)));
@@ -36,7 +36,7 @@ export function inTime<T>(answer: Promise<T>, ms: number, reason: string, clock:
   });
 }
 
-/** Calls `task` at every period until the returned function is called. */
+/** Calls `task` every `ms` until the returned function is called. */
 export function every(ms: number, task: () => void, clock = systemClock): () => void {
   let cancel = () => {};
   const start = () => {
@@ -49,7 +49,7 @@ export function every(ms: number, task: () => void, clock = systemClock): () => 
   return () => cancel();
 }
 
-/** A clock for tests: it stands still until it is told how much time passes. */
+/** A clock for tests. It stands still until `pass` is called. */
 export class ManualClock implements Clock {
   #now = 0;
   #setBackBy = 0;
@@ -59,7 +59,7 @@ export class ManualClock implements Clock {
     return this.#now - this.#setBackBy;
   }
 
-  /** Time goes on as before, and only the clock says otherwise. */
+  /** Only changes what `now` returns. Timers still run when they are due. */
   setBack(ms: number): void {
     this.#setBackBy += ms;
   }
@@ -70,7 +70,7 @@ export class ManualClock implements Clock {
     return () => this.#tasks.delete(entry);
   }
 
-  /** Runs what falls due in its order, and lets promises settle before and after each step. */
+  /** Runs the tasks that fall due, in order. Promises can settle before each task and after the last one. */
   async pass(ms: number): Promise<void> {
     const end = this.#now + ms;
     for (;;) {
@@ -85,7 +85,7 @@ export class ManualClock implements Clock {
   }
 }
 
-/** Every promise that can go on without time or the network has gone on. */
+/** Waits until the promises have settled that need neither time nor the network. */
 function settled(): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve));
 }

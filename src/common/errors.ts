@@ -1,4 +1,3 @@
-/** What was thrown, as an error. */
 export function asError(thrown: unknown): Error {
   return thrown instanceof Error ? thrown : new Error(String(thrown));
 }
@@ -7,7 +6,7 @@ export function messageOf(thrown: unknown): string {
   return asError(thrown).message;
 }
 
-/** So that another sentence can follow. */
+/** Adds a full stop if needed, so that another sentence can follow. */
 export function asSentence(text: string): string {
   return /[.!?…]$/.test(text) ? text : `${text}.`;
 }

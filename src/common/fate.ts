@@ -2,8 +2,8 @@ import { asError } from './errors.ts';
 import { isRefused } from './refusals.ts';
 
 /**
- * What became of a casino request. `not sent`: nothing left the application. `refused`: the casino said no, and
- * nothing was placed. `uncertain`: it may have been carried out, so it is never sent a second time.
+ * What became of a casino request. `not sent`: it never left the application. `refused`: the casino said no
+ * and did nothing. `uncertain`: the casino may have carried it out, so it is never sent again.
  */
 export type Fate = 'answered' | 'not sent' | 'refused' | 'uncertain';
 
@@ -20,7 +20,7 @@ export class HttpError extends Error {
   }
 }
 
-/** Marks a failure, in place, as one after which nothing has left the application. */
+/** Marks an error as `not sent`. If `reason` is an error, it is marked in place. */
 export function stakeRequestNotSent(reason: unknown): Error {
   return Object.assign(asError(reason), { vornRequestNotSent: true });
 }
@@ -29,7 +29,6 @@ export function wasNotSent(error: unknown): boolean {
   return error instanceof Error && 'vornRequestNotSent' in error && error.vornRequestNotSent === true;
 }
 
-/** What has become of a failed request. */
 export function fateOf(error: unknown): Exclude<Fate, 'answered'> {
   if (wasNotSent(error)) return 'not sent';
   return error instanceof HttpError && isRefused(undefined, error.status) ? 'refused' : 'uncertain';

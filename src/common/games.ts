@@ -1,4 +1,4 @@
-/** A request by which a game bets, and the name under which the casino answers with the bet. */
+/** A request that bets. `resultKey` is the field of the answer that holds the bet. */
 export interface Transport {
   readonly kind: 'rest' | 'graphql';
   readonly path: string;
@@ -11,28 +11,28 @@ interface GameEntry {
   readonly title: string;
   /** The request that opens a bet. */
   readonly bet: Transport;
-  /** The requests that go on with an open bet. */
+  /** The requests for the steps of an open hand. */
   readonly next?: Transport;
   readonly cashout?: Transport;
-  /** Further names under which the casino returns a bet of this game. */
+  /** Other fields of an answer that can hold a bet of this game. */
   readonly otherResultKeys?: readonly string[];
   /**
-   * How a bet comes to its end: in the reply to its request, over several requests, or in a round that the
-   * casino plays for everybody at once.
+   * How a bet ends. `steps`: after several requests. `live`: with a round that the casino plays for all
+   * players at once. Missing: with the answer to its request.
    */
   readonly course?: 'steps' | 'live';
-  /** Where the id of the game's card and picture is another than the game's. */
+  /** The id of the game's card and picture, if it is not the game's id. */
   readonly cardId?: string;
-  /** Other spellings that everybody understands. */
+  /** Other spellings that are allowed everywhere. */
   readonly aliases?: readonly string[];
-  /** Short and foreign names that only casino replies and announcements use, in their folded form. */
+  /** Other names in the casino's answers and announcements. */
   readonly casinoNames?: readonly string[];
   readonly announcedAs?: readonly string[];
-  /** The name that scripts written for older runtimes use. */
+  /** The name in scripts that were written for older runtimes. */
   readonly scriptName?: string;
 }
 
-/** `primedice-x/bet` is answered under `primediceXBet`. */
+/** The answer to `primedice-x/bet` has the bet in `primediceXBet`. */
 function rest(route: string): Transport {
   const resultKey = route.replace(/[-/](.)/g, (_, letter: string) => letter.toUpperCase());
   return { kind: 'rest', path: `/_api/casino/${route}`, resultKey };
@@ -42,7 +42,7 @@ function graphql(operationName: string, resultKey: string, path = '/_api/graphql
   return { kind: 'graphql', path, resultKey, operationName };
 }
 
-/** The casino's games in the order of the home screen. */
+/** In the order of the home screen. */
 const TABLE = {
   dice: { title: 'Dice', bet: rest('dice/roll'), otherResultKeys: ['diceBet'] },
   primedice: {
@@ -169,13 +169,13 @@ export const GAMES: readonly Game[] = Object.entries<GameEntry>(TABLE).map(([id,
   Object.freeze({ cardId: id, ...entry, id: id as GameId }),
 );
 
-/** The cards of the home screen. Sports has a window of its own but is none of the casino's in-house games. */
+/** Sports has a card and a window, but is not one of the casino's in-house games. */
 export const HOME_CARDS: readonly { readonly id: string; readonly name: string }[] = [
   { id: 'sports', name: 'Sports' },
   ...GAMES.map((game) => ({ id: game.cardId, name: game.title })),
 ];
 
-/** Every name under which a casino reply carries a bet, with the game whose bet it is. */
+/** The fields of an answer that can hold a bet, each with its game. */
 export const RESULT_KEYS: ReadonlyMap<string, Game> = new Map(
   GAMES.flatMap((game) =>
     [game.bet, game.next, game.cashout]
@@ -185,7 +185,7 @@ export const RESULT_KEYS: ReadonlyMap<string, Game> = new Map(
   ),
 );
 
-/** Who speaks of a game decides how freely its name may be written. */
+/** Where the name of a game comes from. This decides which spellings are allowed. */
 export type Speaker = 'casino' | 'announcement' | 'catalog' | 'script';
 
 interface Vocabulary {
@@ -222,7 +222,6 @@ const VOCABULARIES: Readonly<Record<Speaker, Vocabulary>> = {
 
 const LONGEST_NAME = 64;
 
-/** The game that `name` means, or nothing. */
 export function getGame(name: unknown, speaker: Speaker = 'casino'): Game | undefined {
   if (typeof name !== 'string' || name.length > LONGEST_NAME) return undefined;
   const { fold, games } = VOCABULARIES[speaker];

@@ -5,7 +5,7 @@ import { type Fields, isRecord, type Json } from './json.ts';
 export const GRAPHQL_WS_PROTOCOL = 'graphql-transport-ws';
 
 const OPEN = 1;
-/** Tells the server that the client replaces the connection. */
+/** The close code for a connection that the client gives up. */
 const REPLACED = 4000;
 
 export interface SocketClose {
@@ -14,7 +14,7 @@ export interface SocketClose {
   readonly wasClean: boolean;
 }
 
-/** What the client needs of a socket, in the form of the browser's own. */
+/** The parts of the browser's `WebSocket` that the client uses. */
 export interface SocketLike {
   readonly readyState: number;
   onopen: ((event: { readonly type: string }) => void) | null;
@@ -35,26 +35,26 @@ export interface GraphqlSocketOptions {
   readonly openSocket: () => SocketLike;
   /** The payload that logs the player in. */
   readonly greeting: () => Json | Promise<Json>;
-  /** What every connection follows, under names of the owner's choice. Asked at each acknowledgement. */
+  /** The subscriptions that every new connection starts. The owner chooses their names. */
   readonly subscriptions: () => Iterable<readonly [name: string, subscription: GraphqlSubscription]>;
-  /** The id that a subscription goes by on the wire. */
+  /** The id of a subscription in messages to the server. Default: a random one. */
   readonly subscriptionId?: (name: string) => string;
   readonly times: SocketTimes;
-  /** The pause before the nth attempt in a row; null gives up. */
+  /** The pause before an attempt. Attempts count from 1 after each success. Null: no more attempts. */
   readonly reconnectDelay: (attempt: number) => number | null;
-  /** What the server reads when the client gives a connection up. */
+  /** The reason that the server gets when the client gives up a connection. */
   readonly closeReason: (loss: Loss) => string;
   readonly hear: (event: GraphqlSocketEvent) => void;
   readonly clock: Clock;
 }
 
 export interface SocketTimes {
-  /** From the first step to the open socket; without `acknowledgeMs`, to the acknowledgement. */
+  /** The time limit until the socket is open. Without `acknowledgeMs`, it lasts until the acknowledgement. */
   readonly openMs?: number;
-  /** From the open socket to the acknowledgement. */
+  /** The time limit from the open socket to the acknowledgement. */
   readonly acknowledgeMs?: number;
   readonly pingMs: number;
-  /** The silence after which a connection counts as dead. */
+  /** A connection counts as dead if it is silent for longer. */
   readonly staleMs: number;
 }
 
@@ -62,14 +62,14 @@ export type Loss = 'closed' | 'not opened' | 'not acknowledged' | 'silent' | 'gi
 
 export type GraphqlSocketEvent =
   | { readonly type: 'ready' }
-  /** Every message as it came, before it is read. */
+  /** Every message, before it is parsed. */
   | { readonly type: 'received'; readonly text: string }
   | { readonly type: 'unreadable'; readonly error: Error }
-  /** `name` is missing for a subscription that has been renewed meanwhile. */
+  /** `name` is missing if the subscription was replaced by a newer one. */
   | { readonly type: 'next' | 'error'; readonly name?: string; readonly payload: unknown }
   | { readonly type: 'complete'; readonly name?: string }
   | { readonly type: 'trouble'; readonly message: string }
-  /** The next attempt follows after `retryInMs`; null: none does. */
+  /** The next attempt starts after `retryInMs`. Null: there is none. */
   | {
       readonly type: 'lost';
       readonly loss: Loss;
@@ -78,8 +78,8 @@ export type GraphqlSocketEvent =
     };
 
 /**
- * Follows subscriptions over a socket that heals itself. A connection is lost when it closes, when the server
- * doesn't answer in time or when it falls silent; the next one follows after a pause and subscribes anew.
+ * Keeps subscriptions alive over a socket. If the socket closes, falls silent or doesn't answer in time, the
+ * client connects again after a pause and renews the subscriptions.
  */
 export class GraphqlSocket {
   readonly #options: GraphqlSocketOptions;
@@ -87,7 +87,7 @@ export class GraphqlSocket {
   #isReady = false;
   #attempts = 0;
   #lastMessageAt = 0;
-  /** The ids of the present connection's subscriptions by their names. */
+  /** The ids of the current subscriptions, by name. */
   readonly #ids = new Map<string, string>();
   #cancelDeadline = () => {};
   #cancelPing = () => {};
@@ -103,17 +103,17 @@ export class GraphqlSocket {
     return this.#cancelRetry ? 'waiting' : 'idle';
   }
 
-  /** Attempts since the last acknowledgement. */
+  /** The number of attempts to reconnect since the last acknowledgement, with the planned one. */
   get attempts(): number {
     return this.#attempts;
   }
 
-  /** When the server's last message came, or its connection opened. */
+  /** When the last message came, or the socket opened. */
   get heardAt(): number {
     return this.#lastMessageAt;
   }
 
-  /** Opens a connection now, in place of the present one or of one that was to come. */
+  /** Opens a new connection now. It replaces the current one and any planned attempt. */
   connect(): void {
     this.close();
     const { openSocket, times, clock, hear } = this.#options;
@@ -127,7 +127,7 @@ export class GraphqlSocket {
     this.#socket = socket;
     this.#expect(times.openMs, 'not opened');
 
-    // A replaced socket may still speak; nobody listens to it.
+    // A replaced socket may still have events. They are ignored.
     const isCurrent = () => this.#socket === socket;
     socket.onopen = () => {
       if (!isCurrent()) return;
@@ -140,19 +140,19 @@ export class GraphqlSocket {
     socket.onclose = ({ reason }) => isCurrent() && this.#lose('closed', reason);
   }
 
-  /** Gives the present connection up; the next one follows by the rule. */
+  /** Gives up the current connection. The next one follows after the usual pause. */
   reconnect(): void {
     this.#lose('given up');
   }
 
-  /** Ends the connection and every plan for another one. */
+  /** Closes the connection and cancels any planned attempt. */
   close(code = 1000, reason = ''): void {
     this.#cancelRetry?.();
     this.#cancelRetry = null;
     this.#drop()?.close(code, reason);
   }
 
-  /** Subscribes one of the subscriptions anew. False: there is no connection yet, and the next one will. */
+  /** Starts a subscription again. False: there is no connection yet. The next one starts it anyway. */
   renew(name: string): boolean {
     if (!this.#isReady) return false;
     for (const [key, subscription] of this.#options.subscriptions()) {
@@ -226,7 +226,7 @@ export class GraphqlSocket {
     });
   }
 
-  /** Without a time of its own, a step runs on the deadline of the step before. */
+  /** A step without its own time limit keeps the deadline of the previous step. */
   #expect(ms: number | undefined, loss: Loss): void {
     if (ms === undefined) return;
     this.#cancelDeadline();
@@ -236,7 +236,7 @@ export class GraphqlSocket {
   #lose(loss: Loss, reason = this.#options.closeReason(loss)): void {
     const socket = this.#drop();
     if (loss !== 'closed') socket?.close(REPLACED, reason);
-    // Arranged before anybody hears of it: the owner may close for good at this moment.
+    // The next attempt is planned first, so that the owner can cancel it when it hears of the loss.
     const retryInMs = this.#retryLater();
     this.#options.hear({ type: 'lost', loss, reason, retryInMs });
   }
@@ -249,7 +249,7 @@ export class GraphqlSocket {
     return delayMs;
   }
 
-  /** Lets go of the present socket and of all that belongs to it. */
+  /** Forgets the current socket and its timers. The caller must close the returned socket. */
   #drop(): SocketLike | null {
     const socket = this.#socket;
     this.#socket = null;

@@ -1,30 +1,30 @@
-/** What travels between processes: anything that survives JSON. */
+/** Any value that survives JSON, and so can travel between processes. */
 export type Json =
   string | number | boolean | null | readonly Json[] | { readonly [key: string]: Json | undefined };
 
-/** A reply of the outside world before a reader has checked it. */
+/** A record from outside. Its values are not checked yet. */
 export type Fields = Readonly<Record<string, unknown>>;
 
 export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** What a value says under names; a value that is no record says nothing. */
+/** Returns the value if it is a record, or else an empty record. */
 export function fieldsOf(value: unknown): Fields {
   return isRecord(value) ? value : {};
 }
 
-/** The records in a list; a value that is no list has none. */
+/** Returns the records in a list, or an empty list if the value is none. */
 export function recordsOf(value: unknown): readonly Fields[] {
   return Array.isArray(value) ? value.filter(isRecord) : [];
 }
 
-/** A text as it stands; whatever else comes in its place is an empty one. */
+/** Returns the value if it is a text, or else an empty text. */
 export function textOf(value: unknown): string {
   return typeof value === 'string' ? value : '';
 }
 
-/** What a JSON text holds; null when it is none. */
+/** Parses a JSON text. Null: it is invalid. */
 export function readJson(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -33,12 +33,12 @@ export function readJson(text: string): unknown {
   }
 }
 
-/** The value of an own key; what a record inherits ("constructor") is no value of it. */
+/** Returns the value of an own key. Inherited keys like "constructor" don't count. */
 export function own<T>(record: Readonly<Record<string, T>>, key: string): T | undefined {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
-/** Whether two values say the same, in whatever order their names stand. */
+/** Whether two JSON values are equal. The order of keys doesn't matter. */
 export function isSame(a: unknown, b: unknown): boolean {
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((entry, place) => isSame(entry, b[place]));

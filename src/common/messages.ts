@@ -19,8 +19,8 @@ import type { InstallResult, UpdateCheckResult, UpdaterStatus } from './updates.
 import type { WindowSettings } from './window-settings.ts';
 
 /**
- * The one place where a message has a name. A page asks the main process (`Requests`), tells it something
- * (`Notices`), or is told something by it (`Pushes`). A handler and its caller that disagree do not compile.
+ * All messages between the main process and the pages. A page sends `Requests`, which are answered, and
+ * `Notices`, which are not. The main process sends `Pushes`. The compiler checks senders and handlers.
  */
 export interface Requests {
   'stake-request': (request: BridgeFetchRequest) => BridgeReply;
@@ -39,7 +39,10 @@ export interface Requests {
   'get-window-settings': () => WindowSettings;
   'vorn-stats-command': (command: LiveStatsCommand) => LiveStatsSnapshot;
   'vorn-seed-command': (command: SeedCommand) => SeedReply;
-  /** Shows a mirror in the casino site's own window; answered when it has loaded. Its checks are the player's to pass. */
+  /**
+   * Shows a mirror in the window for the casino's site, where the player can pass its checks. The answer
+   * comes when the page has loaded.
+   */
   'casino-view:open': (host: string) => true;
   'casino-view:cookies': (host: string) => CasinoCookies;
   'login-secret:read': (name: string) => string | null;
@@ -47,19 +50,19 @@ export interface Requests {
   'login-secret:write': (entry: { name: string; secret: string | null }) => true;
   'updater:check': () => UpdateCheckResult;
   'updater:download-and-install': (request: { url: string }) => InstallResult;
-  /** From then on the window hears of every change, until it closes or lets go of the feed. */
+  /** The window then receives every change, until it closes or sends `originals-challenges:release`. */
   'originals-challenges:get': () => ChallengeFeedSnapshot;
   'originals-challenge-launch': (params: GameParams) => ChallengeLaunchReply;
   'originals-challenge-stop': (request: { runId: string; reason: string }) => ChallengeStopReply;
   'originals-challenge-post-enabled': (request: { runId: string; enabled: boolean }) => ChallengePostReply;
-  /** The game window asks this of its own run. */
+  /** A game window asks for the state of its own run. */
   'originals-challenge-state': (request: { runId: string }) => ChallengeRunReply;
-  /** The copies of the window's player. What is answered with true is on the disk by then. */
+  /** The `sports-copies` requests concern the window's own player. True: the change is on the disk. */
   'sports-copies:begin': () => SportsCopyStore;
-  /** False: something of this bet has been copied before. */
+  /** False: the bet has been copied before, or another bet on the same selections. */
   'sports-copies:reserve': (record: CopyRecord) => boolean;
   'sports-copies:keep': (records: readonly CopyRecord[]) => boolean;
-  /** Frees the bet of a copy that was certainly not placed. */
+  /** Allows the bet to be copied again, because the copy was certainly not placed. */
   'sports-copies:release': (key: string) => boolean;
   'sports-copies:save-settings': (saved: SavedSettings) => boolean;
 }
@@ -67,11 +70,11 @@ export interface Requests {
 export interface Notices {
   'open-originals-window': undefined;
   'open-originals-game-window': GameParams;
-  /** A slot of an outside provider. Who plays those answers it; the application itself doesn't. */
+  /** Opens a slot of an outside provider. This application has no handler for it. */
   'open-game-window': Readonly<Record<string, string>>;
   'close-all-game-windows': undefined;
   'originals-wss-event': WssRelayMessage;
-  /** Shows one of the two pages about scripts, as the settings name them, in the player's own browser. */
+  /** Opens one of the two pages about scripts in the player's browser. The settings have their addresses. */
   'open-scripts-page': { page: 'docs' | 'community'; gameId: string };
   'casino-view:close': undefined;
   'originals-challenges:release': undefined;
@@ -82,7 +85,7 @@ export interface Notices {
 
 export interface Pushes {
   'originals-game-params': GameParams;
-  /** The window's player has signed in again, and goes on with this token. */
+  /** The new access token, after the window's player has signed in again. */
   'originals-new-token': string;
   'originals-wss-event': WssRelayMessage;
   'stake-ws-event': BridgeSocketEvent;
@@ -91,7 +94,7 @@ export interface Pushes {
   'casino-view:state': CasinoViewState;
   'updater:status': UpdaterStatus;
   'originals-challenges:update': ChallengeFeedSnapshot;
-  /** The window has played this game of the challenge before, and goes on with it in a run of its own name. */
+  /** The window has played this game of the challenge before. It goes on in a new run. */
   'originals-challenge-continue': ChallengePlan;
   'originals-challenge-stop': { runId: string; reason: string };
   'originals-challenge-post-enabled': { runId: string; enabled: boolean };
@@ -105,7 +108,7 @@ const ANY_PAGE: readonly Page[] = ['originals', 'originals-game'];
 const HOME: readonly Page[] = ['originals'];
 const GAME: readonly Page[] = ['originals-game'];
 
-/** Which of our pages may send a message. What is not listed here reaches nobody. */
+/** The pages that may send each message. The main process refuses all other senders. */
 export const SENDERS: Readonly<Record<keyof Requests | keyof Notices, readonly Page[]>> = {
   'stake-request': ANY_PAGE,
   'stake-graphql-request': ANY_PAGE,
@@ -153,7 +156,7 @@ type Reply<F> = F extends (...args: never[]) => infer R ? R : never;
 export type RequestPayload<C extends keyof Requests> = Payload<Requests[C]>;
 export type RequestReply<C extends keyof Requests> = Reply<Requests[C]>;
 
-/** The message object that each of our pages finds as `vornMessages` before its first script runs. */
+/** Every page has this object as `vornMessages` before its first script runs. */
 export interface PageMessages {
   request<C extends keyof Requests>(
     channel: C,
@@ -163,6 +166,6 @@ export interface PageMessages {
     channel: C,
     ...payload: Notices[C] extends undefined ? [] : [payload: Notices[C]]
   ): void;
-  /** Gives the function that ends the listening. */
+  /** Returns a function that ends the listening. */
   listen<C extends keyof Pushes>(channel: C, listener: (payload: Pushes[C]) => void): () => void;
 }

@@ -1,2 +1,2 @@
-/** "1 roll", "2 rolls": the word that belongs to a count. */
+/** Returns "roll" for 1 and "rolls" for 2. */
 export const plural = (count: number, word: string) => (count === 1 ? word : `${word}s`);

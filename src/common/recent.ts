@@ -1,4 +1,4 @@
-/** A map that forgets its oldest entries, so that a run of any length keeps its memory flat. */
+/** A map that drops its oldest entries, so that a long run doesn't fill the memory. */
 export class RecentMap<K, V> extends Map<K, V> {
   readonly #limit: number;
 
@@ -16,7 +16,7 @@ export class RecentMap<K, V> extends Map<K, V> {
     return this;
   }
 
-  /** Gives an entry and forgets it. */
+  /** Returns an entry and removes it. */
   take(key: K): V | undefined {
     const value = this.get(key);
     this.delete(key);

@@ -2,17 +2,17 @@ import { fieldsOf, isRecord, textOf } from './json.ts';
 import { holdsBet, isPresent, replyLevels } from './replies.ts';
 
 export interface CasinoError {
-  /** The casino's word for the kind of error, or an empty text. */
+  /** The casino's name for this kind of error. Empty: it gives none. */
   readonly type: string;
   readonly message: string;
-  /** The deed is done, and something about it could not be told. */
+  /** The casino had already carried out the request when the error occurred. */
   readonly isAfterwards: boolean;
 }
 
 function readError(error: unknown): CasinoError {
   const { path, message, errorType, extensions } = isRecord(error) ? error : { message: error };
   const { errorType: inner, code } = fieldsOf(extensions);
-  // What comes from below the field of a mutation comes after it.
+  // An error below the field of a mutation occurs after the mutation.
   const steps = Array.isArray(path) ? path.filter((step) => step !== 'casino') : [];
   return {
     type: textOf(errorType ?? inner ?? code),
@@ -21,17 +21,17 @@ function readError(error: unknown): CasinoError {
   };
 }
 
-/** Every error that a reply carries, wherever it stands. */
+/** Returns all errors in an answer, from each of its levels. */
 export function replyErrors(reply: unknown): readonly CasinoError[] {
   return replyLevels(reply)
     .flatMap(({ errors, error }) => [errors, error].filter(isPresent).flat())
     .map(readError);
 }
 
-/** The statuses that prove that the casino placed nothing. */
+/** These statuses prove that the casino placed nothing. */
 const REFUSED = [400, 401, 403, 404, 411, 413, 415, 422, 429];
 
-/** The kinds of errors by which the casino says no before it places anything. */
+/** These error types prove that the casino placed nothing. */
 const KINDS = new RegExp(
   [
     'balance|funds|minimum|maximum|limit|invalid|bad_?user_?input|validation',
@@ -39,7 +39,7 @@ const KINDS = new RegExp(
   ].join('|'),
   'i',
 );
-/** The same in sentences, for errors without such a kind. */
+/** These messages prove the same, if the type doesn't tell. */
 const SENTENCES = new RegExp(
   [
     'not (have )?enough|insufficient|too low|minimum|maximum|(?<!time )limit|invalid|amount must',
@@ -50,12 +50,15 @@ const SENTENCES = new RegExp(
   'i',
 );
 
-/** A server that fails on its way may use any words, and may have placed the bet before. */
+/**
+ * Whether the casino refused before it placed anything. An internal error may have any message, and the bet
+ * may have been placed before it.
+ */
 function comesFirst({ type, message }: CasinoError): boolean {
   return KINDS.test(type) || (!/internal|server/i.test(type) && SENTENCES.test(message));
 }
 
-/** The casino has this bet already: it came twice, and the first answer was lost. */
+/** Whether the casino already has this bet. Then the bet was sent twice, and the first answer was lost. */
 function knowsIdentifier({ type, message }: CasinoError): boolean {
   const text = `${type} ${message}`;
   return /identifier/i.test(text) && /duplicate|already|used|exists|unique/i.test(text);
@@ -63,14 +66,14 @@ function knowsIdentifier({ type, message }: CasinoError): boolean {
 
 const provesNothing = (error: CasinoError) => error.isAfterwards || knowsIdentifier(error);
 
-/** Whether errors alone, without a bet beside them, prove that nothing was placed. */
+/** Whether the errors prove that nothing was placed. The caller checks that there is no bet beside them. */
 export function areRefusals(errors: readonly CasinoError[]): boolean {
   return errors.length > 0 && errors.every((error) => comesFirst(error) && !provesNothing(error));
 }
 
 /**
- * Whether the casino definitely refused a bet, so that it can't exist. A server error, a lost reply, a reply that says
- * nothing or one with an error of the casino's own prove nothing: such a bet may have been placed.
+ * Whether the casino has certainly not placed the bet. After a server error, an unknown error or a lost
+ * answer, nobody knows.
  */
 export function isRefused(reply: unknown, status?: number | null): boolean {
   const errors = replyErrors(reply);
@@ -78,10 +81,10 @@ export function isRefused(reply: unknown, status?: number | null): boolean {
   return REFUSED.includes(status ?? 0) || areRefusals(errors);
 }
 
-/** The casino only asks to wait for the bet before this one. Nothing was placed, and the run may go on. */
+/** The casino has not placed the bet because an earlier one is still open. The run may go on. */
 export const isParallelBetRefusal = (reply: unknown) => saysNothingBut('parallelCasinoBet', reply);
 
-/** The bet came when its round took none any more. Nothing was placed. */
+/** The bet came too late for its round, and was not placed. */
 export const isLateBetRefusal = (reply: unknown) => saysNothingBut('bettingSuspended', reply);
 
 function saysNothingBut(kind: string, reply: unknown): boolean {
@@ -89,7 +92,7 @@ function saysNothingBut(kind: string, reply: unknown): boolean {
   return errors.length > 0 && !holdsBet(reply) && errors.every(({ type }) => type === kind);
 }
 
-/** The same wish in a sentence, by which the casino answers whoever bets too fast. */
+/** Whether the casino only asks us to slow down. Nothing was placed. */
 export function asksToSlowDown(reply: unknown): boolean {
   const errors = replyErrors(reply);
   const isWish = ({ message }: CasinoError) => /^please slow down[.!]?$/i.test(message.trim());
@@ -99,7 +102,7 @@ export function asksToSlowDown(reply: unknown): boolean {
 const NO_BALANCE_KINDS = ['insufficientbalance', 'balancetoolow', 'insufficientfunds'];
 const NO_BALANCE_MESSAGE = /not (?:have )?enough balance|insufficient (?:balance|funds)/i;
 
-/** The player's balance does not cover the stake. */
+/** Whether the player's balance is too small for the stake. */
 export function lacksBalance(reply: unknown): boolean {
   return replyErrors(reply).some(
     ({ type, message }) =>
@@ -107,7 +110,7 @@ export function lacksBalance(reply: unknown): boolean {
   );
 }
 
-/** The casino knows nobody by this login, or no longer. */
+/** Whether the casino rejects the player's access token. */
 export function lacksLogin(reply: unknown, status?: number): boolean {
   return status === 401 || replyErrors(reply).some(asksForLogin);
 }

@@ -1,7 +1,7 @@
 import { type Game, type GameId, getGame, RESULT_KEYS } from './games.ts';
 import { type Fields, fieldsOf, isRecord } from './json.ts';
 
-/** What is known of a reply beside its body. What is given must fit the bet. */
+/** What is known about an answer besides its body. If a game or currency is given, the bet must match it. */
 export interface ReplyInfo {
   readonly game?: string | null;
   readonly currency?: string | null;
@@ -26,7 +26,7 @@ export interface SettledBet {
   readonly result?: string;
 }
 
-/** The results that end a bet of the live rounds. */
+/** The results of settled bets in crash and slide. */
 const FINAL_RESULTS: { readonly [id in GameId]?: readonly string[] } = {
   crash: ['busted', 'autocashout', 'cashout', 'maxcashout'],
   slide: ['busted', 'autocashout'],
@@ -42,13 +42,13 @@ export function isBetId(value: unknown): value is string {
   return typeof value === 'string' && /^[\w:-]{1,160}$/.test(value);
 }
 
-/** A currency code in lower case, or an empty text. */
+/** Returns a currency code in lower case, or an empty text if it is invalid. */
 export function normalizeCurrency(value: unknown): string {
   const code = typeof value === 'string' ? value.trim().toLowerCase() : '';
   return /^[a-z0-9]{2,12}$/.test(code) ? code : '';
 }
 
-/** An amount as the casino writes it, a number or its text; NaN when it is none. */
+/** Reads an amount, which the casino may write as a number or a text. NaN: it is invalid. */
 export function parseAmount(value: unknown): number {
   const isText =
     typeof value === 'string' && value.length <= 64 && /^(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(value);
@@ -56,12 +56,12 @@ export function parseAmount(value: unknown): number {
   return typeof amount === 'number' && Number.isFinite(amount) && amount >= 0 ? amount : Number.NaN;
 }
 
-/** What a GraphQL reply says under `data`. */
+/** Returns the `data` of a GraphQL answer, or an empty record. */
 export function dataOf(reply: unknown): Fields {
   return fieldsOf(fieldsOf(reply).data);
 }
 
-/** Where a reply may carry a bet or an error: at its top, under `data` and under `data.casino`. */
+/** Returns the places where an answer can have a bet or an error: its top, `data` and `data.casino`. */
 export function replyLevels(reply: unknown): readonly Fields[] {
   if (!isRecord(reply)) return [];
   if (!isRecord(reply.data)) return [reply];
@@ -73,7 +73,7 @@ interface BetField {
   readonly value: unknown;
 }
 
-/** Everything that a reply says under a name that stands for a bet, whatever it is. */
+/** Returns all fields that are named like a bet. Their values are not checked. */
 function betFields(reply: unknown): readonly BetField[] {
   return replyLevels(reply).flatMap((level) => {
     const fields: BetField[] = [];
@@ -88,7 +88,7 @@ function betFields(reply: unknown): readonly BetField[] {
   });
 }
 
-/** Whether a bet stands anywhere in the reply, even beside errors or in a reply that is otherwise malformed. */
+/** Whether an answer has a bet anywhere, even beside errors. */
 export function holdsBet(reply: unknown): boolean {
   return betFields(reply)
     .flatMap(({ value }) => value)
@@ -100,15 +100,16 @@ function hasErrors(level: Fields): boolean {
   return isPresent(error) || (Array.isArray(errors) ? errors.length > 0 : isPresent(errors));
 }
 
-/** Whether the casino dealt with the request: a status of 200 to 299, or none that is known. */
+/** Whether the status is 200 to 299, or not known. */
 export function wasAnswered({ ok, status }: ReplyInfo): boolean {
   if (ok === false) return false;
   return !isPresent(status) || (typeof status === 'number' && status >= 200 && status < 300);
 }
 
 /**
- * The one bet of a reply. A reply with an error, with two bets or with a bet of another game has none. Who knows which
- * game he has asked knows the bet by its own field, whatever the casino calls the game inside it.
+ * Returns the bet in an answer. Null: there is an error, no bet, more than one, or a bet of another game. If
+ * the caller names the game, the field of the bet must match it. The game's name inside the bet is then
+ * ignored.
  */
 export function findResponse(reply: unknown, info: ReplyInfo = {}): ReplyMatch | null {
   if (!isRecord(reply) || !wasAnswered(info) || replyLevels(reply).some(hasErrors)) return null;
@@ -130,7 +131,7 @@ function bareBet(reply: Fields, expected: Game | undefined): Fields {
   return expected && isRecord(reply.roll) ? reply.roll : reply;
 }
 
-/** A bet of a live round in the form of all others: whether it is still open, and its round under `state`. */
+/** Gives a crash or slide bet the form of other bets, with `active` and `state`. */
 function liveBet(bet: Fields, game: Game): Fields {
   const status = game.id === 'slide' ? (bet.result ?? bet.slideResult) : bet.result;
   const multiplier = bet.roundMultiplier ?? bet.crashpoint ?? bet.multiplier;
@@ -153,7 +154,7 @@ function isFinal(game: GameId, result: unknown): result is string {
   return typeof result === 'string' && (FINAL_RESULTS[game]?.includes(result) ?? false);
 }
 
-/** All bets of a reply. A batch of Slide bets is read whole or not at all. */
+/** Returns all bets in an answer. If one bet of a slide batch is invalid, returns none. */
 export function findResponses(reply: unknown, info: ReplyInfo = {}): readonly ReplyMatch[] {
   const single = () => {
     const match = findResponse(reply, info);
@@ -168,7 +169,7 @@ export function findResponses(reply: unknown, info: ReplyInfo = {}): readonly Re
   return matches.length === batch.length ? matches : [];
 }
 
-/** The bet of a reply once it is over and everything that it says about money holds together. */
+/** Returns the bet in an answer if it is settled and its amounts are valid, or else null. */
 export function parseSettled(reply: unknown, info: ReplyInfo = {}): SettledBet | null {
   const match = findResponse(reply, info);
   if (!match || !isOver(match)) return null;
@@ -210,7 +211,7 @@ function isOver({ bet, game }: ReplyMatch): boolean {
   return game !== 'samurai' || !hasSpinsLeft(bet);
 }
 
-/** Whether a samurai bet still owes the player bonus spins. */
+/** Whether a samurai bet has bonus spins left. */
 export function hasSpinsLeft(bet: Fields): boolean {
   const next = fieldsOf(bet.state).nextSpinType;
   return /^(bonus|special)$/i.test(String(next));

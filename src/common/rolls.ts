@@ -1,6 +1,6 @@
-/** Rolls lie between 0 and 100 with two decimals. They are compared in hundredths, never as fractions. */
+/** Rolls lie between 0 and 100 and have two decimals. Comparing hundredths avoids rounding errors. */
 
-/** A typed roll, with a point or a comma; null when nobody can roll it. */
+/** Reads a typed roll, with a point or a comma. Null: it is no possible roll. */
 export function parseRoll(text: string): number | null {
   const value = text.trim();
   if (!/^(?:\d+(?:[.,]\d{0,2})?|[.,]\d{1,2})$/.test(value)) return null;
@@ -8,7 +8,7 @@ export function parseRoll(text: string): number | null {
   return number <= 100 ? number : null;
 }
 
-/** Null for what can't be rolled: below 0, above 100, or with a third decimal. */
+/** Returns a roll in hundredths. Null: it is below 0, above 100, or has more than two decimals. */
 export function toCents(value: unknown): number | null {
   if (typeof value !== 'number' || !(value >= 0 && value <= 100)) return null;
   const cents = Math.round(value * 100);

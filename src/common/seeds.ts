@@ -1,10 +1,10 @@
-/** What a window sees of the provably-fair seed state of its casino account. */
+/** The state of the account's provably fair seed, as the windows see it. */
 export interface SeedSnapshot {
-  /** A window has bound the account. */
+  /** True after a window has bound the account. */
   readonly ready: boolean;
-  /** Bet requests without an answer, or with one that nobody could read. */
+  /** The number of bet requests without a readable answer. */
   readonly pending: number;
-  /** Bets that the casino holds open. */
+  /** The number of open bets at the casino. */
   readonly active: number;
   readonly resetPending: boolean;
   readonly error: string | null;
@@ -18,36 +18,36 @@ export const EMPTY_SNAPSHOT: SeedSnapshot = Object.freeze({
   error: null,
 });
 
-/** The casino account of a page. The main process repeats `bindingId` in every update of this binding. */
+/** The casino account of a page. All updates for this binding carry its `bindingId`. */
 export interface SeedBinding {
   readonly apiUrl: string;
   readonly accessToken: string;
   readonly bindingId: string;
 }
 
-/** A bet request that is about to leave. */
+/** A bet request that is about to be sent. */
 export interface SeedReservation {
   readonly requestId: string;
   readonly game: string;
 }
 
-/** What a bet request carries along, so that the seed is held for it on its way. */
+/** Sent along with a bet request, so that the seed doesn't change before the bet is placed. */
 export interface SeedHold extends SeedReservation {
-  /** It goes on with an open bet, under the lease that the bet has. */
+  /** The request is a step of an open hand, and uses the lease of the hand. */
   readonly goesOn?: boolean;
-  /** The casino has just told that the bet is still open. */
+  /** The casino has just listed the hand as open. */
   readonly isConfirmed?: boolean;
 }
 
-/** The `code` of a bet that could not leave, as the seed is about to change. Its window may make another one. */
+/** The `code` of a bet that was not sent: the seed is about to change. Its window may make a new one. */
 export const SEED_HELD = 'SEED_HELD';
 
-/** Permission for one bet request. While it is held, the account's seed stays as it is. */
+/** Allows one bet request. The account's seed can't change while the lease is held. */
 export interface SeedLeaseTicket {
   readonly leaseId: string;
 }
 
-/** What a casino reply says of a bet. */
+/** The state of a bet in a casino answer. */
 export interface SeedBetInfo {
   readonly id?: string;
   readonly active?: boolean;

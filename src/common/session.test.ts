@@ -14,6 +14,6 @@ test('a player stays the same with another key or name, and two without a name a
     assert.equal(accountOf(one) === accountOf(other), isSame, what);
     assert.equal(playerOf(one) === playerOf(other), isSame, what);
   }
-  // What is kept lies under no secret.
+  // The access token is secret, so no data may be stored under it.
   assert.deepEqual([accountOf(nameless), playerOf(nameless)], ['', 'key']);
 });

@@ -1,6 +1,6 @@
 import type { Json } from './json.ts';
 
-/** The player's login at the casino, as the windows and the main process hand it on. */
+/** The login that the casino needs with every request. */
 export interface CasinoAuth {
   readonly apiUrl: string;
   readonly accessToken: string;
@@ -8,14 +8,13 @@ export interface CasinoAuth {
   readonly userAgent: string;
 }
 
-/** The login, and whom the casino knows by it. */
 export interface PlayerLogin extends CasinoAuth {
   readonly userName: string;
-  /** The casino's id of the player, which outlives his keys. Missing: it has told none. */
+  /** The casino's id of the player. It stays the same when the access token changes. Missing: not known. */
   readonly userId?: string;
 }
 
-/** Everything that a game window is opened with. The main process passes it on unchanged. */
+/** The parameters that a game window opens with. The main process passes them on unchanged. */
 export interface GameParams extends PlayerLogin {
   readonly gameId: string;
   readonly gameName: string;
@@ -28,7 +27,7 @@ export interface GameParams extends PlayerLogin {
   readonly challengeRunId?: string;
 }
 
-/** What a player clicks to open a game, or a challenge in his place. */
+/** The home screen opens a game with this record, for the player or for a challenge. */
 export interface GameCard {
   readonly id: string;
   readonly name: string;
@@ -36,21 +35,21 @@ export interface GameCard {
   readonly challengeRunId?: string;
 }
 
-/** What is kept of a player lies under this: his id, else his name. Empty: the casino tells neither. */
+/** Returns the key for all stored data of a player: the id, or else the name. Empty: neither is known. */
 export function accountOf({ userId, userName = '' }: Partial<PlayerLogin>): string {
   const name = userName.trim().toLowerCase();
   return userId || (name === 'unknown' ? '' : name);
 }
 
-/** Tells one player from another, at last by his token. So it may be a secret, and is written down nowhere. */
+/** Identifies a player. Without an id and a name, this is the access token, so it must never be stored. */
 export function playerOf(login: Partial<PlayerLogin>): string {
   return accountOf(login) || (login.accessToken ?? '');
 }
 
-/** An event of the home window's casino socket on its way to the game windows; `alive` says that it is not deaf. */
+/** An event of the home window's casino socket, for the game windows. `alive`: the socket still works. */
 export interface WssRelayMessage {
   readonly type: 'houseBet' | 'availableBalance' | 'alive';
-  /** Whose socket it is (`playerOf`). */
+  /** The player of the socket, from `playerOf`. */
   readonly player: string;
   readonly payload: Json;
 }

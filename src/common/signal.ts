@@ -1,6 +1,6 @@
-/** Something that happens again and again, and that others may listen to. */
+/** An event that others can listen to. */
 export interface Signal<T> {
-  /** Calls `listener` at every occurrence until the returned function is called. */
+  /** Calls `listener` at every event until the returned function is called. */
   listen(listener: (value: T) => void): () => void;
 }
 
@@ -8,7 +8,7 @@ export class Emitter<T = void> implements Signal<T> {
   readonly #listeners = new Set<(value: T) => void>();
 
   listen(listener: (value: T) => void): () => void {
-    // A wrapper of its own lets one function listen twice and leave once.
+    // Each call makes its own wrapper, so that the same function can listen twice.
     const entry = (value: T) => listener(value);
     this.#listeners.add(entry);
     return () => this.#listeners.delete(entry);
@@ -19,7 +19,7 @@ export class Emitter<T = void> implements Signal<T> {
   }
 }
 
-/** The next occurrence that passes `wanted`. */
+/** Waits for the next value that passes `wanted`. */
 export function next<T>(signal: Signal<T>, wanted: (value: T) => boolean = () => true): Promise<T> {
   return new Promise((resolve) => {
     const leave = signal.listen((value) => {

@@ -1,10 +1,10 @@
 /**
- * How many slips lie between what was written and a name: a letter too many, missing or wrong, or two that have changed
- * places. Capitals don't count.
+ * Counts the typing mistakes in a name: missing, extra or wrong letters, and swapped neighbours. Upper and
+ * lower case are equal.
  */
 export function countSlips(written: string, name: string): number {
   const [a, b] = [written.toLowerCase(), name.toLowerCase()];
-  /** Place i, j: the slips between the first i letters of one and the first j of the other. */
+  /** `slips[i][j]` counts the mistakes between the first i letters of `a` and the first j letters of `b`. */
   const slips = [Array.from({ length: b.length + 1 }, (_, j) => j)];
   const at = (i: number, j: number) => slips[i]?.[j] ?? 0;
   for (let i = 1; i <= a.length; i++) {
@@ -19,7 +19,7 @@ export function countSlips(written: string, name: string): number {
   return at(a.length, b.length);
 }
 
-/** The one of the names that was probably meant. */
+/** Returns the name with the fewest typing mistakes. */
 export function nearestName(written: string, names: readonly string[]): string | undefined {
   return names.toSorted((a, b) => countSlips(written, a) - countSlips(written, b))[0];
 }

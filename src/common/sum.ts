@@ -1,4 +1,4 @@
-/** A running sum with Kahan's correction: a million small bets add up without drifting. */
+/** A running sum with Kahan's correction, so that rounding errors don't add up over a million bets. */
 export interface Sum {
   value: number;
   correction: number;

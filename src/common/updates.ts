@@ -18,7 +18,7 @@ export type UpdateCheckResult =
 
 export interface UpdaterStatus {
   readonly stage: 'preparing' | 'downloading' | 'launching' | 'error';
-  /** Whole percent; null when nobody can tell. */
+  /** In whole percent. Null: not known. */
   readonly progress: number | null;
   readonly message: string;
 }

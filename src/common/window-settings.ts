@@ -1,7 +1,7 @@
-/** User scripts: in a game window, a program of the player decides the bets. */
+/** User scripts are the player's own programs. In a game window, they decide the bets. */
 export interface ScriptSettings {
   readonly enabled: boolean;
-  /** Pages about scripts; empty: there is no link. */
+  /** The addresses of pages about scripts. Empty: there is no link. */
   readonly docsUrl: string;
   readonly communityUrl: string;
 }
@@ -9,21 +9,21 @@ export interface ScriptSettings {
 export const HOME_SCREENS = ['games', 'slots'] as const;
 export type HomeScreenName = (typeof HOME_SCREENS)[number];
 
-/** What the windows need to know of the application's settings. */
+/** The settings of the application that the windows need. */
 export interface WindowSettings {
   readonly casinoUrl: string;
   readonly mirrors: readonly string[];
-  /** The text that the casino's live socket expects in its greeting. */
+  /** The casino's live socket expects this text in its greeting. */
   readonly lockdownToken: string;
   /** The application was started with `NODE_ENV=development`. */
   readonly isDevelopment: boolean;
   readonly scripts: ScriptSettings;
   readonly homeScreen: HomeScreenName;
-  /** Null: the casino's challenges are switched off. */
+  /** Null: challenges are switched off. */
   readonly challenges: {
     /** The public channel that announces them. */
     readonly channel: string;
-    /** The casino's chat room where a bet's number is posted. */
+    /** The casino's chat room where the public number of a bet is posted. */
     readonly chatRoom: string;
     /** The most that one bet of an automatic run may be worth, in US dollars. */
     readonly maxBetUsd: number;

@@ -20,11 +20,11 @@ export interface Application {
   readonly windows: Windows;
   readonly bridge: CasinoBridge;
   openGame(params: GameParams): ShellWindow;
-  /** Closes every window without asking its page, and the browser. */
+  /** Closes the browser with all windows, without asking their pages. */
   quit(): Promise<void>;
 }
 
-/** Starts the application on a desktop, in this order. */
+/** Starts the parts of the application, in this order. */
 export function startApplication(shell: Shell, { settings, profileFolder }: Start): Application {
   const windows = new Windows(shell);
   const hub = new Hub(shell, () => windows.open);
@@ -38,7 +38,7 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
   const seeds = installSeedStateHost({ hub, execute: bridge.executeGraphQL });
   answerWindowRequests({ hub, bridge, stats, seeds });
   const bindSeeds = (window: ShellWindow, account: Partial<CasinoAuth>) => {
-    // A window without a valid account is told so when it asks for its seeds.
+    // Fails for a window without a valid account. The window is told when it asks for its seeds.
     seeds.bindAuth(window, account).catch(() => {});
   };
 
@@ -50,7 +50,7 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
   };
   const openPage = async (url: string) => {
     const trouble = await shell.openFile(url);
-    // The system knows no browser, but we have one.
+    // If the system has no browser for the page, ours shows it.
     if (trouble) shell.openWindow({ url, kind: 'site', width: 1100, height: 820 });
   };
   answerWindows({

@@ -2,14 +2,13 @@ import { type CasinoAuth, type PlayerLogin, playerOf } from '../common/session.t
 import type { Cookies } from '../shell/shell.ts';
 import { splitCookieHeader } from './cookie-header.ts';
 
-/** The login that casino requests are sent with. */
 export interface CasinoAuthContext extends CasinoAuth {
   readonly origin: string;
 }
 
 /**
- * Keeps the player's logins until the application ends: for each of the casino's addresses the latest. What belongs
- * to one of them goes to no other, so that two accounts can play side by side.
+ * Keeps the player's logins until the application ends: the latest one for each address of the casino. A
+ * login is never sent to another address, so two accounts can play side by side.
  */
 export class CasinoAuthorization {
   #latest: CasinoAuthContext | undefined;
@@ -24,7 +23,7 @@ export class CasinoAuthorization {
     this.#tokenChanged = tokenChanged;
   }
 
-  /** The latest login of all. */
+  /** The latest login at any address. */
   get context(): CasinoAuthContext | undefined {
     return this.#latest;
   }
@@ -37,13 +36,13 @@ export class CasinoAuthorization {
     return this.#logins.get(origin);
   }
 
-  /** Replaces the whole login at its address. Without a valid address everything stays as it was. */
+  /** Replaces the whole login at its address. Does nothing without a valid address. */
   updateCasinoAuthFromParams(params: Partial<PlayerLogin>): void {
     if (!params.apiUrl || !URL.canParse(params.apiUrl)) return;
     const { apiUrl, accessToken = '', cookieHeader = '', userAgent = '' } = params;
     const { origin } = new URL(apiUrl);
     const context = { apiUrl, origin, accessToken, cookieHeader, userAgent };
-    // Cookies that were stored once are left to the casino, which may have renewed them since.
+    // Cookies that were stored before are not written again, because the casino may have renewed them.
     if (this.#logins.get(origin)?.cookieHeader !== cookieHeader) this.#syncCookieHeaderToSession(context);
     const before = this.#latest;
     this.#latest = context;
@@ -54,23 +53,23 @@ export class CasinoAuthorization {
       this.#tokenChanged(isSamePlayer);
   }
 
-  /** Without an address, the fields that are given replace those of the latest login. */
+  /** Without an address, only the given fields of the latest login change. */
   amend(auth: Partial<PlayerLogin>): void {
     const given = Object.entries(auth).filter(([, value]) => value);
     this.updateCasinoAuthFromParams(auth.apiUrl ? auth : { ...this.#latest, ...Object.fromEntries(given) });
   }
 
-  /** Whatever goes to an address waits until the profile holds its cookies. */
+  /** Resolves when the profile holds the cookies of the login. Requests to its address must wait for this. */
   async cookiesStored(origin = this.#latest?.origin ?? ''): Promise<void> {
     await this.#writing.get(origin);
   }
 
-  /** For whoever has seen connections break. */
+  /** Call this after connections have broken, because the browser may have lost cookies. */
   async restoreCookies(): Promise<void> {
     await this.#cookies.restore();
   }
 
-  /** Writes the login's cookies into the profile. One that the browser refuses does not stop the others. */
+  /** Writes the login's cookies into the profile. A refused cookie doesn't stop the others. */
   #syncCookieHeaderToSession({ origin, cookieHeader }: CasinoAuthContext): void {
     const write = () =>
       Promise.allSettled(
@@ -81,8 +80,8 @@ export class CasinoAuthorization {
 }
 
 /**
- * Whether an address belongs to the casino: to one of the hosts that the player trusts, over https. A name that
- * merely looks like the casino's proves nothing: anyone can own one.
+ * Whether an address belongs to the casino: it uses https, and the player trusts the host. A name that only
+ * looks like the casino's may belong to anybody.
  */
 export function isCasinoAddress(address: string, hosts: readonly string[]): boolean {
   if (!URL.canParse(address)) return false;

@@ -17,8 +17,8 @@ interface CasinoViewOptions {
 }
 
 /**
- * The casino's own site in an ordinary browser window: its address bar shows the player to whom he gives his
- * password. There is one at a time; it closes with the last of our windows that have asked for it.
+ * Shows the casino's own site in an ordinary browser window. Its address bar shows the player who gets the
+ * password. There is only one such window. It closes with the last of our windows that have asked for it.
  */
 export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: CasinoViewOptions): void {
   const states = new Emitter<CasinoViewState>();
@@ -30,7 +30,7 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
     for (const asker of askers) push(asker, 'casino-view:state', state);
   });
 
-  /** Where the player is sent to sign in, and whose cookies are read: his own mirrors only. */
+  /** Fails for hosts that are not mirrors: the player signs in there, and we read the cookies. */
   const addressOf = (mirror: string) => {
     const address = `https://${mirror}/`;
     if (!isCasinoAddress(address, mirrors)) throw new Error(`${mirror} is not among your mirrors.`);
@@ -49,12 +49,12 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
   const openView = (address: string): ShellWindow => {
     const window = shell.openWindow({ url: address, kind: 'site', ...SIZE });
     window.loaded.listen(() => states.emit({ phase: 'ready', host }));
-    // A page that failed is not loaded again below the hands of a player who has gone on to another.
+    // If the player has gone on to another page, the failed one is not loaded again.
     window.navigated.listen(() => cancelReload());
     window.failed.listen(({ url, code, description }) => {
       if (code === LOAD_REPLACED) return;
       states.emit({ phase: 'failed', host, description });
-      // The browser's name for a load that may just as well succeed the next time.
+      // The browser gives no reason for this failure, so the next try may succeed.
       if (description.includes('ERR_FAILED')) {
         cancelReload = clock.after(RELOAD_MS, () => show(window, url));
       }
@@ -70,7 +70,7 @@ export function installCasinoView({ shell, hub, mirrors, clock = systemClock }: 
     cancelReload();
     if (window.isClosed) return;
     states.emit({ phase: 'loading', host });
-    // A failed load is told by the window's own signal.
+    // The window's `failed` signal reports a failed load.
     window.navigate(address).catch(() => {});
   };
 

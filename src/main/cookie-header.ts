@@ -1,6 +1,6 @@
 import type { Cookie } from '../shell/shell.ts';
 
-/** Pieces without "=" or without a name are no cookies. A value may hold "=" itself. */
+/** Ignores pieces without a name or without "=". A value may contain "=". */
 export function splitCookieHeader(header: string | undefined): Cookie[] {
   return (header ?? '').split(';').flatMap((piece) => {
     const equals = piece.indexOf('=');

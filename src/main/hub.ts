@@ -11,7 +11,7 @@ import { type PageMessage, pageAddress, type Sender, type Shell, type ShellWindo
 
 type Handler = (payload: unknown, from: ShellWindow) => unknown;
 
-/** Where the messages of our pages arrive. Every part of the main process answers its own channels here. */
+/** Receives the messages of our pages. Each part of the main process answers its own channels here. */
 export class Hub {
   readonly #handlers = new Map<string, Handler>();
   readonly #ourWindows: () => readonly ShellWindow[];
@@ -21,7 +21,7 @@ export class Hub {
     shell.receiveMessages((sender, message) => this.#receive(sender, message));
   }
 
-  /** What the handler gives is the reply; what it throws fails the request, with its message and `code`. */
+  /** The result is the reply. If the handler throws, the request fails with the same message and `code`. */
   answer<C extends keyof Requests>(
     channel: C,
     handler: (payload: RequestPayload<C>, from: ShellWindow) => RequestReply<C> | Promise<RequestReply<C>>,
@@ -38,7 +38,7 @@ export class Hub {
     try {
       return this.#handle(sender, message);
     } catch (error) {
-      // Nobody waits for a notice, so nobody else would learn of its failure.
+      // Nobody waits for a notice, so its failure is only logged.
       console.error(`[VORN HUB] ${message.channel}:`, error);
     }
   }
@@ -53,7 +53,7 @@ export class Hub {
   }
 }
 
-/** The one check of a sender: the top frame of an open window of ours, showing a page that may say this. */
+/** The only check of a sender. The top frame of each of our windows may use the channels of its page. */
 function maySend(sender: Sender, channel: string, ourWindows: readonly ShellWindow[]): boolean {
   if (!sender.isTopFrame || sender.window.isClosed || !ourWindows.includes(sender.window)) return false;
   const address = sender.url.replace(/[?#].*$/s, '');

@@ -1,7 +1,7 @@
 import type { Secrets } from '../shell/shell.ts';
 import type { Hub } from './hub.ts';
 
-/** The last access token, that of each saved profile, and the session at the casino's site. The home page can reach no other secret. */
+/** The home page can reach only these secrets: access tokens, and the session at the casino's site. */
 const LOGIN_SECRET = /^(ApiKey|VornCasinoSession|VornProfiles:[\w-]{1,40})$/;
 
 export function installLoginSecrets(hub: Hub, secrets: Secrets): void {

@@ -100,7 +100,7 @@ test('the login’s cookies move into the profile once, where the casino may ren
   assert.equal(await cookiesAt('https://stake.test'), 'a=1; c=3');
   await cookies.write('https://stake.test/', { name: 'a', value: 'new' });
 
-  // The next game window brings the cookies of the login once more.
+  // The next game window sends the same cookies again.
   authorization.updateCasinoAuthFromParams({ ...login });
   assert.equal(await cookiesAt('https://stake.test'), 'a=new; c=3');
   authorization.updateCasinoAuthFromParams(LOGIN);

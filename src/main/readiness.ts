@@ -2,12 +2,12 @@ import { findBrowser } from '../shell/chromium/browser.ts';
 import { AlreadyRunning, wakeOwner } from '../shell/chromium/one-start.ts';
 import { findProfile, readStart } from './settings.ts';
 
-/** Fails when the application runs already; its home window comes to the front then. */
+/** If the application is already running, brings its home window to the front and fails. */
 export async function wakeRunning(): Promise<void> {
   if (await wakeOwner(findProfile())) throw new AlreadyRunning();
 }
 
-/** What this computer lacks to open the application's windows. `npm start` asks before it starts anything. */
+/** Returns what is missing to open our windows. Null: nothing. `npm start` asks this first. */
 export function missing(env: NodeJS.ProcessEnv = process.env): 'browser' | 'display' | null {
   const { browser, headless } = readStart(env).settings;
   if (!browser && !findBrowser()) return 'browser';

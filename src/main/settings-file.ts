@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { type Fields, fieldsOf, isRecord } from '../common/json.ts';
 import { countSlips, nearestName } from '../common/slips.ts';
 
-/** What a settings file says. It has the names and the kinds of its defaults, or the player learns where it hasn't. */
+/** Reads a settings file. Fails if it has an unknown name, or a value of another type than the default. */
 export function readSettingsFile<T extends object>(
   path: string,
   { mustExist, defaults }: { readonly mustExist: boolean; readonly defaults: T },
@@ -18,14 +18,14 @@ export function readSettingsFile<T extends object>(
   }
 }
 
-/** Windows' editors begin a file with a byte order mark, which a decoder leaves out; its shell writes UTF-16. */
+/** On Windows, editors may add a byte order mark, which the decoder removes, and the shell writes UTF-16. */
 function readText(path: string): string {
   const bytes = readFileSync(path);
   const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
   return new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes);
 }
 
-/** A value of another kind than its default would fail much later, and nobody would know why. */
+/** A value of the wrong type would cause an unclear error much later. */
 function checkKinds(value: unknown, standard: unknown, name: string): void {
   if (kindOf(value) !== kindOf(standard)) throw new Error(`${name} must be a ${kindOf(standard)}.`);
   if (!isRecord(value)) return;
@@ -38,14 +38,14 @@ function kindOf(value: unknown): string {
   return Array.isArray(value) ? 'list' : isRecord(value) ? 'record' : typeof value;
 }
 
-/** A misspelt name would say nothing, and the player would believe in a limit that doesn't hold. */
+/** Fails for a misspelled name. Otherwise, the player would rely on a limit that is not set. */
 export function refuseUnknown(settings: Fields, known: Fields): void {
   const unknown = Object.keys(settings).find((name) => !Object.hasOwn(known, name));
   if (unknown === undefined) return;
   throw new Error(`There is no setting "${unknown}". The nearest is ${nearestTo(unknown, known)}.`);
 }
 
-/** The same name may belong one level deeper. */
+/** Returns the name that was probably meant. It may belong one level deeper. */
 function nearestTo(unknown: string, known: Fields): string {
   for (const [section, inner] of Object.entries(known)) {
     const same = Object.keys(fieldsOf(inner)).find((name) => countSlips(unknown, name) === 0);

@@ -4,48 +4,48 @@ import { fieldsOf } from '../common/json.ts';
 import { HOME_SCREENS, type HomeScreenName, type ScriptSettings } from '../common/window-settings.ts';
 import { readSettingsFile, refuseUnknown } from './settings-file.ts';
 
-/** Everything that the player or the maker may set, with what holds when nobody does. */
+/** All settings of the player and the maker. `DEFAULTS` has the values of those that are not set. */
 export interface Settings {
-  /** The casino's main address: the hidden casino page starts there. */
+  /** The casino's main address. The hidden casino page starts there. */
   readonly casinoUrl: string;
-  /** Host names of the casino's mirrors that the player trusts with his login. */
+  /** The hosts of the casino's mirrors that the player trusts with the login. */
   readonly mirrors: readonly string[];
-  /** Outside game providers that accept requests from their own origin alone. */
+  /** Other game providers, which only accept requests from their own origin. */
   readonly gameProviders: readonly { readonly addressPrefix: string; readonly origin: string }[];
-  /** The browser program; empty: the first one found. */
+  /** The browser program. Empty: the first one found. */
   readonly browser: string;
   readonly browserFlags: readonly string[];
   readonly headless: boolean;
-  /** The text that the casino's live socket expects in its greeting. */
+  /** The casino's live socket expects this text in its first message. */
   readonly lockdownToken: string;
-  /** The casino's challenges. While they are off, no feed is asked and nothing of theirs is loaded. */
+  /** The casino's challenges. While they are off, the application loads nothing for them. */
   readonly challenges: {
     readonly enabled: boolean;
-    /** The public channel that announces them. */
+    /** The public channel that announces the challenges. */
     readonly channel: string;
-    /** The https address below which the channel has its public page. */
+    /** The https address of the channel's public page, without the channel's name. */
     readonly channelPage: string;
-    /** The https address of a live stream of the channel; empty: its page is read. */
+    /** The https address of a live stream of the channel. Empty: the public page is read instead. */
     readonly streamUrl: string;
-    /** The casino's chat room where a bet's number is posted. */
+    /** The casino's chat room where the public number of a bet is posted. */
     readonly chatRoom: string;
-    /** The most that one bet of an automatic run may be worth, in US dollars. */
+    /** The largest bet of an automatic run, in US dollars. */
     readonly maxBetUsd: number;
     /** The most that automatic runs may lose in a day, in US dollars. */
     readonly maxLossUsd: number;
   };
   readonly updates: {
-    /** The manifest's https address; empty: no update is ever offered. */
+    /** The https address of the update manifest. Empty: no update is ever offered. */
     readonly manifestUrl: string;
     readonly installerUrl: string;
     readonly installerFile: string;
     readonly downloadFolder: string;
-    /** Whom the installer's signature must name. */
+    /** The installer must be signed with this name. */
     readonly publisher: string;
   };
   readonly scripts: ScriptSettings;
   readonly home: {
-    /** What the player sees after the login: the casino's own games, or the slots of its providers. */
+    /** The first screen after the login: the casino's own games, or the slots of other providers. */
     readonly screen: HomeScreenName;
   };
 }
@@ -70,7 +70,7 @@ const DEFAULTS: Settings = {
   updates: {
     manifestUrl: '',
     installerUrl: '',
-    // By its ending the system knows what to do with it.
+    // The ending tells the system how to open the file.
     installerFile: `vorn-vizirivar-setup.${process.platform === 'win32' ? 'exe' : 'pkg'}`,
     downloadFolder: 'vorn-vizirivar-updates',
     publisher: '',
@@ -81,7 +81,7 @@ const DEFAULTS: Settings = {
 
 const NO_PROVIDER = { addressPrefix: '', origin: '' };
 
-/** All that the environment may say. */
+/** All environment variables that begin with `VORN_`. */
 const ENVIRONMENT = {
   VORN_SETTINGS: '',
   VORN_PROFILE: '',
@@ -99,7 +99,7 @@ export function findProfile(env: NodeJS.ProcessEnv = process.env): string {
   return env.VORN_PROFILE || join(homedir(), '.vorn-vizirivar');
 }
 
-/** The settings file lies in the profile folder; the environment has the last word. */
+/** Reads the settings file in the profile folder. The environment overrides it. */
 export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
   const own = Object.fromEntries(Object.entries(env).filter(([name]) => name.startsWith('VORN_')));
   refuseUnknown(own, ENVIRONMENT);
@@ -124,14 +124,14 @@ export function readStart(env: NodeJS.ProcessEnv = process.env): Start {
     profileFolder,
     settings: {
       ...settings,
-      // Copied from the browser, it may lead deep into the site.
+      // The player may have copied the address of a page deep in the site.
       casinoUrl: `${origin}/`,
       mirrors: settings.mirrors.length ? [...new Set(settings.mirrors.map(readMirror))] : [host],
       gameProviders: settings.gameProviders.map(readProvider),
       browser: env.VORN_BROWSER || settings.browser,
       browserFlags: readFlags(settings.browserFlags, env.VORN_BROWSER_FLAGS),
       headless: VORN_HEADLESS ? VORN_HEADLESS === '1' : settings.headless,
-      // Without the "/" a channel's name would take the place of the last piece.
+      // Without the "/" at the end, the channel's name would replace the last part of the address.
       challenges: { ...settings.challenges, channelPage: channelPage.replace(/\/?$/, '/') },
     },
   };
@@ -141,7 +141,7 @@ function demand(isRight: boolean, name: string, form: string, value: unknown): a
   if (!isRight) throw new Error(`The setting ${name} must be ${form}, not ${JSON.stringify(value)}.`);
 }
 
-/** What would otherwise fail much later, or only seem to hold. */
+/** Fails for wrong values that would cause an error much later, or would silently have no effect. */
 function checkValues({ home: { screen }, scripts, challenges, updates }: Settings): void {
   demand(HOME_SCREENS.includes(screen), 'home.screen', `one of ${HOME_SCREENS.join(', ')}`, screen);
 
@@ -172,13 +172,13 @@ function readAddress(value: unknown, name: string): URL {
   return address;
 }
 
-/** The host of a mirror, which may be given as it stands in a browser's address line. */
+/** Returns the host of a mirror. The player may also give its whole address. */
 function readMirror(value: unknown): string {
   const isHost = typeof value === 'string' && value !== '' && !value.includes('://');
   return readAddress(isHost ? `https://${value}` : value, 'mirrors').host;
 }
 
-/** As the browser names them: an origin has no "/" at its end, a host no capitals. */
+/** Writes both values like the browser: an origin without "/" at its end, a host without capitals. */
 function readProvider(value: unknown): Settings['gameProviders'][number] {
   const provider = fieldsOf(value);
   refuseUnknown(provider, NO_PROVIDER);
@@ -188,13 +188,13 @@ function readProvider(value: unknown): Settings['gameProviders'][number] {
   };
 }
 
-/** Those of the file, and those of the environment in one text. */
+/** Returns the flags of the file, and those of the environment, which come as one text. */
 function readFlags(flags: readonly unknown[], more = ''): readonly string[] {
-  // A flag's own value may hold blanks.
+  // The value of a flag may contain spaces.
   const others = more.split(/\s+(?=--)/).map((flag) => flag.trim());
   return [...flags, ...others.filter(Boolean)].map((flag) => {
     demand(typeof flag === 'string', 'browserFlags', 'a list of texts', flag);
-    // The browser would take it for an address, and say nothing.
+    // The browser would open it as an address, without an error.
     demand(flag.startsWith('-'), 'browserFlags', 'a list of flags as "--mute-audio"', flag);
     return flag;
   });

@@ -16,7 +16,7 @@ test('a login is in the profile before its window gets the reply', async () => {
   assert.equal(await home.request('set-casino-auth-context', login), true);
   assert.equal(await cookiesOf('https://stake.com/'), 'a=1; b=2');
 
-  // A login that is no login changes nothing, and is no failure either.
+  // An invalid login changes nothing, and the request still succeeds.
   assert.equal(await home.request('set-casino-auth-context', { apiUrl: 'nonsense' }), true);
   assert.equal(await cookiesOf('https://stake.com/'), 'a=1; b=2');
 });

@@ -19,15 +19,14 @@ export interface WindowMessagesOptions {
   readonly authorization: CasinoAuthorization;
   readonly settings: Settings;
   readonly openGame: (params: GameParams) => void;
-  /** Shows a page of the web beside our windows. */
+  /** Opens a website in a browser. */
   readonly openPage: (url: string) => void;
-  /** Hears of each bet that the casino's live feed tells. */
+  /** Called for each bet in the casino's live feed. */
   readonly hearHouseBet: (bet: Json) => void;
-  /** Ties a window to the seeds of an account. */
   readonly bindSeeds: (window: ShellWindow, account: Partial<CasinoAuth>) => void;
 }
 
-/** What the windows ask of the application itself. */
+/** Answers the messages of the windows to the application itself. */
 export function answerWindows(options: WindowMessagesOptions): void {
   const { hub, windows, cookies, authorization, settings, openGame, openPage, hearHouseBet, bindSeeds } =
     options;
@@ -38,7 +37,7 @@ export function answerWindows(options: WindowMessagesOptions): void {
     openGame(params);
   });
   hub.hear('close-all-game-windows', () => windows.closeAllGameWindows());
-  // Each window hears of every bet of all.
+  // Each window receives the bets of all players, so they are sent in bundles.
   const relay = inBundles<WssRelayMessage>(RELAY_PERIOD_MS, (events) => {
     for (const window of windows.open) push(window, 'originals-wss-event', ...events);
   });

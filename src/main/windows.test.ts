@@ -63,7 +63,7 @@ test('an account has one sports window', () => {
   const nameless = { ...SPORTS, userName: 'unknown' };
   assert.equal(open(nameless), open(nameless));
   assert.notEqual(open(nameless), open({ ...nameless, accessToken: 'other' }));
-  // The casino's id outlives them all.
+  // The player's id at the casino stays the same when the name and the access token change.
   const known = { ...nameless, userId: 'a' };
   assert.equal(open(known), open({ ...known, accessToken: 'other', userName: 'Ana' }));
   assert.notEqual(open(known), open({ ...known, userId: 'b' }));

@@ -5,7 +5,7 @@ import { push } from './hub.ts';
 
 interface OwnWindow {
   readonly window: ShellWindow;
-  /** What a game window plays with: the login is its player's latest. */
+  /** The parameters of a game window, with the player's latest access token. */
   params?: GameParams;
   readonly sports?: SportsWindowKey;
 }
@@ -14,23 +14,22 @@ interface OwnWindow {
 export interface SportsWindowKey {
   readonly origin: string;
   readonly account: string;
-  /** What earlier versions, which knew no id of the casino's, have called it. */
+  /** The name of the account in earlier versions, which didn't know the player's id at the casino. */
   readonly formerAccount: string;
 }
 
-/** Our own windows: home windows and game windows. A window of the casino's site is none of them. */
+/** Opens and lists our own windows: home windows and game windows, but not windows with the casino's site. */
 export class Windows {
   readonly #shell: Pick<Shell, 'openWindow'>;
   #entries: readonly OwnWindow[] = [];
   #mainWindow: ShellWindow | undefined;
-  /** The last of them has closed. */
   readonly allClosed = new Emitter();
 
   constructor(shell: Pick<Shell, 'openWindow'>) {
     this.#shell = shell;
   }
 
-  /** All that are open, in opening order. */
+  /** In the order in which they were opened. */
   get open(): readonly ShellWindow[] {
     return this.#entries.map(({ window }) => window);
   }
@@ -39,12 +38,12 @@ export class Windows {
     return this.#entries.filter(({ params }) => params).map(({ window }) => window);
   }
 
-  /** None for a window of another game. */
+  /** Undefined for a window of another game. */
   sportsAccountOf(window: ShellWindow): SportsWindowKey | undefined {
     return this.#entries.find((entry) => entry.window === window)?.sports;
   }
 
-  /** The first home window that was opened while there was none. */
+  /** The first home window. After it has closed, the next one that is opened. */
   get mainWindow(): ShellWindow | undefined {
     return this.#mainWindow;
   }
@@ -64,13 +63,13 @@ export class Windows {
     return window;
   }
 
-  /** The home window in front; a new one when the player has closed it. */
+  /** Brings the home window to the front. Opens a new one if the player has closed it. */
   showHome(): void {
     if (this.#mainWindow) this.#mainWindow.show();
     else this.createOriginalsWindow();
   }
 
-  /** A new game window; for an account whose sports window is open, that one in front. */
+  /** Opens a game window. If the account's sports window is open already, brings that one to the front. */
   createOriginalsGameWindow(params: GameParams): { readonly window: ShellWindow; readonly isNew: boolean } {
     const sports = getSportsWindowAccount(params);
     const present = this.#entries.find((entry) => isSameAccount(entry.sports, sports));
@@ -91,7 +90,7 @@ export class Windows {
     return { window, isNew: true };
   }
 
-  /** Whoever signs in with a new key goes on with it in the games that he has open. */
+  /** Gives a player's new access token to all game windows of that player. */
   renewToken(login: Partial<PlayerLogin>): void {
     const { accessToken } = login;
     if (!accessToken) return;
@@ -116,7 +115,7 @@ export class Windows {
   }
 }
 
-/** None for other games, and for sports without a token: such a window is a new one each time. */
+/** Undefined for other games, and for sports without a token. Such a window is always a new one. */
 function getSportsWindowAccount(params: GameParams): SportsWindowKey | undefined {
   const { gameId, apiUrl, accessToken } = params;
   if (gameId !== 'sports' || !accessToken || !URL.canParse(apiUrl)) return undefined;
@@ -132,15 +131,15 @@ function isSameAccount(one: SportsWindowKey | undefined, other: SportsWindowKey 
   return one !== undefined && one.origin === other?.origin && one.account === other.account;
 }
 
-/** The sports page ends its work first. When that fails, the window stays open and may be asked again. */
+/** Lets the sports page finish its work. If this fails, the window stays open and can be closed later. */
 async function prepareClose(window: ShellWindow): Promise<boolean> {
   await window.run('() => globalThis.vornBeforeClose?.()');
   return true;
 }
 
 /**
- * What travels in the parameter message alone: the login, because an address ends up in the browser's history, and
- * what is too long for one.
+ * These parameters are only sent by message. The login must not appear in the browser's history, and the plan
+ * is too long for an address.
  */
 const NOT_IN_ADDRESS: readonly string[] = [
   'accessToken',
@@ -148,7 +147,7 @@ const NOT_IN_ADDRESS: readonly string[] = [
   'challengePlan',
 ] satisfies (keyof GameParams)[];
 
-/** The parameters as the game page finds them in its address. Records have no place there. */
+/** Returns the parameters as the query of the game page's address. Records become empty. */
 function gameQuery(params: GameParams): string {
   const pair = (name: string, value: unknown) =>
     `${encodeURIComponent(name)}=${encodeURIComponent(queryText(value))}`;

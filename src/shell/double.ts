@@ -17,10 +17,10 @@ import type {
   WindowOptions,
 } from './shell.ts';
 
-/** What a page finds as its own globals (`fetch`, `WebSocket` and the like) when it shows an address. */
+/** Returns the globals of a page at this address, for example `fetch` and `WebSocket`. */
 export type Site = (url: string) => Readonly<Record<string, unknown>>;
 
-/** A desktop in memory. A test plays the browser and the player; page functions really run. */
+/** A simulated desktop. The test plays the browser and the player. Functions for hidden pages really run. */
 export class ShellDouble implements Shell {
   readonly userAgent = 'Double/1.0';
   readonly cookies = new CookiesDouble();
@@ -35,7 +35,7 @@ export class ShellDouble implements Shell {
   isAwake = false;
   hasQuit = false;
   readonly openedFiles: string[] = [];
-  /** What becomes of a hidden page's navigation; it arrives unless a test wants it otherwise. */
+  /** Called when a hidden page navigates. By default, the page loads the address. */
   onNavigate = (page: HiddenPageDouble, url: string) => page.arrive(url);
   readonly #site: Site;
 
@@ -99,12 +99,12 @@ export class WindowDouble implements ShellWindow {
   url: string;
   isClosed = false;
   isShown = true;
-  /** What the main process has told the page. */
+  /** The messages from the main process. */
   readonly received: { readonly channel: string; readonly payload: unknown }[] = [];
-  /** Plays the page when the main process runs a function in it. */
+  /** Called when the main process runs a function in the page. Returns the function's result. */
   answerRun: (functionSource: string, ...args: Json[]) => unknown = () => undefined;
   readonly #shell: ShellDouble;
-  /** Two who want to close the window wait for one answer. */
+  /** Set while `mayClose` decides. It is not asked a second time. */
   #asked: Promise<void> | undefined;
 
   constructor(shell: ShellDouble, options: WindowOptions) {
@@ -113,7 +113,7 @@ export class WindowDouble implements ShellWindow {
     this.url = options.url;
   }
 
-  /** The page sends a message, as the browser would hand it over. */
+  /** Sends a message as the page does. `sender` changes what the browser says about the page. */
   async request(channel: string, payload?: unknown, sender: Partial<Sender> = {}): Promise<unknown> {
     return this.#shell.receive(this.#sender(sender), { kind: 'request', channel, payload: copy(payload) });
   }
@@ -158,7 +158,7 @@ export class WindowDouble implements ShellWindow {
       });
   }
 
-  /** The window has gone, whatever its page wanted. */
+  /** Closes the window without asking `mayClose`. */
   end(): void {
     if (this.isClosed) return;
     this.isClosed = true;
@@ -179,7 +179,6 @@ export class HiddenPageDouble implements HiddenPage {
   readonly strayed = new Emitter<string>();
   readonly notices = new Emitter<unknown>();
   hasFreshLines = false;
-  /** Every address that the page was sent to. */
   readonly navigations: string[] = [];
   url = '';
   isLoading = false;
@@ -190,7 +189,7 @@ export class HiddenPageDouble implements HiddenPage {
   readonly #timers = new Set<NodeJS.Timeout>();
   readonly #interrupted = new Emitter<Error>();
   #document = createContext({});
-  /** What the present document has been asked to run, by its source. */
+  /** The functions that have run in the current document, by their source text. */
   readonly #functions = new Map<string, (...args: Json[]) => unknown>();
 
   constructor(options: HiddenPageOptions, site: Site, onNavigate: (url: string) => void) {
@@ -205,7 +204,7 @@ export class HiddenPageDouble implements HiddenPage {
     queueMicrotask(() => this.#onNavigate(url));
   }
 
-  /** The page shows another document, and has loaded it. */
+  /** Shows another document, completely loaded. */
   arrive(url: string): void {
     this.show(url);
     if (this.isClosed) return;
@@ -213,7 +212,7 @@ export class HiddenPageDouble implements HiddenPage {
     this.loaded.emit();
   }
 
-  /** The page shows another document, which is still loading. */
+  /** Shows another document, which is still loading. */
   show(url: string): void {
     this.#leave('The page has navigated.');
     if (new URL(url).origin !== this.#options.origin) {
@@ -234,7 +233,7 @@ export class HiddenPageDouble implements HiddenPage {
       performance,
       PerformanceObserver,
       TextDecoder,
-      // Looked up at each call, so that a test's own clock counts here too.
+      // Calls the global function each time, because a test may have replaced it.
       setTimeout: (act: () => void, ms: number) => {
         const timer = setTimeout(() => {
           this.#timers.delete(timer);
@@ -279,7 +278,7 @@ export class HiddenPageDouble implements HiddenPage {
     try {
       return copy(await Promise.race([call(...(copy(args) as Json[])), interruption])) as T;
     } catch (error) {
-      // An error of the page belongs to another world, where `Error` is another class.
+      // The page's errors belong to another context, where `Error` is another class.
       throw new Error((error as Error).message);
     } finally {
       leave();
@@ -291,7 +290,7 @@ export class HiddenPageDouble implements HiddenPage {
     this.#leave(reason);
   }
 
-  /** A document takes its timers with it. */
+  /** Ends the timers and the running calls of the document. */
   #leave(reason: string): void {
     for (const timer of this.#timers) clearTimeout(timer);
     this.#timers.clear();
@@ -314,7 +313,7 @@ class CookiesDouble implements Cookies {
   async restore(): Promise<void> {}
 }
 
-/** What is left of a value after its way between two processes. */
+/** Returns the value as another process would receive it. */
 function copy(value: unknown): unknown {
   return value === undefined ? undefined : JSON.parse(JSON.stringify(value));
 }

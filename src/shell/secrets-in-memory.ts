@@ -1,6 +1,5 @@
 import type { Secrets } from './shell.ts';
 
-/** They end with the application. */
 export function secretsInMemory(): Secrets {
   const secrets = new Map<string, string>();
   return {

@@ -1,8 +1,8 @@
 type Attributes = Readonly<Record<string, string | number | boolean | undefined>>;
 
 /**
- * Builds an element: `element('button', { class: 'button', type: 'button' }, 'Start')`. True gives an empty
- * attribute, false and undefined none. Texts become text nodes, never markup.
+ * Builds an element: `element('button', { class: 'button', type: 'button' }, 'Start')`. True gives an
+ * attribute without a value, false and undefined give none. Texts never become markup.
  */
 export function element<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
@@ -15,7 +15,7 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   return node;
 }
 
-/** A button that does something: `actionButton(stop, { class: 'button' }, 'Stop')`. */
+/** Builds a button that calls `act` at each click: `actionButton(stop, { class: 'button' }, 'Stop')`. */
 export function actionButton(
   act: (event: MouseEvent) => void,
   attributes: Attributes,
@@ -26,7 +26,7 @@ export function actionButton(
   return button;
 }
 
-/** As `element`, for a drawing: `drawing('circle', { r: 4 })`. */
+/** Like `element`, for SVG: `drawing('circle', { r: 4 })`. */
 export function drawing<Tag extends keyof SVGElementTagNameMap>(
   tag: Tag,
   attributes: Attributes = {},
@@ -44,17 +44,17 @@ function setAttributes(node: Element, attributes: Attributes): void {
   }
 }
 
-/** Leaves a text alone that is there already: what is drawn many times a second would have the page laid out anew. */
+/** Does nothing if the text is the same: writing it again would make the browser lay out the page again. */
 export function setText(node: Element, text: string): void {
   if (node.textContent !== text) node.textContent = text;
 }
 
-/** Disabled buttons that a key has pressed. */
+/** Buttons that were pressed with a key and then disabled. */
 const pressedByKey = new WeakSet<HTMLButtonElement>();
 
 /**
- * A disabled button loses the focus. Who has pressed it with a key finds the focus there again once the button can be
- * pressed, unless he has gone on meanwhile.
+ * A disabled button loses the focus. If it was pressed with a key, it gets the focus back when it is enabled
+ * again, unless the player has clicked or focused something else.
  */
 export function setDisabled(button: HTMLButtonElement, isDisabled: boolean): void {
   if (isDisabled && button.matches(':focus-visible')) {
@@ -65,12 +65,12 @@ export function setDisabled(button: HTMLButtonElement, isDisabled: boolean): voi
   if (!isDisabled && pressedByKey.delete(button) && document.activeElement === document.body) button.focus();
 }
 
-/** Escape stops what runs, unless something on the page has a use of its own for it. */
+/** Whether a key stops the run: Escape does, unless a dialog is open or the page has another use for it. */
 export function isStopKey({ key, defaultPrevented }: KeyboardEvent): boolean {
   return key === 'Escape' && !defaultPrevented && !document.querySelector('dialog[open]');
 }
 
-/** An element that the page's markup always has. */
+/** Fails if the page has no such element. */
 export function byId<E extends HTMLElement = HTMLElement>(id: string): E {
   const found = document.getElementById(id);
   if (!found) throw new Error(`The page has no element "${id}".`);

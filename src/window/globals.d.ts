@@ -17,14 +17,13 @@ import type { SeedActivity } from './seeds/activity.ts';
 import type { SeedState } from './seeds/state.ts';
 
 /**
- * What stands on our pages under fixed names. Our modules look up the few that another page may lack, and import the
- * rest: that is there for whoever tries something in a page's console. A player's script reaches no page. Where
- * `undefined` is allowed, the name may be missing.
+ * The global names on our pages. Where `undefined` is allowed, some pages lack the name. Most names are only
+ * for the console of a page: our own modules import what they need. User scripts can't reach them.
  */
 declare global {
   var vornMessages: PageMessages;
   var vornBridge: PageBridge;
-  /** Ends the work of a sports page. Its window closes once this has come to an end, and stays when it fails. */
+  /** Called before the window of a sports page closes. If it fails, the window stays open. */
   var vornBeforeClose: (() => Promise<void>) | undefined;
 
   var stakeFetch: typeof requests.stakeFetch;

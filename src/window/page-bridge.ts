@@ -10,16 +10,16 @@ const MAY_SEND = [
 const MAY_LISTEN = ['originals-wss-event'] as const;
 const MAY_RECEIVE = ['originals-wss-event', 'originals-game-params', 'stake-ws-event'] as const;
 
-/** The narrow way for scripts that don't know the typed messages: a few channels by name, and nothing else. */
+/** For scripts that don't know the typed messages. Only a few channels are allowed. */
 export interface PageBridge {
   readonly messages: {
     send(channel: string, data?: unknown): void;
-    /** Replaces the page's listener of the channel. It gets the event, then the message. */
+    /** Replaces the earlier listener of the channel. */
     on(channel: string, listener: (event: { readonly channel: string }, message: unknown) => void): void;
-    /** The same without the event. */
+    /** Like `on`, but the listener gets only the message, and more channels are allowed. */
     receive(channel: string, listener: (message: unknown) => void): void;
   };
-  /** Our pages get no module of the shell, whatever its name. */
+  /** Always returns null: our pages can't load modules of the desktop shell. */
   loadModule(name: string): null;
 }
 

@@ -18,7 +18,7 @@ test('a pasted number is read as it is meant, or not at all', () => {
     ['۱۲', '12'],
     ['2.00x', '2.00'],
     ['49.5 %', '49.5'],
-    // One for some players, a thousand for others
+    // Some players mean one, others a thousand.
     ['1,000', null, '1000'],
     ['1.000', '1.000', '1000'],
     ['0,005', '0.005'],

@@ -1,4 +1,4 @@
-/** Digits and points as keyboards for Chinese, Japanese, Arabic or Persian write them, in plain ones. */
+/** Replaces the digits and points of Chinese, Japanese, Arabic and Persian keyboards with plain ones. */
 export function plainCharacters(text: string): string {
   return text
     .normalize('NFKC')
@@ -9,15 +9,15 @@ export function plainCharacters(text: string): string {
 }
 
 export interface NumberReading {
-  /** "1,000" can only be the thousand. */
+  /** The number must be whole, so "1,000" can only mean one thousand. */
   readonly isWhole?: boolean;
-  /** The currency of the field, in capitals. "$5" is 5 in dollars only, and "0.5 BTC" is half of nothing else. */
+  /** The currency of the field, in capitals. Only its own sign or code may stand beside the number. */
   readonly currency?: string | undefined;
 }
 
 /**
- * A pasted number with a point and no other sign: "1.234,5" is "1234.5". Null for what is none, and for what may be
- * two: "1,000" is a thousand for one player and one for another.
+ * Returns a pasted number in plain form: "1.234,5" becomes "1234.5". Null: the text is no number, or players
+ * read it in different ways. "1,000" is one thousand for some and one for others.
  */
 export function plainNumber(text: string, { isWhole, currency }: NumberReading = {}): string | null {
   const number = withoutSign(plainCharacters(text).trim(), currency ? signsOf(currency) : ['x', '×', '%']);
@@ -29,9 +29,9 @@ export function plainNumber(text: string, { isWhole, currency }: NumberReading =
   return /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i.test(plain) ? plain : null;
 }
 
-/** What stands around an amount where it is copied: "$5", "5 USD". */
+/** Returns what may stand beside an amount of this currency, for example "USD" and "$". */
 function signsOf(currency: string): readonly string[] {
-  // Coins with names of other lengths have no sign, and are none to the browser.
+  // The browser knows signs only for codes of three letters, and fails on all others.
   if (!/^[A-Z]{3}$/.test(currency)) return [currency];
   const parts = new Intl.NumberFormat('en', {
     style: 'currency',

@@ -1,4 +1,4 @@
-/** Keeps a choice for the next window. A full or forbidden storage costs the memory of it, not the choice. */
+/** Stores a choice for later windows. Doesn't fail if the storage is full or forbidden. */
 export function remember(key: string, text: string, storage?: Pick<Storage, 'setItem'>): void {
   try {
     (storage ?? localStorage).setItem(key, text);
@@ -7,7 +7,7 @@ export function remember(key: string, text: string, storage?: Pick<Storage, 'set
   }
 }
 
-/** What an earlier window has kept; null: nothing. */
+/** Null: nothing is stored, or the storage can't be read. */
 export function recall(key: string, storage?: Pick<Storage, 'getItem'>): string | null {
   try {
     return (storage ?? localStorage).getItem(key);

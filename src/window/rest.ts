@@ -1,5 +1,5 @@
 /**
- * How long the page rests between two pictures of what changes with every bet: at ten bets a second each change of
- * its own would have it painted anew. Of many windows the player looks at one.
+ * The pause between two redraws of what changes with every bet, in milliseconds. It is longer in a window
+ * without the focus, because the player probably looks at another one.
  */
 export const drawingRest = () => (document.hasFocus() ? 250 : 500);

@@ -1,13 +1,12 @@
-/** A button whose click begins a run, or goes on with one, whatever it is called. */
+/** Matches each button that begins or resumes a run, whatever its label. */
 export const BEGINS_RUN = 'button[data-begins]';
 
-/** Who meant to stop a run that has just ended by itself lets go of the mouse within this time. */
+/** After a run, Start ignores clicks for this long: a late click was probably meant for Stop. */
 const REST_MS = 500;
 
 /**
- * One button starts and stops a run. A click that was meant for Stop may come when the run has just ended, the second
- * one of a double click always does, and a held key presses again and again: none of them starts the next run.
- * Whoever wants to stop is never held back.
+ * The same button starts and stops a run. A late click on Stop, the second click of a double click and a held
+ * Enter key must not start the next run. Stop always works.
  */
 export function guardStart(page: Document): void {
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
@@ -32,12 +31,15 @@ export function guardStart(page: Document): void {
     { capture: true },
   );
 
-  /** 2: it bets; 1: an open hand or round comes to its end. After each step down a click may be meant for Stop. */
+  /**
+   * 2: the run places bets. 1: it only finishes an open hand or round. 0: there is no run. When the number
+   * falls, the next click may still be meant for Stop.
+   */
   let before = 0;
   addEventListener('vorn-game-running', ({ detail: { running, acceptingNewBets = running } }) => {
     const now = Number(running) + Number(acceptingNewBets);
     if (acceptingNewBets) [...resting.keys()].forEach(wakeStart);
-    // The Code tab has a Start of its own, in narrow windows at the same place.
+    // In narrow windows, the Start button of the Code tab is at the same place, so it rests too.
     else if (now < before) page.querySelectorAll<HTMLElement>(BEGINS_RUN).forEach(restStart);
     before = now;
   });
@@ -45,12 +47,11 @@ export function guardStart(page: Document): void {
 
 const resting = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 
-/** For a moment the button takes no click. */
 export function restStart(start: HTMLElement): void {
   wakeStart(start);
   start.ariaDisabled = 'true';
   resting.set(start, setTimeout(wakeStart, REST_MS, start));
-  // After a click with the mouse nobody sees that the space bar would press it again.
+  // After a mouse click the focus is not visible, but the space bar would press the button again.
   if (start.matches(':focus:not(:focus-visible)')) start.blur();
 }
 
@@ -60,7 +61,7 @@ function wakeStart(start: HTMLElement): void {
   start.ariaDisabled = null;
 }
 
-/** Takes the clicks on Start and Resume before the game hears of them. False from `onStart` leaves them to the game. */
+/** Handles clicks on Start and Resume before the game. If `onStart` returns false, the game gets them. */
 export function catchStart(
   content: HTMLElement,
   onStart: (button: HTMLButtonElement) => boolean,

@@ -1,6 +1,6 @@
 import type { LoginSecrets } from './home/profiles.ts';
 
-/** What a page keeps, for tests: its texts lie open in the map. */
+/** A storage for tests. It keeps its texts in the map. */
 export function storageIn(stored: Map<string, string>): Storage {
   return {
     getItem: (key: string) => stored.get(key) ?? null,

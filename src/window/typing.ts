@@ -1,7 +1,7 @@
 import { element, setText } from './dom.ts';
 import { plainCharacters, plainNumber } from './plain-number.ts';
 
-/** What a field stands for while the player is in it, and whether he has typed there. */
+/** The value that counts while the player is in a field, and whether the player has typed there. */
 interface Draft {
   readonly text: string;
   readonly isTyped: boolean;
@@ -13,7 +13,7 @@ const drafts = new WeakMap<Control, Draft>();
 const refusals = new WeakMap<Control, HTMLElement>();
 let typedLast: HTMLInputElement | null = null;
 
-/** Who presses a button by voice, or with a screen reader, has not left the field before. */
+/** Voice control and screen readers press a button without leaving the field, so commit its text first. */
 function commitTyped({ target, isTrusted }: Event): void {
   const isPressed = isTrusted && (target as Element).closest('button') !== null;
   if (!isPressed || !typedLast || !drafts.get(typedLast)?.isTyped) return;
@@ -21,17 +21,17 @@ function commitTyped({ target, isTrusted }: Event): void {
 }
 
 /**
- * Gives a field to the player while he types in it: what he types counts when he presses Enter or leaves the
- * field, never half-typed, and nothing is written below his hands.
+ * Lets the player finish typing: the text counts only after Enter or when the player leaves the field. Until
+ * then, the program writes nothing there.
  */
 export function followTyping(input: HTMLInputElement): void {
-  // The same listener for all fields: the page keeps one.
+  // The browser adds the same listener only once, however many fields there are.
   document.addEventListener('click', commitTyped, true);
   input.addEventListener('beforeinput', () => {
     drafts.set(input, { text: typedText(input), isTyped: true });
     typedLast = input;
   });
-  // Who looks at another window has not left the field, though the browser tells a change and a blur then.
+  // If the player only looks at another window, the browser reports a change and a blur too.
   const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
   input.addEventListener('change', (event) => {
     if (event.isTrusted && isOnlyAway()) event.stopImmediatePropagation();
@@ -41,10 +41,11 @@ export function followTyping(input: HTMLInputElement): void {
     const draft = drafts.get(input);
     if (draft?.isTyped && isOnlyAway()) return;
     drafts.delete(input);
-    // A field that complains of what was typed before wants to hear that the old value is meant.
+    // A field with an error message must check its value again, even if it is the old one.
     const isConfirmed = draft?.isTyped && input.ariaInvalid === 'true';
     if (!draft || (draft.text === shownText(input) && !isConfirmed)) return;
-    // The browser tells no change to what stood there before, though another value was written meanwhile.
+    // If the player types the same text as before, the browser reports no change. But the program may have
+    // set another value since.
     if (draft.isTyped) input.dispatchEvent(new Event('change', { bubbles: true }));
     else input.value = draft.text;
   });
@@ -54,19 +55,19 @@ export function followTyping(input: HTMLInputElement): void {
 }
 
 /**
- * The same for a field that holds a number: "0,5" becomes "0.5" as he types it, on whatever keyboard. `currency`: that of
- * an amount.
+ * Like `followTyping`, for numbers: "0,5" becomes "0.5" while the player types it. `currency`: for a field
+ * that holds an amount.
  */
 export function followNumber(input: HTMLInputElement, currency?: () => string): void {
   followTyping(input);
-  // Who scrolls the page does not mean the number below the pointer.
+  // Scrolling the page must not change the number under the pointer.
   input.addEventListener('wheel', (event) => input.matches(':focus') && event.preventDefault());
   input.addEventListener('beforeinput', (event) => {
     if (!event.data || event.isComposing || /^[-+\de]$/i.test(event.data)) return;
     event.preventDefault();
     insertNumber(input, event.data, currency?.());
   });
-  // What was composed stands there already, without the signs that a number field drops.
+  // The input method has already written its text, but a number field keeps only the digits and points.
   input.addEventListener('compositionend', ({ data }) => {
     const kept = data.normalize('NFKC').replace(/[^\d.]/g, '');
     if (!kept) insertNumber(input, data, currency?.());
@@ -74,7 +75,10 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
   });
 }
 
-/** In the midst of a field it makes a text that is refused, where the rest alone would be another number. */
+/**
+ * Replaces characters that can't belong to a number, so that the field refuses the text. Without them, the
+ * rest could be another number.
+ */
 const NO_NUMBER = '-';
 
 function insertNumber(input: HTMLInputElement, text: string, currency: string | undefined): void {
@@ -86,22 +90,25 @@ function insertNumber(input: HTMLInputElement, text: string, currency: string | 
   if (plain === '.' && before.includes('.') && input.value === before) insert(NO_NUMBER);
 }
 
-/** The only way to put text where the caret is: a number field doesn't tell its place. */
+/** A number field doesn't tell where its caret is, so there is no other way to write there. */
 function insert(text: string): void {
   document.execCommand('insertText', false, text);
 }
 
-/** What stands in the field. A text that the browser takes for no number is told apart from an empty field. */
+/** Returns the text in the field, or "no number" for an invalid number: its `value` would be empty. */
 function shownText(input: Control): string {
   return input.validity.badInput ? 'no number' : input.value;
 }
 
-/** What the field stands for: the text that was committed or written last, not one that is being typed. */
+/** Returns the value that counts: the last one committed or written, not what the player is typing. */
 export function typedText(input: Control): string {
   return drafts.get(input)?.text ?? shownText(input);
 }
 
-/** Writes a value that the program has changed. It shows when the player has left the field. */
+/**
+ * Sets the value of a field. If the player is in the field, the value shows only afterwards, unless the
+ * player has typed another one.
+ */
 export function writeField(input: HTMLInputElement, text: string): void {
   const isTyped = drafts.get(input)?.isTyped ?? false;
   if (isTyped || input.matches(':focus')) {
@@ -109,12 +116,12 @@ export function writeField(input: HTMLInputElement, text: string): void {
   } else if (input.value !== text) input.value = text;
 }
 
-/** Tells whoever listens to a control that its value is another now, as if the player had typed it. */
+/** Tells the listeners of a control that its value has changed, as if the player had typed it. */
 export function tellTyped(control: Control): void {
   for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
 }
 
-/** Takes back what the player is typing: what he had in mind when he began no longer holds. */
+/** Drops an unfinished entry and leaves the field, which shows its current value again. */
 export function endTyping(input: HTMLInputElement): void {
   const text = typedText(input);
   drafts.delete(input);
@@ -122,7 +129,7 @@ export function endTyping(input: HTMLInputElement): void {
   input.blur();
 }
 
-/** Says beside the field why its value can't be taken; '' takes that back. */
+/** Shows beside the field why its value is not accepted. '' removes the message. */
 export function refuse(input: Control, why: string): void {
   input.setAttribute('aria-invalid', String(why !== ''));
   let note = refusals.get(input);

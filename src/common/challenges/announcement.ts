@@ -1,22 +1,22 @@
 import { phrase, says } from './phrase.ts';
 import { DAY_MS, DECORATION } from './text.ts';
 
-/** The casino's in-house games go by two names. */
+/** The casino's in-house games have two names. */
 const OURS = '(originals | vizirivar) challenge';
 export const MINIMUM_BET = '(min | minimum) [.] bet [amount] [of | is] [:]';
 
 export interface GameHeading {
   readonly index: number;
-  /** What stands after the colon. */
+  /** The text after the colon. */
   readonly title: string;
-  /** Where its line begins in the text, and where the next one does. */
+  /** The positions in the text where the heading begins and ends. */
   readonly start: number;
   readonly end: number;
 }
 
 const HEADING = new RegExp(`^${DECORATION}game\\s*(\\d+)\\s*[:»]\\s*(\\S[^\\n]*)$`, 'gimu');
 
-/** 'Game 1: Dice' */
+/** Finds headings like 'Game 1: Dice'. */
 export function findGameHeadings(text: string): readonly GameHeading[] {
   return [...text.matchAll(HEADING)].map((match) => ({
     index: Number(match[1]),
@@ -30,7 +30,7 @@ export function isOurChallenge(text: string): boolean {
   return says(text, OURS, 'stake vizirivar');
 }
 
-/** Slots, trivia and daily games: the same channel announces them, too. */
+/** Whether the text is about a slot, trivia or daily challenge. The same channel announces them. */
 export function isOtherChallenge(text: string): boolean {
   if (isOurChallenge(text)) return false;
   return (
@@ -46,11 +46,11 @@ export function isOtherChallenge(text: string): boolean {
 
 export interface MinimumBetReading {
   readonly value: number | null;
-  /** The text names several amounts, or one that could be read in two ways. */
+  /** The text names several amounts, or one that can be read in two ways. */
   readonly conflict: boolean;
 }
 
-/** What a bet must at least be worth, in US dollars. */
+/** Reads the minimum bet of the challenge, in US dollars. */
 export function readMinimumBet(text: string): MinimumBetReading {
   const amounts = new Set(
     [...text.matchAll(phrase(`${MINIMUM_BET} {PRICE}`))].map(([, price]) => readPrice(price)),
@@ -62,7 +62,7 @@ export function readMinimumBet(text: string): MinimumBetReading {
 
 const LONGEST_PRICE = 40;
 
-/** '$0.10', '$1,000' and '$1 000'. Not '$0,10', nor '$1.000', which means a thousand to half of the world. */
+/** Reads '$0.10', '$1,000' and '$1 000'. Null for '$0,10' and '$1.000', which are ambiguous. */
 function readPrice(price = ''): number | null {
   if (price.length > LONGEST_PRICE) return null;
   const [, amount = ''] = /^(?:usd ?)?\$ ?(.*?)(?:usdt?)?[.,]*$/i.exec(price) ?? [];
@@ -72,7 +72,7 @@ function readPrice(price = ''): number | null {
 
 const COUNTDOWN = /\b(?:begins?|starts?|starting) +in +(?:just +)?(\d+) *(min(?:ute)?s?|h(?:ou)?rs?)\b/i;
 
-/** How long after its announcement the challenge starts. */
+/** Returns the time from the announcement to the start of the challenge. */
 export function readCountdownMs(text: string): number | null {
   const match = says(text, OURS) ? COUNTDOWN.exec(text.replace(/\s+/g, ' ')) : null;
   if (!match) return null;

@@ -5,7 +5,7 @@ import { parseGameRules } from './rules/parse.ts';
 import { cleanRulesText, parseGameSections } from './sections.ts';
 import { stripTrailingHandleLine } from './text.ts';
 
-/** Each announcement with its rule, or with the reasons why a person has to read it. */
+/** Each announcement with its rules, or with the reason why a person must read it. */
 const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected: object | string])[] = [
   ['Earn 3x or more in Plinko', '', { stop: { multiplier: { mode: 'atLeast', value: 3, scope: 'total' } } }],
   ['Plinko', 'Hit at least 2x', { stop: { multiplier: { mode: 'atLeast', value: 2, scope: 'total' } } }],

@@ -1,11 +1,11 @@
 import type { ChallengeRuleConfig } from './rule.ts';
 
-/** Whether the rule says anything about the bet's public number. */
+/** Whether the rule has conditions for the bet's public number. */
 export function wantsBetId({ betId, betIdParity }: ChallengeRuleConfig): boolean {
   return betId !== undefined || betIdParity !== undefined;
 }
 
-/** Whether the public number of a bet, as "casino:123456", is one that the rule accepts. */
+/** Whether the rule accepts a public number like "casino:123456". */
 export function matchesPublicBetId({ betId = {}, betIdParity }: ChallengeRuleConfig, label: string): boolean {
   const digits = /^(?:casino|house):(\d+)$/.exec(label)?.[1];
   if (!digits) return false;
@@ -20,6 +20,6 @@ export function matchesPublicBetId({ betId = {}, betIdParity }: ChallengeRuleCon
 }
 
 function isWithin(ending: string, min: string, max: string): boolean {
-  // Texts of equal length compare as their numbers do, however long they are.
+  // Texts of equal length compare like their numbers. This also works for very long ones.
   return ending.length === min.length && ending >= min && ending <= max;
 }

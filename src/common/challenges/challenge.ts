@@ -1,6 +1,6 @@
 import type { ChallengeGameId, ChallengeRuleConfig } from './rule.ts';
 
-/** One message of the channel that announces the challenges. */
+/** A message of the channel that announces the challenges. */
 export interface ChallengeMessage {
   readonly id: string;
   readonly channel: string;
@@ -10,25 +10,23 @@ export interface ChallengeMessage {
   readonly editedAt?: string;
 }
 
-/** One of the up to three games of a challenge. */
 export interface ChallengeGame {
   /** 1 to 3. */
   readonly index: number;
   /** The title as it was announced. */
   readonly name: string;
   readonly game: ChallengeGameId | null;
-  /** How many players have won it already, of `capacity`; null: nobody says. */
+  /** The number of players who have won the game, out of `capacity`. Null: not known. */
   readonly winners: number | null;
   readonly capacity: number;
   readonly finished: boolean;
-  /** The game will be told later. */
+  /** The game will be announced later. */
   readonly pending: boolean;
-  /** The text of its rules. */
   readonly rules: string;
   readonly minUSD: number | null;
-  /** Null: the rules were not understood for sure. */
+  /** Null: the rules were not fully understood. */
   readonly config: ChallengeRuleConfig | null;
-  /** Why a person should look at this game; empty: it can be played. */
+  /** Why a person must check this game. Empty: it can be played. */
   readonly reviewReasons: readonly string[];
 }
 
@@ -36,10 +34,10 @@ export type ChallengePhase =
   | 'waiting'
   | 'countdown'
   | 'active'
-  /** Started, and the next game isn't told yet. */
+  /** The challenge has started, but its next game is not announced yet. */
   | 'intermission'
   | 'ended'
-  /** The messages can't be read without doubt. */
+  /** The messages are unclear, so a person must check them. */
   | 'review';
 
 export interface ChallengeEligibility {
@@ -48,11 +46,11 @@ export interface ChallengeEligibility {
   readonly noRepeatedWinners?: true;
 }
 
-/** What the channel's messages say about the latest challenge. */
+/** The state of the latest challenge, as the channel's messages tell it. */
 export interface ChallengeState {
   readonly phase: ChallengePhase;
   readonly channel: string | null;
-  /** Names one challenge: the channel and its first message. */
+  /** Identifies a challenge by its channel and its start message. Before the start, by its announcement. */
   readonly sessionId: string | null;
   readonly announcementAt: string | null;
   readonly countdownTo: string | null;
@@ -63,18 +61,18 @@ export interface ChallengeState {
   readonly minUSD: number | null;
   readonly games: readonly ChallengeGame[];
   readonly expectedGames: number;
-  /** The game that is on, or the number of the one that is still to be told. */
+  /** The index of the current game, or of the next one if it is not announced yet. */
   readonly activeGameIndex: number | null;
   readonly activeGame: ChallengeGame | null;
   readonly eligibility: ChallengeEligibility;
   readonly reviewReasons: readonly string[];
 }
 
-/** A state, and how far it can be relied on. */
+/** A state, and whether it can be relied on. */
 export interface VerifiedChallengeState extends ChallengeState {
-  /** When the channel was last read, by this machine's clock; null: never. */
+  /** When the channel was last read, by this computer's clock. Null: never. */
   readonly updatedAt: string | null;
-  /** What is wrong with the feed, for the player. */
+  /** A message for the player if something is wrong with the feed. */
   readonly error: string | null;
 }
 

@@ -14,7 +14,7 @@ import { type NormalMessage, normalizeChannel, normalizeMessages } from './messa
 import { parseGameRules } from './rules/parse.ts';
 import { parseGameSections, readSectionHeading } from './sections.ts';
 
-/** A challenge whose first message is older is none of today's. */
+/** If a challenge was announced or started longer ago, its state can't be trusted. */
 export const DEFAULT_MAX_AGE_MS = 6 * 60 * 60 * 1000;
 const MOST_GAMES = 3;
 
@@ -37,7 +37,7 @@ const NOTHING: ChallengeState = Object.freeze({
   reviewReasons: [],
 });
 
-/** Reads from the messages of a channel how its latest challenge stands. */
+/** Reads the state of the latest challenge from the messages of its channel. */
 export function derive(messages: unknown, channel: string, now: number): ChallengeState {
   const reading = new ChallengeReading(normalizeChannel(channel), now);
   return reading.read(messages);
@@ -45,7 +45,7 @@ export function derive(messages: unknown, channel: string, now: number): Challen
 
 const toIso = (time: number | null) => (time === null ? null : new Date(time).toISOString());
 
-/** One pass over the messages. Every doubt is kept: with one, nobody plays by himself. */
+/** Reads the messages once and collects all doubts. A single doubt stops automatic runs. */
 class ChallengeReading {
   readonly #channel: string;
   readonly #now: number;
@@ -146,7 +146,7 @@ class ChallengeReading {
     );
   }
 
-  /** A message brings the challenge forward. */
+  /** Updates the challenge with one message. */
   #follow({ text, published, revised }: NormalMessage, isWinners: boolean): void {
     this.#lastUpdate = Math.max(this.#lastUpdate, revised);
     this.#readMinimumBet(text);
@@ -207,7 +207,7 @@ class ChallengeReading {
     return this.#conclude({ ...session, games, activeGame, activeGameIndex }, phase);
   }
 
-  /** Rules are read once more, now that the minimum bet is known. */
+  /** Reads the rules again, as the minimum bet may have become known after them. */
   #complete(game: ChallengeGame): ChallengeGame {
     const whole = { ...game, minUSD: this.#minUSD };
     const { config, reasons } = parseGameRules(whole);
@@ -241,8 +241,8 @@ class ChallengeReading {
 }
 
 /**
- * An old message that is edited later still tells of the beginning, and a new one may tell the winners alone: what is
- * known beyond that stays known.
+ * Updates a game with a newer message. An old message may be edited late, and a new one may only name the
+ * winners. So a message about the same game never removes what is known.
  */
 function goOn(known: ChallengeGame | undefined, told: ChallengeGame): ChallengeGame {
   if (!known || (known.game !== told.game && !told.pending)) return told;
@@ -262,7 +262,10 @@ function isChallengeMessage({ text }: NormalMessage): boolean {
   return isOurChallenge(text) || (isStartPhrase(text) && namesGame(text));
 }
 
-/** The winners of our challenge are out: the latest challenge that was spoken of before them is ours. */
+/**
+ * Whether the message names the winners of our challenge. If it doesn't say which one, the last challenge
+ * that was mentioned before it counts.
+ */
 function isWinnersMessage(message: NormalMessage, all: readonly NormalMessage[]): boolean {
   if (!hasPublishedWinners(message.text)) return false;
   if (isChallengeMessage(message)) return true;

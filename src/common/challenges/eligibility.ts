@@ -5,12 +5,12 @@ import { DAY_MS } from './text.ts';
 
 export interface Conditions {
   readonly eligibility: ChallengeEligibility;
-  /** When the challenge ends, in ms; null: nobody says. */
+  /** When the challenge ends, in ms. Null: not announced. */
   readonly deadline: number | null;
   readonly reasons: readonly string[];
 }
 
-/** Who may take part, and until when. */
+/** Reads who may take part, and until when. */
 export function readConditions(text: string, published: number): Conditions {
   const head = text.slice(0, findGameHeadings(text)[0]?.start);
   const excluded = /winners\s+from\s+the\s+previous\s+(\d+|two)\s+parts\s+cannot\s+participate/i.exec(
@@ -32,7 +32,7 @@ export function readConditions(text: string, published: number): Conditions {
     eligibility,
     deadline,
     reasons: [
-      // Whether the player has won before isn't known here.
+      // The application doesn't know whether the player has won before.
       ...(excluded || noRepeatedWinners ? ['eligibility-unconfirmed'] : []),
       ...(isSure ? [] : ['deadline-unconfirmed']),
     ],
@@ -54,7 +54,7 @@ function readDeadline(text: string, published: number): { deadline: number | nul
   };
 }
 
-/** The first moment from `published` on when clocks in UTC show this; null: they never do. */
+/** Returns the first moment after `published` with this time of day in UTC. Null: there is no such time. */
 function nextTime(hour: number, minute: number, half: string | undefined, published: number): number | null {
   const isOnClock = half ? hour >= 1 && hour <= 12 : hour <= 23;
   if (!isOnClock || minute > 59) return null;

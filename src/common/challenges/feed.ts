@@ -1,6 +1,6 @@
 import type { ChallengeMessage } from './challenge.ts';
 
-/** A challenge that is over. Its games are records as the challenge service writes them. */
+/** A challenge that is over. Its games are unchecked records of the challenge service. */
 export interface PastChallenge {
   readonly sessionId: string;
   readonly startMessageAt: string;
@@ -14,18 +14,18 @@ export interface ChallengeHistoryStatus {
   readonly error?: string | null;
 }
 
-/** What the main process knows of the channel, as the home window gets it. */
+/** The state of the challenge channel, which the main process sends to the pages. */
 export interface ChallengeFeedSnapshot {
   readonly channel: string;
   readonly messages: readonly ChallengeMessage[];
-  /** When the channel was last read, by the clock of whoever read it. */
+  /** When the channel was last read. The clock may be that of the challenge service. */
   readonly fetchedAt: string | null;
-  /** The same moment by this machine's clock; null: the messages may be old. */
+  /** The same moment by this computer's clock. Null: the messages may be old. */
   readonly verifiedAtLocal: string | null;
   readonly history: readonly PastChallenge[];
   readonly historyStatus: ChallengeHistoryStatus | null;
-  /** A short code; null: all is well. */
+  /** A short code. Null: there is no error. */
   readonly error: string | null;
-  /** So long the feed doesn't want to be asked again. */
+  /** The feed must not be asked again before this time has passed. */
   readonly retryAfterMs: number;
 }

@@ -2,7 +2,7 @@ import type { Fields } from '../json.ts';
 import { parseAmount } from '../replies.ts';
 import type { MultiplierGoal } from './rule.ts';
 
-/** The casino's multipliers have at most some decimals; what differs by less is the same. */
+/** Multipliers that differ by less are equal. The casino's have only a few decimals. */
 const NEARLY = 1e-7;
 
 export function meetsMultiplier(goal: MultiplierGoal, multiplier: number): boolean {
@@ -19,24 +19,24 @@ export function meetsMultiplier(goal: MultiplierGoal, multiplier: number): boole
   }
 }
 
-/** The bet has brought more than it has cost. */
+/** Whether the payout is higher than the stake. */
 export function hasWon(bet: Fields): boolean {
   return parseAmount(bet.payout) > parseAmount(bet.amount);
 }
 
-/** The lowest multiplier that a goal speaks of; 0 without one. */
+/** Returns the lower limit of a goal. Without a goal, it is 0. */
 export function leastOf(goal: MultiplierGoal | undefined): number {
   if (!goal) return 0;
   return goal.mode === 'range' ? goal.min : goal.value;
 }
 
-/** The highest multiplier that a goal lets pass. */
+/** Returns the upper limit of a goal. Without a limit, it is infinite. */
 export function highestOf(goal: MultiplierGoal | undefined): number {
   if (goal?.mode === 'range') return goal.max;
   return goal?.mode === 'exact' ? goal.value : Number.POSITIVE_INFINITY;
 }
 
-/** The first thing that a rule asks for and a game can't give; null: it can give all. */
+/** Returns the first field of a rule that a game doesn't support. Null: it supports them all. */
 export function findUnsupported(record: object, supported: readonly string[]): string | null {
   return Object.keys(record).find((key) => !supported.includes(key)) ?? null;
 }

@@ -1,13 +1,13 @@
 import { isRecord } from '../json.ts';
 import { DECORATION, normalizeText, readTime } from './text.ts';
 
-/** A channel's message, ready to be read. Times in ms. */
+/** A message with its text cleaned up. Times are in ms. */
 export interface NormalMessage {
   readonly id: string;
   readonly channel: string;
   readonly text: string;
   readonly published: number;
-  /** The last edit, else the publication. */
+  /** The time of the last edit. Without an edit, the time of publication. */
   readonly revised: number;
 }
 
@@ -20,12 +20,15 @@ const BOTH_TO_COME = new RegExp(
   'gimu',
 );
 
-/** 'Game 2 & 3: To be revealed' speaks of two games. */
+/** Splits 'Game 2 & 3: To be revealed' into two headings. */
 function splitCombinedReveal(text: string): string {
   return text.replace(BOTH_TO_COME, '$12: $2\n$13: $2');
 }
 
-/** The messages in the order of their publication, each in its latest form. What lies in the future is left out. */
+/**
+ * Returns the latest version of each message, in the order of publication. Leaves out messages from the
+ * future. `isWhole`: all entries could be read.
+ */
 export function normalizeMessages(
   messages: readonly unknown[],
   now: number,

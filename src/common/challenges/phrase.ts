@@ -1,28 +1,28 @@
 /*
- * Sentences of the announcements, written as one reads them:
+ * The phrases of announcements have a notation of their own:
  *
  *   phrase('[choose | use] {N} {mines | mine} [in the settings]')
  *
- * Words stand for themselves in any case, with any white space between them. [..] may be missing, (a | b) is a
- * choice, {a | b} a choice that is handed on, and {N} a slot by its name. A sign is itself; after a backslash,
- * one of []{}()| too. A number ends with its line at the latest.
+ * Words match in upper and lower case, with any white space between them. [..] is optional, (a | b) is a
+ * choice, and {a | b} is a choice that is returned. {N} is a pattern from `SLOTS`, and is returned too. Other
+ * signs match themselves, as do []{}()| after a backslash. A number never goes on in the next line.
  */
 
 const NO_LETTER = '[\\p{L}\\p{N}]';
 const NOT_WITHIN_NUMBER = '(?<!\\d|\\d[.,])';
 const NUMBER_ENDS = '(?!\\d|[.,]\\d)';
 const MULTIPLIER = '(?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d+)?(?: ?[kmbt](?![a-wyz\\d]))?';
-/** '5 times' is no result. */
+/** In '5 times', the number is a count and no result. */
 const NOT_COUNTED = '(?! ?(?:times|hits|wins|rounds?)(?!\\p{L}))';
-/** 'Match 7 or 18' asks for less than 'Match 7 and 18' does, and a roll can't be two at once. */
+/** 'Match 7 and 18' asks for both numbers, and 'Match 7 or 18' for only one of them. */
 const ALL_OF = '(?: ?, ?(?:and )?| and | ?& ?)';
 const ANY_OF = '(?: ?, ?(?:or )?| or )';
 const RANK = `(?:10|[2-9]|[ajqk]|ace|king|queen|jack)`;
 const RANGE = '\\d{1,18} ?[-–—] ?\\d{1,18}';
 const MONEY = '\\p{Sc}?\\d[\\d.,\\p{L}\\p{Sc}]*';
-/** 'Min bet $1, 100x or more' asks for one dollar, and not for 1,100. */
+/** In 'Min bet $1, 100x or more', the amount is $1 and not $1,100. */
 const NO_MULTIPLIER = '(?!(?:0\\.|[1-9])[\\d.,]* ?(?:[kmbt] ?)?[x×](?!\\p{L}))';
-/** Digits that a public number may end in, and not how many of something there are. */
+/** The last digits of a public number. In '3 rows' or '10x', the number is something else. */
 const ENDING =
   '\\d+(?![\\d.,]*\\d ?[x×%]|\\d| ?[x×%](?!\\d)' +
   '| (?:rows?|segments?|moles?|mines?|diamonds?|rounds?|eggs?|times|hits|wins|cards?|flips?|bars)(?!\\p{L}))';
@@ -31,21 +31,21 @@ const SLOTS = {
   /** A whole number. */
   N: `${NOT_WITHIN_NUMBER}(?<!\\p{L})\\d+${NUMBER_ENDS}`,
   NUM: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?!${NO_LETTER}|[.,]\\d)${NOT_COUNTED}`,
-  /** As '2.5', '1,000' or '10k'. */
+  /** For example '2.5', '1,000' or '10k'. */
   MULT: `${NOT_WITHIN_NUMBER}${MULTIPLIER}${NUMBER_ENDS}`,
-  /** Money, as '0.10', '1,000' or '1 000'. */
+  /** Money without its currency, for example '0.10', '1,000' or '1 000'. */
   AMOUNT: `\\d[\\d,]*(?: ${NO_MULTIPLIER}\\d{3})*(?:\\.\\d+)?(?!\\d)`,
-  /** The same with its currency and whatever else clings to it, as "$1'000", '0,10$' or '1 k'. */
+  /** Money with its currency, in any spelling, for example "$1'000", '0,10$' or '1 k'. */
   PRICE: `(?:usd ?)?(?:\\p{Sc} )?${MONEY}(?:[^\\p{L}\\p{N}\\n]${NO_MULTIPLIER}${MONEY})*(?: (?:k|thousand|million)(?!\\p{L}))?`,
   X: '[x×](?!\\p{L})',
-  /** Whole numbers of which all are meant. */
+  /** Whole numbers that are all required. */
   LIST: `${NOT_WITHIN_NUMBER}\\d+(?:${ALL_OF}\\d+)*${NUMBER_ENDS}`,
-  /** Results of which any will do. */
+  /** Results of which one is enough. */
   NUMS: `${NOT_WITHIN_NUMBER}\\d+(?:\\.\\d+)?(?:${ANY_OF}\\d+(?:\\.\\d+)?)*(?!${NO_LETTER}|[.,]\\d)${NOT_COUNTED}`,
   RANK: `(?<!${NO_LETTER})${RANK}(?!${NO_LETTER})`,
-  /** As 'Ks' or "7's". */
+  /** For example 'Ks' or "7's". */
   RANKS: `(?<!${NO_LETTER})${RANK}['’]?s(?!${NO_LETTER})`,
-  /** One range of digits or several: '100-199 or 300-399'. */
+  /** One or more ranges of digits: '100-199 or 300-399'. */
   RANGES: `${RANGE}(?:(?: ?, ?| )(?:(?:or|and) )?${RANGE})*(?!\\d)`,
   /** '300 and 350' */
   SPAN: '\\d{1,18} (?:and|to) \\d{1,18}(?!\\d)',
@@ -53,18 +53,18 @@ const SLOTS = {
   ROW: '\\d+(?:(?: ?, ?| )(?:(?:or|and) )?\\d+)+ ?,? ?(?:etc\\.?|\\.\\.\\.|…)',
   /** '7' or '05, 15 or 25' */
   ENDINGS: `${ENDING}(?:(?: ?[,/] ?(?:(?:or|and) )?| (?:or|and) )${ENDING})*`,
-  /** The same with blanks alone between them. */
+  /** Like `ENDINGS`, but there may be only spaces between the numbers. */
   LOOSE: `${ENDING}(?:(?: ?, ?| )(?:(?:or|and) )?${ENDING})+`,
-  /** What stands for something without a word. */
+  /** Emoji and other signs that stand for words. */
   SIGNS: '[^\\p{L}\\p{N}.;!?]+',
-  /** Up to the end of the sentence or of its line. */
+  /** The rest of the sentence, or of its line. */
   REST: '[^.!?\\n]+',
   LEVEL: `(?<!${NO_LETTER})(?:low|easy|medium|high|hard|expert|master|beginner|intermediate|advanced)(?!${NO_LETTER})`,
 } as const;
 
 const phrases = new Map<string, RegExp>();
 
-/** Finds every place of a phrase. White space after it belongs to it. */
+/** Returns a pattern that finds all places of a phrase, with the white space after it. */
 export function phrase(notation: string): RegExp {
   const known = phrases.get(notation);
   if (known) return known;
@@ -73,7 +73,7 @@ export function phrase(notation: string): RegExp {
   return pattern;
 }
 
-/** Whether a text says it. */
+/** Whether the text contains one of the phrases. */
 export function says(text: string, ...notations: readonly string[]): boolean {
   return notations.some((notation) => text.search(phrase(notation)) >= 0);
 }

@@ -1,14 +1,14 @@
 import { isRecord, readJson } from '../json.ts';
 
-/** Where the browser keeps the ledger, and the name of the lock that its writers hold. */
+/** The key of the ledger in the browser's storage, and the name of the lock for writing it. */
 export const LEDGER_KEY = 'vornChallengePostLedger';
 
-/** A bet whose number goes to the casino's chat. */
+/** A bet whose public number is posted in the casino's chat. */
 export interface PostedBet {
-  /** `accountOf` its player. */
+  /** The player's account, from `accountOf`. */
   readonly accountKey: string;
   readonly sessionId: string;
-  /** Which game of the challenge, from 1. */
+  /** The number of the game in the challenge, from 1. */
   readonly ordinal: number;
   readonly gameId: string;
   readonly internalBetId: string;
@@ -16,15 +16,15 @@ export interface PostedBet {
 
 export interface ChallengeLedgerEntry {
   readonly key: string;
-  /** When the post was reserved, before anything was sent. */
+  /** When the post was reserved, before it was sent. */
   readonly at: number;
-  /** What was to be sent; older entries don't tell it. */
+  /** The number that was to be posted. Older entries don't have it. */
   readonly publicBetId?: string;
-  /** Whether the chat has it; missing: nobody knows. */
+  /** Whether the chat has taken the post. Missing: nobody knows. */
   readonly isTaken?: boolean;
 }
 
-/** Every post that was ever about to be sent. What stands here is never sent again. */
+/** The posts that were sent, or were about to be sent. They are never sent again. */
 export interface ChallengePostLedger {
   readonly version: 1;
   readonly entries: readonly ChallengeLedgerEntry[];
@@ -34,7 +34,7 @@ function ledgerKey({ accountKey, sessionId, ordinal, gameId, internalBetId }: Po
   return JSON.stringify([accountKey, sessionId, ordinal, gameId, internalBetId]);
 }
 
-/** Null: something stands there that is no ledger. Then nothing may be posted. */
+/** Reads the stored ledger. Null: the text is no ledger, so nothing may be posted. */
 export function readPostLedger(text: string | null): ChallengePostLedger | null {
   if (text === null) return { version: 1, entries: [] };
   const ledger = readJson(text);
@@ -58,7 +58,7 @@ const MOST_ENTRIES = 4096;
 export type Reservation =
   { readonly ledger: ChallengePostLedger } | { readonly refused: 'already-posted' | 'post-ledger-full' };
 
-/** Writes a post down before it is sent: whatever happens then, this bet is never sent again. */
+/** Enters a post before it is sent, so that it can never be sent twice. */
 export function reservePost(
   ledger: ChallengePostLedger,
   bet: PostedBet,
@@ -73,7 +73,7 @@ export function reservePost(
   return { ledger: { version: 1, entries: [...recent, { key, at: now, publicBetId }] } };
 }
 
-/** Writes down what the chat has said to a post. */
+/** Enters whether the chat has taken the post. */
 export function settlePost(
   { version, entries }: ChallengePostLedger,
   bet: PostedBet,
@@ -83,7 +83,7 @@ export function settlePost(
   return { version, entries: entries.map((entry) => (entry.key === key ? { ...entry, isTaken } : entry)) };
 }
 
-/** The bet that stands for the player in this game of the challenge, or may. One that the chat has refused doesn't. */
+/** Returns the player's post for this game of the challenge. Posts that the chat has refused don't count. */
 export function findClaim(
   ledger: ChallengePostLedger,
   { accountKey, sessionId, ordinal }: Pick<PostedBet, 'accountKey' | 'sessionId' | 'ordinal'>,

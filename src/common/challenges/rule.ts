@@ -1,6 +1,6 @@
 import type { GameId } from '../games.ts';
 
-/** Rounds that everybody plays at once can't be a challenge. */
+/** Crash and slide play their rounds for all players at once, so they can't be a challenge. */
 export type ChallengeGameId = Exclude<GameId, 'crash' | 'slide'>;
 
 export type Parity = 'odd' | 'even';
@@ -19,7 +19,7 @@ export type Hand =
   | 'straight'
   | 'blackjack';
 
-/** `card`: the multiplier of one card alone, for games that show several. */
+/** `card`: the multiplier of a single card, in games that show several. */
 type Scope = 'total' | 'card';
 
 export type MultiplierGoal =
@@ -30,13 +30,13 @@ export type MultiplierGoal =
     }
   | { readonly mode: 'range'; readonly min: number; readonly max: number; readonly scope: Scope };
 
-/** Two texts of equal length: '300' to '350'. */
+/** Two texts of equal length, for example '300' and '350'. */
 export interface DigitRange {
   readonly min: string;
   readonly max: string;
 }
 
-/** What the digits of a bet's public number must look like. All that is given must hold. */
+/** Conditions for the digits of a bet's public number. All of them must hold. */
 export interface BetIdRule {
   readonly contains?: string;
   readonly endsWith?: string;
@@ -44,23 +44,23 @@ export interface BetIdRule {
   readonly endsWithRanges?: readonly DigitRange[];
 }
 
-/** What a bet must bring. All that is given must hold. */
+/** Conditions for the result of a bet. All of them must hold. */
 export interface ChallengeGoal {
-  /** Of the payout. */
+  /** The multiplier of the payout. */
   readonly multiplier?: MultiplierGoal;
-  /** Of the game's own result, whatever the bet paid: Limbo and Drill. */
+  /** The multiplier that Limbo or Drill has drawn, whatever the bet paid. */
   readonly resultMultiplier?: MultiplierGoal;
-  /** A roll, a card's number, or a word as "win", "red", "player", "heads". */
+  /** A roll, the number of a card, or a word like "win", "red", "player" or "heads". */
   readonly result?: number | string;
   readonly resultsAny?: readonly number[];
-  /** The bet must win, too. */
+  /** The bet must also win. */
   readonly requireWin?: true;
-  /** Hits, wins or steps to reach. */
+  /** The number of hits, wins or rounds to reach. */
   readonly hits?: number;
   readonly moles?: number;
-  /** Moves, coin sides, gem colours or card ranks, in their order. */
+  /** Moves, coin sides, gem colours or card ranks, in this order. */
   readonly sequence?: readonly string[];
-  /** How many of each move. */
+  /** How many hands to play with each move. */
   readonly handCounts?: Readonly<Record<string, number>>;
   readonly handOrder?: readonly string[];
   /** Draws don't count. */
@@ -76,7 +76,7 @@ export interface ChallengeGoal {
   readonly straightHigh?: string;
   /** The triple's rank, then the pair's. */
   readonly fullHouseRanks?: readonly string[];
-  /** Two ranks; either may be the triple. */
+  /** Two ranks. Either may be the triple. */
   readonly tripleRanksAny?: readonly string[];
   readonly suit?: 'H' | 'S' | 'D' | 'C';
   readonly openedCards?: {
@@ -89,26 +89,26 @@ export interface ChallengeGoal {
     readonly direction: 'lowerEqual' | 'higherEqual';
     readonly count: number;
     readonly consecutive: boolean;
-    /** With the first one. */
+    /** Includes the first card. */
     readonly maxCards: number;
   };
   readonly noSkips?: true;
 }
 
 /**
- * The rules of one game of a challenge, as a machine can follow them. There is one only where every word of
- * the announcement was understood.
+ * The rules of a challenge game in a form that the program can follow. They exist only if every word of the
+ * announcement was understood.
  */
 export interface ChallengeRuleConfig {
   readonly game: ChallengeGameId;
   readonly stop: ChallengeGoal;
   readonly betId?: BetIdRule;
   readonly betIdParity?: Parity;
-  /** The target that is typed into Limbo or Drill; the goal may be another one. */
+  /** The target to enter in Limbo or Drill. It may differ from the goal. */
   readonly betTarget?: number;
   readonly picks?: readonly number[];
   readonly pickCount?: { readonly min: number; readonly max: number };
-  /** Keno counts from 1. */
+  /** In Keno, they count from 1. */
   readonly numbers?: readonly number[];
   readonly difficulty?: string;
   readonly risk?: 'low' | 'medium' | 'high' | 'expert';
@@ -121,6 +121,6 @@ export interface ChallengeRuleConfig {
   readonly eggs?: number;
   readonly side?: Side;
   readonly rarity?: string;
-  /** The least stake in US dollars; null while nobody has announced it. */
+  /** The smallest stake in US dollars. Null: not announced yet. */
   readonly minUSD: number | null;
 }

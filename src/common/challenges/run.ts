@@ -1,47 +1,47 @@
 import type { ChallengeGame, VerifiedChallengeState } from './challenge.ts';
 import type { ChallengeGameId, ChallengeRuleConfig } from './rule.ts';
 
-/** Everything that a game window needs to play one game of a challenge. Travels as JSON text in its parameters. */
+/** Everything that a game window needs to play a challenge game. It gets this as JSON text. */
 export interface ChallengePlan {
   readonly channel: string;
   readonly sessionId: string;
   readonly startMessageAt: string;
-  /** When the home window has made it. */
+  /** When the home window made the plan. */
   readonly preparedAt: string;
   readonly gameId: ChallengeGameId;
   readonly game: ChallengeGame;
   readonly config: ChallengeRuleConfig;
   readonly minUSD: number;
-  /** Whether the public number of a bet that fulfils the rules goes to the casino's chat. */
+  /** Whether the public number of a bet that meets the rules is posted in the casino's chat. */
   readonly postBetIdChat: boolean;
-  /** Missing: the window is only prepared, and the player starts the game himself. */
+  /** Missing: the window is only prepared, and the player starts the run. */
   readonly challengeRunId?: string;
   readonly monitorState?: VerifiedChallengeState;
 }
 
 /**
- * `resting`: nothing is bet until the run goes on by itself. `review`: something about a bet is uncertain, and the
- * player should look. `post`: what became of a chat message. `drained`: no bet is open and none will be placed.
- * `closed`: the window has gone before that.
+ * `resting`: the run pauses, and goes on by itself. `review`: a bet is uncertain, and the player should check
+ * it. `post`: reports what became of a chat message. `drained`: no bet is open, and none will follow.
+ * `closed`: the window was closed before that.
  */
 export type ChallengeRunPhase =
   'starting' | 'running' | 'resting' | 'stopping' | 'review' | 'post' | 'drained' | 'closed';
 
-/** The bet that fulfils the rules, whether its number was sent in or not. */
+/** The bet that meets the rules, whether its public number was posted or not. */
 export interface ChallengeHit {
   readonly publicBetId?: string;
-  /** Why the chat has not taken it. */
+  /** Why the chat has not taken the number. */
   readonly error?: string;
 }
 
-/** What a run tells of itself, to the main process and from there to the home page. */
+/** A run's report to the main process, which passes it on to the home page. */
 export interface ChallengeRunStatus extends ChallengeHit {
   readonly runId: string;
   readonly status: ChallengeRunPhase;
   readonly reason?: string;
 }
 
-/** With `notStarted` nothing has happened, and the same game may be tried again. */
+/** `notStarted`: nothing has happened, so the same game may be tried again. */
 export type ChallengeLaunchReply =
   | { readonly ok: true; readonly runId: string }
   | { readonly ok: false; readonly error: string; readonly notStarted?: true };
@@ -52,12 +52,12 @@ export type ChallengeStopReply =
 export type ChallengePostReply =
   { readonly ok: true; readonly postEnabled: boolean } | { readonly ok: false; readonly error: string };
 
-/** How things stand when the game window is ready to start its run. */
+/** The state of a run. The game window asks for it before it starts to play. */
 export type ChallengeRunReply =
   | {
       readonly ok: true;
       readonly state: VerifiedChallengeState | null;
-      /** Somebody has already asked the run to stop. */
+      /** Why the run must stop. Empty: it may go on. */
       readonly stopReason: string;
       readonly postEnabled: boolean;
     }

@@ -9,7 +9,7 @@ const CAPACITY = 5;
 const FINISHED = /^[ \t]*status\s*:?\s*\.?\s*(?:finished|ended|finish)[\s!.]*$/im;
 const PLACEHOLDER = /^(?:in ?coming|pending|coming soon|to be (?:announced|revealed)|tba|n\/?a)[.!]*$/i;
 
-/** The games that one message tells of, each with its rules. */
+/** Returns the games in a message, each with its rules. */
 export function parseGameSections(
   text: string,
   minUSD: number | null,
@@ -50,7 +50,7 @@ function readSection(index: number, title: string, body: string, minUSD: number 
   return { ...record, config, reviewReasons: [...doubts, ...reasons] };
 }
 
-/** The heading names the game, or it is the rule itself: 'Earn 5x in Plinko'. */
+/** The heading is the name of the game, or a rule that contains the name: 'Earn 5x in Plinko'. */
 export function readSectionHeading(title: string): {
   readonly name: string;
   readonly game: ChallengeGameId | null;
@@ -87,7 +87,7 @@ const NUMBERED_WINNER = new RegExp(
   'iu',
 );
 const HANDLES = new RegExp(`^\\s*${HANDLE}(?:\\s*,\\s*${HANDLE})*\\s*$`, 'u');
-/** What a list of names never holds: parts of a rule. */
+/** These words are parts of a rule. A list of winners never has them. */
 const RULE_ITEM =
   /^(?:\d+|[ajqk]|red|green|blue|yellow|orange|pink|purple|cyan|rock|paper|scissors|odd|even|hit|stand|double|split|win|lose|not|never|low|easy|medium|high|hard|expert|master)$/i;
 
@@ -95,7 +95,7 @@ function isHandleList(line: string): boolean {
   return HANDLES.test(line) && !line.split(',').some((item) => RULE_ITEM.test(item.trim().replace(/^@/, '')));
 }
 
-/** The rules of a section, without its winners and its state. */
+/** Returns the rules of a section, without its winners and its status. */
 export function cleanRulesText(section: string): string {
   const text = stripTrailingHandleLine(section);
   const end = text.search(AFTER_RULES);

@@ -6,18 +6,18 @@ export interface ChallengeAmount {
   /** In the bet currency. */
   readonly coinAmount: number;
   readonly usdValue: number;
-  /** Lower case. */
+  /** In lower case. */
   readonly currency: string;
 }
 
-/** Whether a stake is what the challenge asks for, or is worth it, as exactly as such numbers can tell. */
+/** Whether a value reaches the minimum. Ignores rounding errors. */
 export function reachesMinimum(value: number | null, minimum: number): value is number {
   return value !== null && value + Math.abs(value) * 8 * Number.EPSILON >= minimum;
 }
 
 /**
- * The smallest stake that the challenge and the casino take: rounded up to what the currency can be parted into.
- * Null: no rate tells what it would be worth.
+ * Returns the smallest stake that the challenge and the casino accept, rounded up to a whole unit of the
+ * currency. Null: no rate is known.
  */
 export function minimumStake(minUSD: number, wallet: Wallet): ChallengeAmount | null {
   const { selectedCurrency, currencyConfig } = wallet;
@@ -38,7 +38,7 @@ export function minimumStake(minUSD: number, wallet: Wallet): ChallengeAmount | 
   }
 }
 
-/** Whether a stake is worth more than the limit, by more than the rounding up that every stake needs. */
+/** Whether a stake is above the limit. The limit is rounded up in the same way as stakes. */
 export function exceedsLimit({ coinAmount }: ChallengeAmount, maxUSD: number, wallet: Wallet): boolean {
   return coinAmount > quoteUsd(maxUSD, wallet).amountNumber;
 }

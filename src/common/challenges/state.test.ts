@@ -146,12 +146,12 @@ test('a game is played on a state of the last 30 seconds alone', () => {
   assert.deepEqual([target?.index, target?.gameId, target?.config.minUSD], [1, 'plinko', 0.1]);
   assert.equal(getAutomationTarget(verified(30_001), now), null);
   assert.equal(getAutomationTarget(verified(-1), now), null);
-  // A feed that fails for a moment starts nothing, and stops nothing.
+  // If the feed fails for a moment, no new run starts, but a current one goes on.
   assert.equal(getAutomationTarget(verified(5000, 'network'), now), null);
   assert.ok(getAutomationTarget(verified(5000, 'network'), now, { isPlaying: true }));
   assert.equal(getAutomationTarget(verified(30_001, 'network'), now, { isPlaying: true }), null);
 
-  // The same rules come out of a record that has crossed a window as text.
+  // The rules stay the same after the record has travelled between processes as JSON.
   const game = JSON.parse(JSON.stringify(verified(0).activeGame));
   assert.deepEqual(getConfig({ ...game, config: null }), target?.config);
 });

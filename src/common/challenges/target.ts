@@ -4,7 +4,7 @@ import type { ChallengeRuleConfig } from './rule.ts';
 import { parseGameRules } from './rules/parse.ts';
 import { readTime } from './text.ts';
 
-/** One game of a challenge, by the rules with which somebody began to play it. */
+/** A game of a challenge, with the rules that it had when the run started. */
 export interface PlayedGame {
   readonly sessionId: string;
   /** 1 to 3. */
@@ -12,7 +12,7 @@ export interface PlayedGame {
   readonly config: ChallengeRuleConfig;
 }
 
-/** A state that was verified longer ago is no ground to bet on. */
+/** No bet may be placed if the last verified state is older than this. */
 export const FRESH_MS = 30_000;
 
 export function isWithin(time: string | null | undefined, ms: number, now: number): boolean {
@@ -20,7 +20,7 @@ export function isWithin(time: string | null | undefined, ms: number, now: numbe
   return at !== null && at <= now && now - at <= ms;
 }
 
-/** The rules of a game, read anew from its text: what a record says of itself isn't relied on. */
+/** Reads the rules from the game's text, as `config` may be wrong. Null: a person must read them. */
 export function getConfig(game: ChallengeGame | null): ChallengeRuleConfig | null {
   if (!game || game.reviewReasons.length > 0) return null;
   const { config, reasons } = parseGameRules(game);
@@ -28,8 +28,8 @@ export function getConfig(game: ChallengeGame | null): ChallengeRuleConfig | nul
 }
 
 /**
- * The game that may be played now. An error of the feed keeps a new run from starting; a run that is under way
- * goes on for as long as the last good state is fresh (`isPlaying`).
+ * Returns the game that may be played now. If the feed has an error, no new run may start. A current run
+ * (`isPlaying`) goes on while the last verified state is fresh.
  */
 export function getAutomationTarget(
   state: VerifiedChallengeState | null,
@@ -50,7 +50,7 @@ export function getAutomationTarget(
   return config && { index: game.index, gameId: config.game, config };
 }
 
-/** Why no further bet may be placed on a game, in a word; null: it is on, as it was. */
+/** Returns why no further bet may be placed on a game. Null: it can still be played by the same rules. */
 export function whyOver(
   { sessionId, index, config }: PlayedGame,
   state: VerifiedChallengeState,

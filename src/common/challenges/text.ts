@@ -1,7 +1,7 @@
-/** What is neither letter, digit nor line break: lines of an announcement often begin with some of it. */
+/** Emoji and other signs. The lines of announcements often begin with them. */
 export const DECORATION = '[^\\p{L}\\p{N}\\r\\n]*';
 
-/** Without long runs of white space: they say nothing, and the phrases that may lie between them are many. */
+/** Shortens white space. Long runs of it would make the search for phrases slow. */
 export function normalizeText(value: unknown): string {
   return typeof value === 'string'
     ? value
@@ -12,7 +12,7 @@ export function normalizeText(value: unknown): string {
     : '';
 }
 
-/** Words that no list of five names holds. */
+/** A line with one of these words is no list of winners. */
 const RULE_WORDS = new Set(
   (
     'only must should never not no bet bets id ids odd even minimum maximum win wins winners before after ' +
@@ -21,7 +21,7 @@ const RULE_WORDS = new Set(
   ).split(' '),
 );
 
-/** Takes away the five winners that announcements name at their very end, after two blank lines. */
+/** Removes the names of the five winners, which come at the end of a text after two blank lines. */
 export function stripTrailingHandleLine(text: string): string {
   const whole = text.trimEnd();
   const lineStart = whole.lastIndexOf('\n') + 1;
@@ -39,7 +39,7 @@ export function stripTrailingHandleLine(text: string): string {
 
 export const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** A time only counts with its date, its hour and its minute. */
+/** Returns null unless the text has a date, an hour and a minute. */
 export function readTime(value: unknown): number | null {
   if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/.test(value)) return null;
   const time = Date.parse(value);

@@ -6,41 +6,40 @@ import { currencyCode, exact, isPrecision, MoneyError, toText } from './money-va
 type Amount = number | string | null | undefined;
 type Rates = Readonly<Record<string, Amount>>;
 
-/** An entry of the casino's list, or one that a script has made: those know some fields by a second name. */
+/** A currency from the casino's list, or from a script. Scripts may use other names for some fields. */
 type Entry = Partial<CurrencyEntry> & {
   readonly code?: string;
   readonly minimumAmount?: Amount;
   readonly maximumAmount?: Amount;
 };
 
-/** The wallet that a stake is taken from, as its caller describes it. A rate is what one unit of it is worth. */
+/** The wallet that pays a stake. A rate is the value of one unit of the wallet's currency. */
 export interface MoneyContext {
   readonly selectedCurrency?: string | null;
-  /** Read without a `selectedCurrency`. */
+  /** Used if there is no `selectedCurrency`. */
   readonly currency?: string | null;
-  /** Read before the list in `currencyConfig`. */
+  /** Used instead of the list in `currencyConfig`. */
   readonly currencies?: readonly Entry[] | null;
   readonly currencyConfig?: CurrencyConfig | null;
   readonly isFiat?: boolean | null;
-  /** The decimals of the wallet's currency; without them 2 for a fiat currency and 8 for any other. */
+  /** The decimals of the wallet's currency. Default: from the list, or else 2 for fiat and 8 for others. */
   readonly precision?: number | null;
-  /** By wallet currency and target; goes before `rates`, and these before the rates of the list. */
+  /** Rates by wallet currency and target currency. Used before `rates`, which are used before the list. */
   readonly pairRates?: Readonly<Record<string, Rates | null | undefined>> | null;
   readonly rates?: Rates | null;
   readonly minAmount?: Amount;
   readonly maxAmount?: Amount;
-  /** The currency in which the quote also says what the stake is worth. */
+  /** The quote also gives the value of the stake in this currency. */
   readonly fiatCurrency?: string | null;
 }
 
-/** What a context says of its wallet. */
 export interface StakeWallet {
   /** In upper case. */
   readonly code: string;
   readonly precision: number;
   /** Null: no rate is known. */
   rateTo(currency: string): ExactFraction | null;
-  /** Throws when the wallet takes no such stake. */
+  /** Throws if the stake is too small or too large for the wallet. */
   checkLimits(stake: ExactFraction): void;
 }
 
@@ -78,7 +77,7 @@ export function readStakeWallet(context: MoneyContext): StakeWallet {
   };
 }
 
-/** Tables name a currency in upper or in lower case. */
+/** The codes in a table may be in upper or in lower case. */
 function byCode<T>(
   table: Readonly<Record<string, T>> | null | undefined,
   code: string,

@@ -2,7 +2,7 @@ import { type Fields, isRecord } from '../json.ts';
 
 export interface CurrencyRate {
   readonly currency: string;
-  /** What one unit of the casino currency is worth in `currency`. */
+  /** The value of one unit of the casino currency in `currency`. */
   readonly rate: number | string;
 }
 
@@ -23,7 +23,7 @@ export interface CurrencyConfig {
   readonly displayFiatCurrencies?: readonly string[] | undefined;
 }
 
-/** Reads a currency configuration from outside. Currencies without a name and rates that are none are left out. */
+/** Reads a currency configuration from outside. Leaves out invalid currencies and rates. */
 export function readCurrencyConfig(value: unknown): CurrencyConfig | null {
   if (!isRecord(value)) return null;
   const texts = (list: unknown) => (Array.isArray(list) ? list.filter(isText) : undefined);
@@ -58,8 +58,8 @@ function isSameCode(a: string, b: string): boolean {
 }
 
 /**
- * What one unit of `from` is worth in `to`, or null when no usable rate is known. There are rates from casino
- * currencies to fiat currencies only.
+ * Returns the value of one unit of `from` in `to`. Null: no rate is known. The casino only has rates from its
+ * own currencies to fiat currencies.
  */
 export function getRateFor(from: string, to: string, config: CurrencyConfig | null): number | null {
   if (isSameCode(from, to)) return 1;
@@ -73,7 +73,7 @@ export function getUsdValue(amount: number, currency: string, config: CurrencyCo
   return rate !== null && Number.isFinite(amount) ? amount * rate : null;
 }
 
-/** Money of a state, as the casino names it. Its amounts have two decimals. */
+/** The casino's codes of fiat currencies. Their amounts have two decimals. */
 const FIAT_CODES: ReadonlySet<string> = new Set(
   (
     'AED ARS AUD BDT BGN BRL CAD CHF CLP CNY COP CRC CZK DKK EGP EUR GBP GEL GHS HKD HUF IDR ILS INR ISK JPY KES ' +
@@ -81,7 +81,7 @@ const FIAT_CODES: ReadonlySet<string> = new Set(
   ).split(' '),
 );
 
-/** The fiat currencies in which amounts can be shown, in upper case and in order. */
+/** Returns the fiat currencies in which amounts can be shown, in upper case and sorted. */
 export function getFiatCurrencies(config: CurrencyConfig | null): readonly string[] {
   const codes = config?.displayFiatCurrencies ?? config?.launchedFiatCurrencies ?? [];
   const known = new Set(codes.filter(Boolean).map((code) => code.toUpperCase()));

@@ -1,4 +1,4 @@
-/** The exact value of a decimal, zero or more, not reduced. */
+/** The exact value of a decimal number, zero or more. The fraction is not reduced. */
 export interface ExactFraction {
   readonly numerator: bigint;
   readonly denominator: bigint;
@@ -8,10 +8,7 @@ export type DecimalFault = 'not-a-decimal' | 'invalid-decimal' | 'decimal-out-of
 
 const LONGEST_TEXT = 100;
 
-/**
- * Reads a decimal text, or a number through its shortest text, without losing a digit. `largestScale` bounds the
- * power of ten that its last digit stands for.
- */
+/** Reads a text or a number without rounding. `largestScale` limits the power of ten of its last digit. */
 export function readDecimal(value: unknown, largestScale: number): ExactFraction | DecimalFault {
   if (typeof value !== 'string' && !Number.isFinite(value)) return 'not-a-decimal';
   const text = String(value).trim();
@@ -45,7 +42,7 @@ export function isLess(a: ExactFraction, b: ExactFraction): boolean {
 
 export type Rounding = 'down' | 'up' | 'nearest';
 
-/** How many units of 10^-places the value makes. Halves round up. */
+/** Returns the value in units of 10^-places. With `nearest`, halves are rounded up. */
 export function toUnits(
   { numerator, denominator }: ExactFraction,
   places: number,
@@ -56,19 +53,19 @@ export function toUnits(
   return (rounding === 'up' ? scaled + denominator - 1n : scaled) / denominator;
 }
 
-/** The same units as a text with all its decimals: 11000 units of 8 places are "0.00011000". */
+/** Writes units with all their decimals: 11000 units with 8 places are "0.00011000". */
 export function unitsToFixed(units: bigint, places: number): string {
   const digits = String(units).padStart(places + 1, '0');
   const whole = digits.slice(0, digits.length - places);
   return places > 0 ? `${whole}.${digits.slice(-places)}` : whole;
 }
 
-/** The same units as the shortest text: "0.00011". */
+/** Writes units without zeros at the end: "0.00011". */
 export function unitsToText(units: bigint, places: number): string {
   return trimZeros(unitsToFixed(units, places));
 }
 
-/** Drops the zeros at the end of a fraction, and a point that nothing follows: "2.50 USDT" is "2.5 USDT". */
+/** Removes the zeros at the end of the decimals: "2.50 USDT" becomes "2.5 USDT". */
 export function trimZeros(text: string): string {
   return text.includes('.') ? text.replace(/\.?0+(?= |$)/, '') : text;
 }

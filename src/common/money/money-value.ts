@@ -1,11 +1,11 @@
 import { isRecord } from '../json.ts';
 import { type ExactFraction, readDecimal, toUnits, unitsToText } from './decimal.ts';
 
-/** An amount as it was asked for, before it becomes a stake. */
+/** An amount that was asked for, before it becomes an exact stake. */
 export interface MoneyValue {
   readonly value: string;
   readonly unit: 'fiat' | 'crypto';
-  /** Without one, a crypto value means the wallet's currency. */
+  /** Default: US dollars for `fiat`, and the wallet's currency for `crypto`. */
   readonly currency?: string;
 }
 
@@ -79,7 +79,7 @@ export function cryptoValue(value: string | number, currency?: string | null): M
   return Object.freeze(currency ? { ...amount, currency: currencyCode(currency) } : amount);
 }
 
-/** Scripts hand in amounts of their own making. */
+/** Scripts can pass anything as an amount, so it is checked here. */
 export function checkMoneyValue(amount: unknown): MoneyValue {
   const keys = ['value', 'unit', 'currency'];
   if (

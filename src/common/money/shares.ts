@@ -1,6 +1,6 @@
 /**
- * Splits whole units by weight without losing one: what is left over goes to the largest remainders, and among
- * equal ones to the first.
+ * Splits whole units by weight. The units that are left over go to the shares with the largest remainders,
+ * and to the first of equal ones.
  */
 export function splitUnits(total: bigint, weights: readonly bigint[]): bigint[] {
   const sum = weights.reduce((a, b) => a + b, 0n);

@@ -35,7 +35,7 @@ export interface MoneyQuote {
   readonly amount: string;
   readonly nativeAmount: string;
   readonly amountNumber: number;
-  /** The stake counted in the smallest units of the currency. */
+  /** The stake in the smallest units of the currency. */
   readonly atoms: string;
   readonly requested: Worth & { readonly unit: MoneyValue['unit'] };
   readonly rate: string | null;
@@ -48,8 +48,9 @@ export interface MoneyQuote {
 const WORTH_PLACES = 24;
 
 /**
- * Turns an amount into the exact stake. What is asked for in another currency is rounded up to the wallet's
- * smallest unit, so that the stake is never worth less; what is asked for in the wallet's own is never rounded.
+ * Turns an amount into an exact stake. An amount in another currency is rounded up to the wallet's smallest
+ * unit, so that the stake is never worth less. An amount in the wallet's own currency fails if it has too
+ * many decimals.
  */
 export function resolveAmount(amount: MoneyValue | number, context: MoneyContext = {}): MoneyQuote {
   const { value, unit, currency } = checkMoneyValue(
@@ -111,7 +112,7 @@ export interface FormatOptions {
   readonly precision?: number | null;
 }
 
-/** An exact amount for the eye, with all its decimals. */
+/** Writes an amount for the player, with all its decimals. */
 export function formatMoney(value: string | number, options: FormatOptions = {}): string {
   const places = options.precision ?? (options.unit === 'fiat' ? 2 : 8);
   const amount = exact(value, 'Amount');

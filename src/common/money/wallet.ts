@@ -3,8 +3,8 @@ import { trimZeros, unitsToFixed } from './decimal.ts';
 import { fiatValue, type MoneyContext, MoneyError, type MoneyQuote, resolveAmount } from './stake.ts';
 
 /**
- * How a window reads and shows amounts. The player types and sees the display unit: the fiat currency while
- * `displayFiat` is on, else the selected currency. The casino only ever gets the selected currency.
+ * How a window reads and shows amounts. The display currency is the fiat currency while `displayFiat` is on,
+ * and otherwise the selected currency. Bets are always in the selected currency.
  */
 export interface Wallet {
   readonly selectedCurrency: string;
@@ -15,19 +15,19 @@ export interface Wallet {
 
 const MINIMUM_BET_USD = 0.00011;
 
-/** Units of the display currency for one unit of `currency`, or null when no rate is known. */
+/** Returns the value of one unit of `currency` in the display currency. Null: no rate is known. */
 function displayRate(wallet: Wallet, currency = wallet.selectedCurrency): number | null {
   const shown = wallet.displayFiat ? wallet.fiatCurrency : wallet.selectedCurrency;
   return getRateFor(currency, shown, wallet.currencyConfig);
 }
 
-/** A typed amount in the currency of the bet. Null: there is no rate, so nothing may be bet. */
+/** Converts a typed amount to the currency of the bet. Null: no rate is known, so no bet is possible. */
 export function toBetCurrency(amount: number, wallet: Wallet): number | null {
   const rate = displayRate(wallet);
   return rate === null ? null : withoutNoise(amount / rate);
 }
 
-/** An amount of a casino currency in the display unit, or null when no rate is known. */
+/** Converts an amount of a casino currency to the display currency. Null: no rate is known. */
 export function toDisplayUnit(amount: number, wallet: Wallet, currency?: string): number | null {
   const rate = displayRate(wallet, currency);
   return rate === null ? null : amount * rate;
@@ -39,25 +39,25 @@ export function stakeContext(wallet: Wallet): MoneyContext {
   return { selectedCurrency, currencyConfig, fiatCurrency, isFiat };
 }
 
-/** The same for the stakes of a script, which are never raised: one below the smallest bet is refused. */
+/** For the stakes of a script. They are never raised: a stake below the smallest bet is refused. */
 export function scriptStakeContext(wallet: Wallet): MoneyContext {
   const context = stakeContext(wallet);
   return { ...context, minAmount: resolveAmount(fiatValue(MINIMUM_BET_USD, 'USD'), context).amount };
 }
 
-/** Whether a number can be what is bet, or what comes back. */
+/** Whether a value can be a stake or a payout. */
 export function isAmount(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value) && value >= 0;
 }
 
-/** 1.1 * 1.1 is a little more than 1.21. That little must not be rounded up to a whole unit. */
+/** Removes rounding errors. Otherwise a stake of 1.1 * 1.1 would be rounded up to more than 1.21. */
 export function withoutNoise(value: number): number {
   return Number(value.toPrecision(15));
 }
 
 /**
- * A typed or computed amount as the exact stake of a bet. Fails with a `MoneyError` that the player can read when
- * there is no rate, or when the amount is less than the currency can hold.
+ * Turns a typed or computed amount into the exact stake of a bet. Fails with a `MoneyError` for the player if
+ * no rate is known, or if the amount is below the smallest unit of the currency.
  */
 export function quoteStake(amount: number, wallet: Wallet): MoneyQuote {
   const context = stakeContext(wallet);
@@ -73,7 +73,7 @@ export function quoteStake(amount: number, wallet: Wallet): MoneyQuote {
   return resolveAmount(Number(amount.toFixed(precision)), context);
 }
 
-/** An amount of a casino currency as the player wants to see it; without a rate, in its own currency. */
+/** Writes an amount in the display currency. If no rate is known, it stays in its own currency. */
 export function formatAmount(amount: number, wallet: Wallet, currency = wallet.selectedCurrency): string {
   const shown = wallet.displayFiat ? toDisplayUnit(amount, wallet, currency) : null;
   if (shown !== null) return `${shown.toFixed(2)} ${wallet.fiatCurrency.toUpperCase()}`;
@@ -81,36 +81,36 @@ export function formatAmount(amount: number, wallet: Wallet, currency = wallet.s
   return `${amount.toFixed(places)} ${currency.toUpperCase()}`;
 }
 
-/** The decimals of a fiat amount that must be told from nothing, as the smallest bet and what it brings. */
+/** Returns the decimals for a fiat amount. Very small ones need more, or they would look like zero. */
 export function fiatPlaces(amount: number): number {
   const size = Math.abs(amount);
   return size >= 0.000005 && size < 0.01 ? 5 : 2;
 }
 
-/** The same for a result row. */
+/** Like `formatAmount`, but for a result row, where very small amounts must not look like zero. */
 export function formatRowAmount(amount: number, wallet: Wallet, currency: string): string {
   const shown = wallet.displayFiat ? toDisplayUnit(amount, wallet, currency) : null;
   if (shown === null) return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
   return `${shown.toFixed(fiatPlaces(shown))} ${wallet.fiatCurrency.toUpperCase()}`;
 }
 
-/** The text of an amount in an input: at most 8 decimals and no idle zeros. */
+/** Writes an amount for an input, with at most 8 decimals and no zeros at the end. */
 export function formatAmountInput(value: number): string {
   return Number.isFinite(value) ? trimZeros(value.toFixed(8)) : '0';
 }
 
-/** Reads what a player typed. A comma may stand for the decimal point. */
+/** Reads a typed amount. The decimal point may be a comma. */
 export function parseAmountText(text: string): number {
   return Number.parseFloat(text.trim().replace(',', '.'));
 }
 
-/** An input holds as many decimals as a currency of the casino. */
+/** Amounts in inputs have up to 8 decimals. */
 const UNITS = 1e8;
 const roundUp = (amount: number) => Math.ceil(withoutNoise(amount * UNITS)) / UNITS;
 
 /**
- * The smallest bet in the display unit; null when a rate is missing. It is a whole unit of the bet currency at least,
- * which in bitcoin is worth more than the casino's minimum: less would be a bet of nothing.
+ * Returns the smallest bet in the display currency. Null: a rate is missing. The bet is at least one whole
+ * unit of its currency. In bitcoin, this is worth more than the casino's minimum.
  */
 export function minimumBet(wallet: Wallet): number | null {
   const toUsd = getRateFor(wallet.selectedCurrency, 'USD', wallet.currencyConfig);

@@ -4,7 +4,7 @@ import type { Example } from './catalog/example.ts';
 
 const BET_USD = 0.01;
 
-/** The value as a player would write it. */
+/** Returns the value as JavaScript code. */
 export function write(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(write).join(', ')}]`;
   if (isRecord(value)) {
@@ -29,7 +29,7 @@ function constantsOf({ constants = {} }: Example): string[] {
   return Object.entries({ BET_USD, ...constants }).map(([name, value]) => `const ${name} = ${write(value)};`);
 }
 
-/** Puts the names of one form of script into the lines that both share. */
+/** The two forms of script share some lines. This replaces `$win` and the names of settings in them. */
 function fill(line: string, win: string, nameOf: (setting: string) => string): string {
   return line.replace(/\$(\w+)/g, (_, name: string) => (name === 'win' ? win : nameOf(name)));
 }
@@ -38,7 +38,7 @@ function textOf(lines: readonly (string | undefined)[]): string {
   return `${lines.filter((line) => line !== undefined).join('\n')}\n`;
 }
 
-/** The example of a game, written with variables and `bot`. */
+/** Returns the example script of a game, written with variables and `bot`. */
 export function getTemplate(name: string): string {
   const found = getScriptGame(name);
   if (!found) return '';
@@ -74,7 +74,7 @@ function nativeSettings({ game, starterSettings }: ScriptGame): string {
   return `{ bets: [{ amount: ${stake}, multiplier: 2 }, { amount: ${stake} * 2, multiplier: 3 }] }`;
 }
 
-/** How hook functions give the action that the shared line chooses. */
+/** How `decideAction` returns the action, in games where it needs more than a name. */
 const NATIVE_ACTIONS: Readonly<Record<string, (action: string) => string[]>> = {
   videopoker: (action) => [
     `  const kept = ${action};`,
@@ -82,10 +82,7 @@ const NATIVE_ACTIONS: Readonly<Record<string, (action: string) => string[]>> = {
   ],
 };
 
-/**
- * The same example, written with hook functions. No window offers it: by it the tests play every game in this form of
- * script too.
- */
+/** Returns the same example with hook functions. Only tests use it, to play every game in this form too. */
 export function getNativeTemplate(name: string): string {
   const found = getScriptGame(name);
   if (!found) return '';

@@ -1,6 +1,6 @@
 import type { ScriptLog } from './records.ts';
 
-/** A failure that the player reads: what went wrong, and in which line of the script. */
+/** An error for the player, with the line of the script where it happened. */
 export class ScriptError extends Error {
   override readonly name = 'ScriptError';
 
@@ -8,7 +8,7 @@ export class ScriptError extends Error {
     readonly code: string,
     message: string,
     readonly line: number | null = null,
-    /** What the script had written until then. */
+    /** The console entries that the script wrote before the error. */
     readonly logs: readonly ScriptLog[] = [],
   ) {
     super(message);

@@ -11,7 +11,7 @@ const code = (text: string) => `\`${text}\``;
 const list = (title: string, items: readonly string[]) =>
   items.length ? [title, items.map((item) => `- ${item}`).join('\n')] : [];
 
-/** What a field lets through. */
+/** Describes the values that a field allows. */
 function valuesOf(field: Field): string {
   switch (field.type) {
     case 'number':
@@ -43,7 +43,7 @@ function describeVariables({ fields, variables }: CatalogEntry): readonly string
   });
 }
 
-/** What hook functions call otherwise, or write otherwise. */
+/** Describes the settings that have another name or other values in hook functions. */
 function describeSettings({ fields, variables: { first, about = {} } }: CatalogEntry): readonly string[] {
   const others = Object.entries(fields).filter(([setting]) => !(setting in first) || setting in about);
   return others.map(([setting, field]) => `${code(setting)}: ${describeField(field)}`);
@@ -64,7 +64,7 @@ function describeGame(id: string, entry: CatalogEntry): string {
   ].join('\n\n');
 }
 
-/** The page that tells a script's author what he can set and read in each game. */
+/** Writes the page that tells authors of scripts what they can set and read in each game. */
 export function writeManual(): string {
   const games = Object.entries(SCRIPT_GAMES).map(([id, entry]) => describeGame(id, entry));
   return `${[HEAD, ...games].join('\n\n')}\n`;

@@ -14,7 +14,7 @@ function invalid(message: string): ScriptError {
   return new ScriptError('invalid-decision', message);
 }
 
-/** Reads what a hook answered; nothing means that all stays as it was. */
+/** Reads the answer of a hook. An empty answer changes nothing. */
 export function readDecision(answer: unknown, hook: Hook): ScriptDecision {
   if (answer === null || answer === undefined) return {};
   if (!isRecord(answer)) throw invalid(`${hook} must return an object, or nothing.`);
@@ -41,7 +41,7 @@ function isAbsentOr(value: unknown, type: string): boolean {
   return value === undefined || typeof value === type;
 }
 
-/** Two decisions for the same bet; the second wins where both say something. */
+/** Combines two decisions for the same bet. The second one wins. */
 export function mergeDecisions(game: string, first: ScriptDecision, second: ScriptDecision): ScriptDecision {
   const settings =
     first.settings && second.settings
@@ -52,21 +52,21 @@ export function mergeDecisions(game: string, first: ScriptDecision, second: Scri
 
 export interface PlanBase {
   readonly game: string;
-  /** What stays where the decision says nothing. */
+  /** Provides the values that the decision leaves out. */
   readonly previous: CodePlan | null;
   readonly money: MoneyContext;
-  /** The wallet's currency since the first bet of the run. */
+  /** The currency of the run. It can't change before the run ends. Null: not known yet. */
   readonly currency: string | null;
 }
 
-/** Makes a complete and exact plan out of a decision. */
+/** Turns a decision into a complete plan with an exact stake. */
 export function buildPlan(decision: ScriptDecision, { game, previous, money, currency }: PlanBase): CodePlan {
   const given = asMeant(decision.settings ?? {}) as Settings;
   const wanted = mergeSettings(game, previous?.settings ?? {}, given);
   const check = validateSettings(game, wanted);
   if (!check.ok) throw invalid(check.error);
   const { settings } = check;
-  // Slide's stakes stand in its settings: those to begin with are nobody's decision to bet.
+  // Slide has its stakes in the settings. A script must set them: the starter settings are only an example.
   if (game === 'slide' && !wanted.bets) throw invalid('The first decision must say the bets.');
   const amount = game === 'slide' ? totalOf(settings, money) : toMoney(decision.amount ?? previous?.amount);
   const quote = resolveAmount(amount, money);
@@ -81,7 +81,7 @@ export function buildPlan(decision: ScriptDecision, { game, previous, money, cur
   return { amount, settings, mode, speed: { mode }, quote, lookupBetIds };
 }
 
-/** A script computes with ordinary numbers: its 0.1 + 0.2 means 0.3, be it a stake or a target. */
+/** Removes rounding errors from the numbers of a script: its 0.1 + 0.2 means 0.3. */
 function asMeant(value: unknown): unknown {
   if (typeof value === 'number') return Number.isInteger(value) ? value : withoutNoise(value);
   if (Array.isArray(value)) return value.map(asMeant);
@@ -97,7 +97,7 @@ function toMoney(amount: MoneyValue | number | undefined): MoneyValue {
   return typeof amount === 'number' ? cryptoValue(withoutNoise(amount)) : amount;
 }
 
-/** Slide stakes each placement by itself; the bet is their exact sum. */
+/** Each slide placement has its own stake. Returns their exact sum. */
 function totalOf({ bets }: Fields, money: MoneyContext): MoneyValue {
   const placements = bets as readonly { readonly amount: number }[];
   const quotes = placements.map(({ amount }) => resolveAmount(toMoney(amount), money));

@@ -5,10 +5,10 @@ import type { Side } from '../outcome.ts';
 /** The game settings of a bet, under the names of the catalog. */
 export type Settings = Fields;
 
-/** One bet after another, or as fast as the game allows. */
+/** `slow`: each bet waits for the result of the last one. `fast`: bets may overlap, if the game allows it. */
 export type Mode = 'slow' | 'fast';
 
-/** What a script answers before or after a bet. What it leaves out stays as it was. */
+/** The answer of a script before or after a bet. What it leaves out doesn't change. */
 export interface ScriptDecision {
   /** A number is an amount in the wallet's currency. */
   readonly amount?: MoneyValue | number;
@@ -16,7 +16,7 @@ export interface ScriptDecision {
   readonly mode?: Mode;
   readonly speed?: { readonly mode: Mode };
   readonly stop?: boolean;
-  /** Each bet waits for its public number before the script hears of it. */
+  /** The script gets each result only after the public number of the bet has come. */
   readonly lookupBetIds?: boolean;
 }
 
@@ -30,7 +30,7 @@ export interface CodePlan {
   readonly lookupBetIds: boolean;
 }
 
-/** Takes the place of a plan when the run ends. */
+/** Returned instead of a plan when the run ends. */
 export interface StopPlan {
   readonly stop: true;
 }
@@ -46,13 +46,13 @@ export type EffectType =
   | 'resetSeed'
   | 'postBetId';
 
-/** Something that a script asks of its window besides bets. */
+/** A request of the script to its window, other than a bet. */
 export interface ScriptEffect {
   readonly type: EffectType;
   readonly args: readonly Json[];
 }
 
-/** An entry of the console: values, or the rows of a panel that is rewritten under its key. */
+/** A console entry: values, or the rows of a panel. A panel replaces the last one with the same `key`. */
 export interface ScriptLog {
   readonly level?: 'info' | 'error';
   readonly args?: readonly Json[];
@@ -78,21 +78,21 @@ export interface LastBet extends ScriptBetResult {
   readonly outcome: Side;
 }
 
-/** An open round of a game that asks for further actions. */
+/** An open hand. */
 export interface ScriptRound extends Fields {
-  /** Null until the casino has named it. */
+  /** Null: not known yet. */
   readonly id: string | null;
   readonly active: boolean;
   readonly availableActions?: readonly string[];
 }
 
-/** An action of an open round, with the fields that it needs. */
+/** An action in an open hand, with the fields that it needs. */
 export interface RoundAction extends Fields {
   readonly action: string;
 }
 
 export interface RunCounters {
-  /** Bets whose result has arrived. */
+  /** The number of bets with a result. */
   readonly bets: number;
   readonly submitted: number;
   readonly inFlight: number;
@@ -107,11 +107,11 @@ export interface RunCounters {
   readonly profitUsd: number;
 }
 
-/** What the page knows and tells the script. */
+/** What the page tells the script. */
 export interface PageContext {
   readonly currency?: string;
   readonly fiatCurrency?: string;
-  /** What one unit of the wallet is worth in USD. */
+  /** The value of one unit of the wallet's currency in US dollars. */
   readonly usdRate?: number | null;
   readonly balance?: Json;
   readonly username?: string;
@@ -119,11 +119,11 @@ export interface PageContext {
   readonly currencyPrecision?: number;
   readonly conversionRates?: Json;
   readonly chatChannels?: readonly string[];
-  /** The casino's site, for links to a bet. */
+  /** The address of the casino's site, for links to a bet. */
   readonly casinoUrl?: string;
 }
 
-/** What every hook of a script is called with. */
+/** The argument of every hook of a script. */
 export interface ScriptContext {
   readonly apiVersion: 1;
   readonly game: string;
@@ -154,16 +154,16 @@ export interface HookReply {
   readonly logs: readonly ScriptLog[];
 }
 
-/** The engine in which one run's script lives. */
+/** The engine that runs the script of one run. */
 export interface RuntimeClient {
-  /** The script is written with `bot` and variables, not with hook functions of its own. */
+  /** The script uses `bot` and variables instead of hook functions. */
   readonly compatibility: boolean;
   invoke(hook: Hook, args: readonly unknown[]): Promise<HookReply>;
   dispose(): void;
 }
 
 export interface StopReason {
-  /** The player, or a script through `bot.stop`, asked for it. */
+  /** The player or `bot.stop` has ended the run. */
   readonly manual: boolean;
   readonly error: string | null;
 }

@@ -6,12 +6,12 @@ import type { LastBet, RunCounters, ScriptBetResult } from './records.ts';
 
 const SMALLEST_PLACES = 12;
 
-/** A script that stops at a loss of 0.1 must not read 0.09999999999999999 and bet once more. */
+/** Removes rounding errors. A script that stops at a loss of 0.1 must not read 0.09999999999999999. */
 export function withoutResidue(amount: number): number {
   return Number(withoutNoise(amount).toFixed(SMALLEST_PLACES));
 }
 
-/** Checks a settled bet and says what it came to. */
+/** Checks a settled bet, and adds its profit and outcome. */
 export function judge(result: ScriptBetResult, game: string, currency: string): LastBet {
   const { amount, payout, payoutMultiplier } = result;
   if (![amount, payout, payoutMultiplier].every(isAmount)) {
@@ -27,13 +27,12 @@ export function judge(result: ScriptBetResult, game: string, currency: string): 
 const COUNTERS = { win: 'wins', loss: 'losses', tie: 'ties' } as const;
 const SUMS = ['wagered', 'payout', 'profit', 'profitUsd'] as const;
 
-/** The figures of one run. */
 export class RunTally {
   submitted = 0;
   readonly #counts = { bets: 0, wins: 0, losses: 0, ties: 0, winStreak: 0, lossStreak: 0 };
   readonly #sums = { wagered: emptySum(), payout: emptySum(), profit: emptySum(), profitUsd: emptySum() };
 
-  /** `usdRate`: 0 while it isn't known. */
+  /** `usdRate`: 0 if it isn't known. */
   count({ amount, payout, profit, outcome }: LastBet, usdRate: number): void {
     const counts = this.#counts;
     counts.bets += 1;

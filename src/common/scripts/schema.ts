@@ -1,6 +1,6 @@
 import { isRecord, own } from '../json.ts';
 
-/** What a setting of a script may be. */
+/** Describes the values that a setting allows. */
 export type Field =
   | {
       readonly type: 'number' | 'integer';
@@ -31,7 +31,7 @@ export type Field =
 
 export type Fieldset = Readonly<Record<string, Field>>;
 
-/** The values that a field lets through. */
+/** The type of the values that a field allows. */
 export type ValueOf<F> = F extends { readonly type: 'enum'; readonly values: readonly (infer V)[] }
   ? V
   : F extends { readonly type: 'array'; readonly item: infer Item }
@@ -40,10 +40,10 @@ export type ValueOf<F> = F extends { readonly type: 'enum'; readonly values: rea
       ? { readonly [K in keyof P]: ValueOf<P[K]> }
       : number;
 
-/** 0.29 / 0.01 is not quite 29. */
+/** 0.29 / 0.01 is not exactly 29. */
 const STEP_TOLERANCE = 1e-7;
 
-/** Everything that is wrong with a value, in the player's words. */
+/** Returns everything that is wrong with a value, as messages for the player. */
 export function findFaults(value: unknown, field: Field, path: string): string[] {
   switch (field.type) {
     case 'number':

@@ -17,17 +17,17 @@ import type {
 
 export interface SessionOptions {
   readonly game: GameId;
-  /** Starts an engine with the script in it. */
+  /** Starts an engine that runs the script. */
   readonly runtimeFactory: (source: string, context: ScriptContext) => Promise<RuntimeClient>;
   readonly getContext: () => PageContext;
   readonly getMoneyContext: () => MoneyContext;
   readonly onLog?: (entry: ScriptLog) => void;
   readonly onEffects?: (effects: readonly ScriptEffect[]) => Promise<void> | void;
-  /** Shows a plan, or writes it into the page. The run waits for it. */
+  /** Called with each new plan. The run waits until it is done. */
   readonly onPlan?: (plan: CodePlan) => Promise<void> | void;
-  /** `finished`: nothing is open any more. */
+  /** `finished`: no bet is open. */
   readonly onStop?: (end: { readonly finished: boolean }) => void;
-  /** Makes one plan to look at: no effects, and the script never hears of a stop. */
+  /** Only makes the first plan, as a preview. There are no effects, and the script isn't told of the end. */
   readonly dryRun?: boolean;
 }
 
@@ -44,40 +44,40 @@ export interface RunStatus {
   readonly error: RunError | null;
   readonly generation: number;
   readonly run: RunCounters;
-  /** A round of several requests is open. */
+  /** A hand is open. */
   readonly active: boolean;
 }
 
 /**
- * One run of a script: it asks the script, makes plans, hands each to exactly one bet, and counts the results.
- * It knows neither the page nor the casino.
+ * Runs a script: asks it for decisions, makes a plan of each, gives every plan to one bet, and counts the
+ * results. It knows neither the page nor the casino.
  */
 export interface ScriptSession {
-  /** Null: a stop came while the first plan was made. */
+  /** Returns the first plan. Null: the run was stopped before the script was asked for it. */
   start(source: string): Promise<CodePlan | StopPlan | null>;
-  /** The plan for the next bet; the same one until a bet takes it. */
+  /** Returns the plan for the next bet. It stays the same until a bet takes it. */
   prepareCandidate(): Promise<CodePlan | StopPlan | null>;
   hasCandidate(): boolean;
-  /** Hands the waiting plan to the bet of this id. */
+  /** Gives the waiting plan to the bet with this id. */
   submit(submissionId: string): CodePlan;
-  /** Slide: hands it to all bets of one round, one id for each placement. */
+  /** Slide only: gives the plan to all bets of a round. Each placement has its own id. */
   submitBatch(submissionIds: readonly string[]): CodePlan;
-  /** The bet of this id was never placed: its plan goes again, before the script is asked for another one. */
+  /** The bet with this id was not placed. Its plan is used again, before the script makes a new one. */
   releaseSubmission(submissionId: string): void;
-  /** False: the result was already counted, or is none. */
+  /** Counts a result. False: it was already counted, or is invalid. */
   record(result: ScriptBetResult, meta?: { readonly submissionId?: string }): Promise<boolean>;
   action(round: ScriptRound, fallback: RoundAction): Promise<RoundAction>;
   setRound(round: ScriptRound | null): void;
   requestStop(reason?: Partial<StopReason>): void;
-  /** Ends a run that stops without what is still open. */
+  /** Ends a stopping run at once, without waiting for open bets. */
   giveUp(): void;
-  /** Ends the run because of an error and tells it. */
+  /** Stops the run because of an error, and logs the error. */
   fail(error: unknown): void;
   dispose(): void;
   getPlan(): CodePlan | null;
   getContext(): ScriptContext;
   getStatus(): RunStatus;
-  /** Settles when every step that has been asked for is done. */
+  /** Resolves when all earlier calls to the script are done. */
   whenIdle(): Promise<void>;
   isRunning(): boolean;
   isFinishing(): boolean;

@@ -97,7 +97,7 @@ test('the plan of a bet that was never placed goes again, and changes nothing of
     await session.prepareCandidate();
     const { quote, settings } = session.submit(id);
     sent.push([quote.amount, settings.multiplier]);
-    // The casino has turned back the first one, while the second was on its way.
+    // The first bet was not placed, and the second one is in flight.
     if (id === 'b') session.releaseSubmission('a');
   }
   assert.deepEqual(sent, [
@@ -122,7 +122,7 @@ test('what a script answers after a bet decides the next one', async () => {
   assert.deepEqual(session.getPlan()?.settings, { condition: 'below', multiplier: 5 });
   assert.equal(session.getPlan()?.quote.amount, '2');
 
-  // A late result of an earlier bet changes the plan that already waits.
+  // The late result of an earlier bet changes the waiting plan.
   await session.record(bet('2', 1, 0));
   assert.equal(session.submit('b').quote.amount, '3');
 });

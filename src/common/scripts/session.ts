@@ -21,10 +21,10 @@ import { judge, RunTally } from './results.ts';
 import type { Phase, RunError, ScriptSession, SessionOptions } from './session-types.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from './source.ts';
 
-/** The code of every call to an engine that is gone. */
+/** The error code of every call to an engine that was closed. */
 export const RUNTIME_CLOSED = 'runtime-closed';
 
-/** Most of what a script asks of the window is done by then, as to clear the console for the lines that follow. */
+/** New console entries wait this long for effects, because one of them may clear the console. */
 const EFFECTS_MS = 100;
 const MAX_EFFECTS = 32;
 const MAX_LOGS = 50;
@@ -35,18 +35,17 @@ const MAX_USERNAME = 200;
 
 const STANDARD_BET = fiatValue('0.01', 'USD');
 
-/** Everything that belongs to one run and ends with it. */
 class Run {
   phase: Phase = 'idle';
   client: RuntimeClient | null = null;
   plan: CodePlan | null = null;
-  /** The plan waits for the bet that takes it. */
+  /** Whether the plan still waits for a bet. */
   hasCandidate = false;
-  /** Plans whose bets were never placed. */
+  /** Plans whose bets were not placed. They are used again. */
   readonly returned: CodePlan[] = [];
-  /** The latest one that the script has decided. */
+  /** The latest plan that the script has decided. `plan` may be an older one that is used again. */
   decided: CodePlan | null = null;
-  /** What the script answered after a bet, kept for the next plan. */
+  /** The script's answer after a bet, for the next plan. */
   pending: ScriptDecision = {};
   baseBet: MoneyValue | null = null;
   lastBet: LastBet | null = null;
@@ -57,7 +56,7 @@ class Run {
   stopReason: StopReason = { manual: false, error: null };
   heardOfStop = false;
   readonly tally = new RunTally();
-  /** The bets on their way, each with its plan. */
+  /** The bets in flight, each with its plan. */
   readonly submissions = new Map<string, CodePlan>();
   readonly seen = new RecentMap<string, true>(MAX_SEEN);
 }
@@ -74,7 +73,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     if (asked !== run) throw new ScriptError('stale-run', 'This script run has ended.');
   }
 
-  /** One step asks the script at a time, in the order in which they were wanted. */
+  /** Calls to the script run one after another, in the order in which they were made. */
   function inTurn<T>(step: (run: Run) => Promise<T>): Promise<T> {
     const asked = run;
     const link = lastStep.then(() => {
@@ -85,7 +84,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     return link;
   }
 
-  /** Keeps the last known rate of the run's currency. */
+  /** Reads the page, and keeps the last known rate of the run's currency. */
   function readPage() {
     const page = getContext();
     const currency = page.currency?.toLowerCase() ?? '';
@@ -127,7 +126,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     assertCurrent(asked);
     const carryOut = async () => onEffects(effects.slice(0, MAX_EFFECTS));
     const carriedOut = !dryRun && effects.length ? carryOut() : null;
-    // A new seed may wait for hours and then fail, and these lines may tell why it was wanted.
+    // A new seed may take hours. The console entries don't wait for it: they may tell why it was wanted.
     if (carriedOut) await inTime(carriedOut, EFFECTS_MS, 'It takes longer.', systemClock).catch(() => {});
     assertCurrent(asked);
     for (const entry of logs.slice(0, MAX_LOGS)) onLog(entry);
@@ -136,7 +135,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     return decision;
   }
 
-  /** Asks the script for the next bet and makes a plan of the answer. */
+  /** Asks the script for the next bet and turns the answer into a plan. */
   async function prepare(asked: Run, after: ScriptDecision): Promise<CodePlan | StopPlan | null> {
     if (asked.phase !== 'running') return null;
     const before = readDecision(await ask(asked, 'beforeBet', [makeContext()]), 'beforeBet');
@@ -155,7 +154,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     return plan;
   }
 
-  /** A plan at the rates of this moment. What the decision leaves out stays as in the previous one. */
+  /** Makes a plan at the current rates. What the decision leaves out comes from the previous plan. */
   function planFor(asked: Run, decision: ScriptDecision, previous = asked.decided): CodePlan {
     const { currency } = asked;
     asked.plan = buildPlan(decision, { game, previous, money: getMoneyContext(), currency });
@@ -170,7 +169,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     asked.heardOfStop = true;
     inTurn(() => ask(asked, 'stopped', [asked.stopReason, makeContext()])).catch((error) => {
       const { code, message, line } = describe(error);
-      // The run's own end is told in the status, so the console alone says where this was.
+      // This error is only shown in the console, so the message must name the line.
       const told = { message: line ? `Line ${line}: ${message}` : message, line };
       if (code !== 'stale-run' && code !== RUNTIME_CLOSED) tell(error, told);
     });
@@ -195,7 +194,7 @@ export function createSession(options: SessionOptions): ScriptSession {
 
   function fail(error: unknown): void {
     const told = describe(error);
-    // Bets may still end when the script is long gone. What ended it has been said.
+    // Results may still come after the script has failed. The player already knows why it failed.
     if (run.error && told.code === RUNTIME_CLOSED) return;
     run.error = told;
     run.stopReason = { manual: false, error: told.message };
@@ -203,7 +202,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     tell(error, told);
   }
 
-  /** What the script wrote before it failed, and then why it did. */
+  /** Logs what the script wrote before it failed, and then the error. */
   function tell(error: unknown, { message, line }: Pick<RunError, 'message' | 'line'>): void {
     for (const entry of recordsOf(fieldsOf(error).logs).slice(0, MAX_LOGS)) onLog(entry);
     onLog({ level: 'error', args: [message], line });
@@ -240,7 +239,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     }
   }
 
-  /** Counts a settled bet and lets the script answer it. */
+  /** Counts a settled bet and gives it to the script. */
   async function recordStep(asked: Run, ...[result, meta]: Parameters<ScriptSession['record']>) {
     const { client, phase } = asked;
     const isExpected = client && (phase === 'running' || phase === 'stopping');
@@ -301,7 +300,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     return check.action;
   }
 
-  /** Hands the waiting plan over, once. */
+  /** Gives the waiting plan to new bets. Each plan can be taken once. */
   function take(ids: readonly string[]): CodePlan {
     const isNew = ids.every((id) => isId(id) && !run.submissions.has(id)) && new Set(ids).size === ids.length;
     if (!isNew || ids.length === 0 || ids.length > MAX_BATCH) {
@@ -340,7 +339,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     submitBatch: take,
     releaseSubmission(id) {
       const plan = run.submissions.get(id);
-      // All bets of a batch have one.
+      // All bets of a batch share one plan.
       if (plan && !run.returned.includes(plan)) run.returned.push(plan);
       release(run, id);
     },

@@ -1,4 +1,3 @@
-/** The longest script, as it is stored, saved and run. */
 export const MAX_SCRIPT_BYTES = 32_768;
 
 export function countBytes(source: string): number {

@@ -1,13 +1,13 @@
 import type { Json } from '../json.ts';
 
-/** A sports bet of the player's own, as the casino tells it. */
+/** A sports bet of the player, as the casino reports it. */
 export interface OwnSportBet {
   readonly id: string;
   readonly iid: string | null;
   readonly amount: number;
   /** In lower case. */
   readonly currency: string;
-  /** The casino's own word in lower case; "" when it says none. */
+  /** The casino's own word, in lower case. Empty: there is none. */
   readonly status: string;
   readonly active: boolean | null;
   readonly payout: number | null;
@@ -22,7 +22,7 @@ export interface OwnSportBet {
 /** One selection of a bet. */
 export interface OwnOutcome {
   readonly id: string;
-  /** What the player got; of a bet that was looked up, what one would get now. */
+  /** The odds that the player got. If the bet was looked up, the current odds. */
   readonly odds: number | null;
   readonly name: string;
   readonly sport: string;
@@ -31,39 +31,39 @@ export interface OwnOutcome {
 }
 
 /**
- * `submitting`: its request may be on its way. `uncertain`: nobody knows whether it was placed. `accepted`: the
- * casino has it. `settled`: it is over.
+ * `submitting`: the request may be in flight. `uncertain`: nobody knows whether the copy was placed.
+ * `accepted`: the casino has placed it. `settled`: the bet is over.
  */
 export type CopyState = 'submitting' | 'uncertain' | 'accepted' | 'settled';
 
 /**
- * The casino's words for a bet whose event has decided it. One that was cancelled, cashed out or rejected is over too,
- * but its event may go on and take bets.
+ * The casino's words for a bet whose event is over. After a cancelled, cashed out or rejected bet, the event
+ * may still take bets.
  */
 export const DECIDED: readonly string[] = ['settled', 'settledmanual', 'won', 'lost'];
 
-/** One copy of another player's bet. It is on the disk before its request leaves. */
+/** A copy of another player's bet. It is on the disk before its request is sent. */
 export interface CopyRecord {
   readonly key: string;
-  /** The casino's id of the player's own bet, once it is known. */
+  /** The casino's id of the copy. Null: not known yet. */
   readonly id: string | null;
   /** The public number of the bet that was copied, or its id. */
   readonly source: string;
-  /** What the bet is on, for the player who has to look for it. */
+  /** The event of the bet, to help the player find the copy at the casino. */
   readonly event: string;
-  /** Whatever has one of these is not copied as long as its event can take bets. */
+  /** Another bet with one of these keys is not copied while its event can take bets. */
   readonly keys: readonly string[];
   readonly amount: number;
   readonly currency: string;
   readonly state: CopyState;
   readonly createdAt: string;
-  /** The opening of the window that made it: sums are counted for one at a time. */
+  /** Each opening of the sports window has its own id, and its own totals. */
   readonly sessionId: string;
   /** The casino's own record of the copy. */
   readonly row?: OwnSportBet;
 }
 
-/** What a player has set, and the unit in which his amount counts. */
+/** The player's settings, and the currency of the amount in them. */
 export interface SavedSettings {
   readonly settings: Json;
   readonly currency: string;
@@ -71,12 +71,12 @@ export interface SavedSettings {
   readonly fiatCurrency: string;
 }
 
-/** Everything that is kept of a player's copies. */
+/** All stored data about a player's copies. */
 export interface SportsCopyStore {
   readonly version: 1;
   readonly saved: SavedSettings | null;
   /** Oldest first. */
   readonly records: readonly CopyRecord[];
-  /** The keys of every copy whose event may still take bets. */
+  /** The keys of all copies whose events may still take bets. */
   readonly reservations: readonly string[];
 }

@@ -1,8 +1,8 @@
 import type { StatsRange } from './snapshot.ts';
 
-/** What a page asks of the live statistics. Every command is answered with the page's snapshot. */
+/** A page's command to the live statistics. The answer is always a snapshot for this page. */
 export type LiveStatsCommand =
-  /** The page has started; the first one's currency is the one that is counted. */
+  /** The page has started. Its currency is only used if none is set yet. */
   | { readonly action: 'init'; readonly currency: string }
   | { readonly action: 'currency'; readonly currency: string }
   | { readonly action: 'reset' }
@@ -10,9 +10,9 @@ export type LiveStatsCommand =
   | { readonly action: 'watch'; readonly visible: boolean }
   | { readonly action: 'filter'; readonly game: string }
   | { readonly action: 'range'; readonly range: StatsRange }
-  /** A bet that the page has placed in a live round has its result. */
+  /** A crash or slide bet of this page is settled. */
   | { readonly action: 'crash-settled' | 'slide-settled'; readonly bet: object }
-  /** The results that the page has not told by now, it never will. */
+  /** The page will not learn the results of its open crash and slide bets. */
   | { readonly action: 'bets-lost' }
-  /** The end of a bet that somebody else has placed: another window, perhaps, that is closed by now. */
+  /** A crash or slide bet has ended that this page has not placed. Its own window may be closed. */
   | { readonly action: 'bet-ended'; readonly bet: object };

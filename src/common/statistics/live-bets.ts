@@ -14,19 +14,19 @@ import {
   type SettledBet,
 } from '../replies.ts';
 
-/** A bet of a live round as its request placed it. */
+/** A crash or slide bet, as it was requested. */
 export interface Placement {
   readonly epoch: number;
   readonly currency: string;
   readonly amount: number;
   readonly cashoutAt: number;
-  /** The round, once the casino has named it. */
+  /** The casino's id of the round. Missing: not known yet. */
   readonly gameId?: string;
-  /** Who follows the bet until its end; null: nobody any more, and it counts as one of unknown outcome. */
+  /** The window that will report the result. Null: no window will, and the bet counts as unknown. */
   readonly follower?: object | null;
 }
 
-/** What is known of a reply beside its body. */
+/** What is known about an answer besides its body. */
 export interface ReplyFate {
   readonly ok?: boolean;
   readonly status?: number;
@@ -39,7 +39,7 @@ const LIMITS = {
   slide: { batch: 100, settled: 16384 },
 } as const;
 
-/** The bets that a request places in a live round; null when one of them has no sound amount or target. */
+/** Returns the bets of a crash or slide request. Null: one of them has an invalid amount or target. */
 export function readPlacements(
   { game, variables }: BetRequest,
   placed: Pick<Placement, 'epoch' | 'currency' | 'follower'>,
@@ -59,9 +59,9 @@ function isNumberFrom(least: number, value: unknown): value is number {
 }
 
 /**
- * The bets of the rounds that the casino plays for everybody at once. A reply only confirms them; the game's
- * page tells their results later, or even earlier. A result counts only when it fits a placement, so that each
- * bet placed through this application is counted once, and no other bet is.
+ * Counts crash and slide bets. The answer to a request only confirms its bets. The game's page reports their
+ * results later, or even earlier. A result counts only if it fits a placement: so every bet of this
+ * application is counted once, and no other bet is.
  */
 export function createLiveBets(
   game: keyof typeof LIMITS,
@@ -69,12 +69,12 @@ export function createLiveBets(
   countUnknown: (placement: Placement, change: 1 | -1) => void = () => {},
 ) {
   const { batch, settled } = LIMITS[game];
-  /** Placements that the casino has not given an id yet, by the request that carried them. */
+  /** Placements without an id from the casino, by their request. */
   const flights = new RecentMap<object, readonly Placement[]>(MAX_FLIGHTS);
-  /** Requests of which no reply will tell more: the line was lost, or not all of their bets were named. */
+  /** Requests whose answer has come or was lost. Some of their bets may still have no id. */
   const answered = new WeakSet<object>();
   const confirmed = new RecentMap<string, Placement>(MAX_FLIGHTS * batch);
-  /** Results that fit the placements of several requests: the replies will decide. */
+  /** Results that fit several requests. The answers will decide which one is right. */
   const earlyFinals = new RecentMap<string, Fields>(MAX_FLIGHTS * batch);
   const settledIds = new RecentMap<string, true>(settled);
 
@@ -83,7 +83,7 @@ export function createLiveBets(
     else flights.delete(request);
   }
 
-  /** The reply to a request. True when it led to a counted bet. */
+  /** Reads the answer to a request. Returns true if a bet was counted. */
   function observe(request: object, body: Fields, reply: ReplyFate): boolean {
     const placements = flights.get(request);
     if (!placements) return false;
@@ -113,7 +113,7 @@ export function createLiveBets(
     return settleEarlyFinals() || hasCounted;
   }
 
-  /** The result of a bet, as the game's page tells it: its `follower`, where that is known. True when it was counted. */
+  /** Counts the result of a bet. `follower`: the window that reports it. Returns true if it was counted. */
   function settle(result: Fields, follower?: object): boolean {
     const bet = findResponse(result, { game })?.bet;
     const settledBet = parseSettled(result, { game });
@@ -128,7 +128,7 @@ export function createLiveBets(
     return record(settledBet, placement.epoch);
   }
 
-  /** The result of a bet as somebody tells it who can't say where it was placed: its id has to be known. */
+  /** Counts a result that doesn't show where the bet was placed. Its id must be known from an answer. */
   function settleById(result: Fields): boolean {
     const placement = confirmed.get(String(result.id));
     if (!placement) return false;
@@ -136,7 +136,7 @@ export function createLiveBets(
     return settle({ gameId, cashoutAt, ...result });
   }
 
-  /** This one follows its bets no more. Somebody else may still tell their results. */
+  /** The window stops following its bets. They count as unknown, unless another window reports them. */
   function abandon(follower: object): void {
     const lose = (placement: Placement): Placement => {
       if (placement.follower !== follower) return placement;
@@ -152,8 +152,8 @@ export function createLiveBets(
   }
 
   /**
-   * Takes the placement of a bet whose id no reply has named yet. The latest request of its follower has placed it. Where
-   * nobody knows whose it is, the bet waits as long as a reply may tell.
+   * Finds the placement for a bet whose id no answer has confirmed. The latest request of the follower has
+   * placed it. Without a follower, the result waits while an answer can still decide.
    */
   function claim(id: string, bet: Fields, follower?: object): Placement | undefined {
     const isCandidate = (placement: Placement) =>
@@ -174,7 +174,7 @@ export function createLiveBets(
     return claimed;
   }
 
-  /** Once a request is resolved, a waiting result may fit only one other. */
+  /** After an answer, a waiting result may fit only one request. */
   function settleEarlyFinals(): boolean {
     return [...earlyFinals.values()].filter((bet) => settle(bet)).length > 0;
   }
@@ -196,7 +196,7 @@ export function createLiveBets(
 }
 
 function readPlaced(game: string, body: Fields, { ok, status }: ReplyFate): Fields[] {
-  // A batch with ids was accepted, whatever else the reply says.
+  // If the bets of a slide batch have ids, the casino has accepted them, whatever else the answer says.
   const isAccepted = game === 'slide' && holdsBet(body);
   const batch = dataOf(body).slideBets ?? body.slideBets;
   const matches = isAccepted
@@ -206,8 +206,8 @@ function readPlaced(game: string, body: Fields, { ok, status }: ReplyFate): Fiel
 }
 
 /**
- * Gives every bet a placement of its own; null when the bets are not those of this request. The casino may round what
- * was asked for: those bets take the places that are left.
+ * Finds a placement for each bet. Null: the bets don't belong to this request. The casino may round amounts
+ * and targets, so bets without an exact match take the placements that are left.
  */
 function pair(bets: readonly Fields[], placements: readonly Placement[]): Map<Placement, Fields> | null {
   const pairs = new Map<Placement, Fields>();
@@ -222,7 +222,7 @@ function pair(bets: readonly Fields[], placements: readonly Placement[]): Map<Pl
   return rounded.every(take(isAlike)) ? pairs : null;
 }
 
-/** A bet of the same round and currency, whatever its amount and target. */
+/** Whether the round and the currency match. The amount and the target may differ. */
 function isAlike(bet: Fields, { currency, gameId }: Placement): boolean {
   return (
     isBetId(bet.id) &&

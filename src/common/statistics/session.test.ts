@@ -29,7 +29,7 @@ const settled = (id: string, changes: object = {}) => ({
   payoutMultiplier: 2,
   ...changes,
 });
-/** A bet of a live round before its end, and as it ended. */
+/** A crash or slide bet, first open and then settled. */
 const open = (id: string, changes: object = {}) => ({
   id,
   gameId: 'round:1',
@@ -206,7 +206,7 @@ test('spins that are left of a samurai bet are known to its replies alone', () =
   assert.equal(session.snapshot().totals.payout, 9);
 });
 
-/** What happens to crash and slide bets, told in steps; the last member is how many bets were counted. */
+/** Each case has a name, its steps, and the number of bets that must be counted. */
 test('a bet of a live round counts once, whether its result or its reply comes first', () => {
   const one = { amount: 1, cashoutAt: 2 };
   const crashReply = (id: string) => ({ data: { multiplayerCrashBet: open(id) } });

@@ -14,7 +14,7 @@ import {
 import { createLiveBets, type ReplyFate, readPlacements } from './live-bets.ts';
 import { createStore, type StoreOptions } from './store.ts';
 
-/** The receipt for a captured request. The reply is handed in with this very object. */
+/** Identifies a captured request. The same object must be passed to `observe`. */
 export interface LiveStatsCaptureToken {
   readonly epoch: number;
   readonly game: string;
@@ -33,22 +33,22 @@ export interface SessionOptions extends StoreOptions {
   readonly onChange?: (change: LiveStatsChange) => void;
 }
 
-/** A bet of several requests whose end is still to come, and where and in what currency it began. */
+/** An open hand. Its bet counts for the game, epoch and currency in which it began. */
 interface OpenRound extends Pick<LiveStatsCaptureToken, 'game' | 'epoch' | 'currency'> {
-  /** The casino calls it open. One of samurai's may be called over though spins of it are left. */
+  /** False if the casino calls the hand over. A samurai hand may still have spins left then. */
   readonly isActive: boolean;
-  /** The answer to a step was lost: it counts as one of unknown outcome until somebody tells its end. */
+  /** The answer to a step was lost. The hand counts as unknown until the live feed reports its end. */
   readonly isLost: boolean;
 }
 
 const MAX_OPEN_ROUNDS = 128;
 
-/** Sees every casino request and its reply, and counts each bet once, when it is settled. */
+/** Reads all casino requests and their answers, and counts each bet once, when it is settled. */
 export function createSession({ onChange, ...options }: SessionOptions = {}) {
   const store = createStore(options);
-  /** Requests whose reply is still to come. */
+  /** Requests without an answer. */
   const awaited = new WeakSet<object>();
-  /** By the ids of their bets. */
+  /** By the id of the bet. */
   const openRounds = new RecentMap<string, OpenRound>(MAX_OPEN_ROUNDS);
   const liveBets = (game: 'crash' | 'slide') =>
     createLiveBets(game, record, (placement, change) => countUnknown({ ...placement, game }, change));
@@ -64,7 +64,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
         currency: store.getCurrency(),
       });
     } catch {
-      // The change stands, whatever its listener makes of it.
+      // The change stays valid if its listener fails.
     }
   }
 
@@ -79,7 +79,10 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     slide.forgetEarlyFinals();
   }
 
-  /** Called before a request is sent. Null: it is no bet. `follower`: who will tell the results of a live round. */
+  /**
+   * Called before a request is sent. Null: it is no bet. `follower`: the window that will report the result
+   * of a crash or slide bet.
+   */
   function capture(request: unknown, follower?: object): LiveStatsCaptureToken | null {
     const bet = readBetRequest(request);
     if (!bet) return null;
@@ -97,7 +100,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     return token;
   }
 
-  /** Called once with the reply, or with an empty one when it was lost. True when a settled bet was counted. */
+  /** Called once with the answer, or with an empty one if it was lost. Returns true if a bet was counted. */
   function observe(token: LiveStatsCaptureToken, body: unknown, reply: ReplyFate = {}): boolean {
     if (!awaited.delete(token)) return false;
     const answer = readBody(body) ?? {};
@@ -106,7 +109,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     return observeRound(token, answer, reply);
   }
 
-  /** `change`: -1 when the outcome is known after all. */
+  /** `change`: -1 if the outcome is now known. */
   function countUnknown(
     { game, currency, epoch }: Pick<LiveStatsCaptureToken, 'game' | 'currency' | 'epoch'>,
     change: 1 | -1 = 1,
@@ -115,7 +118,10 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     if (store.recordUnknown({ id, label }, currency, epoch, change)) announce('record');
   }
 
-  /** A step does not say to which round it belongs: the latest of its game. Only the live feed tells how that one ends. */
+  /**
+   * Marks the hand of a step whose answer was lost. The step doesn't name its hand, so this takes the latest
+   * one of the game. Only the live feed can report how it ends.
+   */
   function loseRound(game: string): OpenRound | undefined {
     const [id, round] = [...openRounds].findLast(([, one]) => one.game === game && !one.isLost) ?? [];
     if (id && round) openRounds.set(id, { ...round, isLost: true });
@@ -146,7 +152,7 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
     return settled !== null && record(settled, epoch);
   }
 
-  /** The end of a round as the live feed tells it: its player may have finished it on the casino's site. */
+  /** Counts a hand that the live feed reports as settled. It may have ended on the casino's site. */
   function settleRound(bet: Fields): boolean {
     const round = openRounds.get(String(bet.id));
     const settled = round?.isActive && parseSettled(bet, { game: round.game, currency: round.currency });
@@ -159,12 +165,12 @@ export function createSession({ onChange, ...options }: SessionOptions = {}) {
   return {
     capture,
     observe,
-    /** The result of a bet, as the game's page learned it. True when it was counted. */
+    /** Counts a result that the game's page reports. Returns true if the bet was counted. */
     settlePendingCrash: (bet: unknown, follower?: object) => crash.settle(readBody(bet) ?? {}, follower),
     settlePendingSlide: (bet: unknown, follower?: object) => slide.settle(readBody(bet) ?? {}, follower),
-    /** The end of any bet, as the casino tells it to everybody. True when it was one to be counted. */
+    /** Counts a settled bet that the casino reports to everybody. Returns true if it was counted. */
     hearEnd: (bet: Fields) => crash.settleById(bet) || slide.settleById(bet) || settleRound(bet),
-    /** Nobody follows the bets of this one any more. */
+    /** The window stops following its bets. */
     abandon(follower: object): void {
       crash.abandon(follower);
       slide.abandon(follower);

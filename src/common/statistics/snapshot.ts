@@ -1,7 +1,7 @@
 /** "all", or the last 50 or 100 bets. */
 export type StatsRange = 'all' | '50' | '100';
 
-/** The cumulative profit after a bet. Bets are counted from 1; bet 0 is the start, with profit 0. */
+/** The total profit after a bet. Bets count from 1. Bet 0 is the start, with a profit of 0. */
 export interface SeriesPoint {
   readonly bet: number;
   readonly profit: number;
@@ -12,7 +12,7 @@ export interface StatsTotals {
   readonly wins: number;
   readonly losses: number;
   readonly ties: number;
-  /** Bets whose answer was lost, beside `bets`: nobody can tell whether they were placed. */
+  /** The number of bets with an unknown outcome. They are not part of `bets`. */
   readonly unknown: number;
   readonly wagered: number;
   readonly payout: number;
@@ -24,14 +24,14 @@ export interface StatsGame {
   readonly label: string;
 }
 
-/** The statistics as a panel shows them. Once handed out, a snapshot never changes. */
+/** The statistics, as a panel shows them. A snapshot never changes. */
 export interface LiveStatsSnapshot {
   readonly currency: string;
   /** A reset or another currency begins a new epoch. */
   readonly epoch: number;
   /** Grows with every counted bet and every reset. */
   readonly revision: number;
-  /** "all", or the one game that the totals and the series are about. */
+  /** "all", or the game that the totals and the series are about. */
   readonly game: string;
   readonly range: StatsRange;
   /** The games played in this epoch, in the order of their first bets. */
@@ -43,7 +43,7 @@ export interface LiveStatsSnapshot {
   readonly rangeStartProfit: number;
 }
 
-/** True when a reader that shows `shown` must ignore `arrived`: it was overtaken on its way. */
+/** Whether `arrived` is older than `shown` and must be ignored. */
 export function isOutdated(arrived: LiveStatsSnapshot, shown: LiveStatsSnapshot): boolean {
   return arrived.epoch < shown.epoch || (arrived.epoch === shown.epoch && arrived.revision < shown.revision);
 }

@@ -18,11 +18,11 @@ export interface StoreOptions {
   readonly currency?: string;
   /** The largest number of points of a series over all bets. */
   readonly maxPoints?: number;
-  /** How many of the latest bet ids are remembered, so that none is counted twice. */
+  /** The number of bet ids that are remembered, so that no bet is counted twice. */
   readonly maxSeen?: number;
 }
 
-/** Counts settled bets in one currency: all together and game by game. */
+/** Counts settled bets in one currency, for all games together and for each game. */
 export function createStore(options: StoreOptions = {}) {
   const maxPoints = wholeNumber(options.maxPoints, 512, 16, 2048);
   const maxSeen = wholeNumber(options.maxSeen, 4096, 64, 16384);
@@ -35,7 +35,7 @@ export function createStore(options: StoreOptions = {}) {
   let seen = new RecentMap<string, true>(maxSeen);
   const unplayed = emptyTally();
 
-  /** The key of the tally that a filter means: a game, or "all". */
+  /** Returns the game that a filter names, or "all". */
   const readFilter = (filter: unknown) => getGame(filter)?.id ?? 'all';
 
   function reset(): number {
@@ -60,7 +60,7 @@ export function createStore(options: StoreOptions = {}) {
   return {
     reset,
 
-    /** True when the currency changed; the statistics then begin anew. */
+    /** Returns true if the currency has changed. The statistics then start again at zero. */
     setCurrency(value: unknown): boolean {
       const wanted = normalizeCurrency(value);
       if (!wanted || wanted === currency) return false;
@@ -69,10 +69,10 @@ export function createStore(options: StoreOptions = {}) {
       return true;
     },
 
-    /** True when the bet was counted. `placedIn` is the epoch in which it was placed. */
+    /** Returns true if the bet was counted. `placedIn`: the epoch in which it was placed. */
     record(bet: SettledBet, placedIn = epoch): boolean {
       if (placedIn !== epoch || bet.currency !== currency || seen.has(bet.id)) return false;
-      // No game has sums of its own that are beyond those of all.
+      // If this bet fits into the sums of all games, it also fits into those of its own game.
       if (!canRecord(all, bet)) return false;
       seen.set(bet.id, true);
       recordInto(all, bet, maxPoints);
@@ -81,7 +81,7 @@ export function createStore(options: StoreOptions = {}) {
       return true;
     },
 
-    /** True when a bet of unknown outcome was counted as such, or taken back. */
+    /** Returns true if the number of unknown bets has changed. */
     recordUnknown(game: StatsGame, ofCurrency: string, placedIn: number, change: 1 | -1): boolean {
       if (placedIn !== epoch || ofCurrency !== currency) return false;
       countUnknown(all, change);
@@ -97,7 +97,7 @@ export function createStore(options: StoreOptions = {}) {
       return { currency, epoch, revision, game, range, games, ...viewOf(tally, range) };
     },
 
-    /** The exact profit after a bet, for as far back as it is kept. */
+    /** Returns the exact profit after a bet. Null: there is no such bet, or it is too old. */
     point(filter: unknown, bet: number): SeriesPoint | null {
       const isAll = !filter || filter === 'all';
       const tally = isAll ? all : byGame.get(getGame(filter)?.id ?? '');

@@ -12,13 +12,13 @@ export interface StatsTally {
   readonly wagered: Sum;
   readonly payout: Sum;
   readonly profit: Sum;
-  /** The whole curve, thinned: each group keeps the lowest and the highest profit of `stride` bets. */
+  /** The profit curve of all bets. Each group keeps the lowest and the highest profit of `stride` bets. */
   groups: SeriesGroup[];
   stride: number;
   latest: SeriesPoint;
-  /** The exact profits after the last bets; a new one takes the place of the oldest. */
+  /** The exact profits after the last bets. A new one replaces the oldest. */
   readonly history: Float64Array;
-  /** The views built since the last change. */
+  /** The views that were built since the last change. */
   views: Partial<Record<StatsRange, SeriesView>>;
 }
 
@@ -61,7 +61,7 @@ export function emptyTally(): StatsTally {
   };
 }
 
-/** False when a sum would leave the range of numbers: such a bet must not be counted. */
+/** Whether all sums stay finite with this bet. If not, it must not be counted. */
 export function canRecord(tally: StatsTally, { amount, payout }: Stake): boolean {
   return (
     Number.isFinite(tally.wagered.value + amount) &&
@@ -116,7 +116,7 @@ function mergePairs(groups: readonly SeriesGroup[]): SeriesGroup[] {
   return merged;
 }
 
-/** The exact profit after a bet; null when there is no such bet, or it lies too far back. */
+/** Returns the exact profit after a bet. Null: there is no such bet, or it is too old. */
 export function profitAt(tally: StatsTally, bet: number): number | null {
   if (bet === 0) return 0;
   const isKept = Number.isInteger(bet) && bet > 0 && bet <= tally.bets && bet > tally.bets - HISTORY_LENGTH;

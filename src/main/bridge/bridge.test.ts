@@ -12,7 +12,7 @@ const MIRROR = 'https://mirror.test';
 const start = readStart({ VORN_PROFILE: '/nowhere' });
 const settings = { ...start.settings, casinoUrl: STAKE, mirrors: ['stake.test', 'mirror.test'] };
 
-/** The application on a desktop in memory, its home window, and the hidden casino page. */
+/** Starts the application on a simulated desktop, with its home window and the hidden casino page. */
 function begin(site?: Site) {
   const shell = new ShellDouble(site);
   startApplication(shell, { ...start, settings });
@@ -22,7 +22,6 @@ function begin(site?: Site) {
 
 type FetchOptions = RequestInit & { headers: Record<string, string>; signal: AbortSignal };
 
-/** A casino page whose `fetch` answers with what it was asked. */
 const echo: Site = () => ({
   fetch: async (url: string, { method, headers, body }: FetchOptions) => {
     const text = body ? await new Response(body).text() : undefined;
@@ -32,7 +31,6 @@ const echo: Site = () => ({
   },
 });
 
-/** A casino page whose `fetch` never answers; it only ends when it is aborted. */
 const silence: Site = () => ({
   fetch: (_url: string, { signal }: FetchOptions) =>
     new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
@@ -40,13 +38,13 @@ const silence: Site = () => ({
 
 const ask = (window: WindowDouble, apiUrl: string, more = {}) =>
   window.request('stake-request', { apiUrl, ...more }) as Promise<BridgeReply>;
-/** From here on the window may bet. */
+/** Allows the window to bet. */
 const bindSeeds = (window: WindowDouble) =>
   window.request('vorn-seed-command', {
     op: 'bind',
     params: { apiUrl: `${STAKE}/_api/graphql`, accessToken: 'token', bindingId: 'one' },
   });
-/** Everything goes as far as it can without the casino. */
+/** Waits until nothing can go on without the casino. */
 const settle = async () => {
   for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
 };
@@ -204,7 +202,7 @@ test('a request has its own time limit from 1 to 30000, and at most a minute', a
 test('a bet that its window let go long ago does not leave, and a step of an open hand has more time', async () => {
   const { home } = begin(echo);
   await bindSeeds(home);
-  // A clock that was set back on the way makes the bet one of the future.
+  // If the clock was set back, the bet seems to come from the future.
   for (const age of [1500, -1500]) {
     const letGoAt = Date.now() - age;
     const bet = (more = {}) =>
@@ -269,7 +267,7 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
 
   const isUncertain = ({ code }: { code?: string }) => code === undefined;
   await assert.rejects(bet('lost'), isUncertain);
-  // A step of an open hand would be lost now too.
+  // A step of an open hand must not be sent now either.
   const step = () => send('/step', { requestId: 'c', game: 'hilo', goesOn: true });
   const held = await Promise.allSettled([bet('a'), bet('b'), step(), send('/copy')]);
   assert.deepEqual(
@@ -279,7 +277,7 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
   assert.deepEqual([...new Set(heard)], ['POST /bet', 'HEAD /']);
   assert.equal(heard.filter((one) => one === 'POST /bet').length, 1);
 
-  // What was turned back doesn't leave by itself when the casino is there again.
+  // Bets that were held back are not sent later.
   isDead = false;
   heard.length = 0;
   while (heard.length === 0) await pause(50);
@@ -381,7 +379,7 @@ test('requests end in failures when the page crashes or moves on, and the next o
   casino().crash();
   for (const { status, reason } of (await Promise.allSettled(running)) as PromiseRejectedResult[]) {
     assert.equal(status, 'rejected');
-    // These may have reached the casino.
+    // The casino may have received these requests.
     assert.equal(reason.code, undefined);
   }
   const late = ask(home, `${STAKE}/x`);

@@ -4,11 +4,11 @@ import { CasinoPages, type CasinoPagesOptions } from './casino-pages.ts';
 import { CasinoRequests } from './requests.ts';
 import { CasinoSockets } from './sockets.ts';
 
-/** The way to the casino, through its own hidden pages. Nobody watches here: see `window-requests.ts`. */
+/** Sends requests to the casino through its hidden pages. Windows must use `window-requests.ts` instead. */
 export interface CasinoBridge {
   runCasinoRequest(request: BridgeFetchRequest): Promise<BridgeReply>;
   executeGraphQL(request: BridgeGraphqlRequest): Promise<BridgeReply>;
-  /** Ends the casino pages with their requests and sockets; the next request opens a new one. */
+  /** Closes the casino pages with their requests and sockets. The next request opens a new page. */
   reset(): void;
 }
 
@@ -26,7 +26,7 @@ export function installStakeBrowserBridge(options: BridgeOptions): CasinoBridge 
   hub.answer('stake-ws-send', (request, from) => sockets.send(request, from));
   hub.answer('stake-ws-close', (request, from) => sockets.close(request, from));
 
-  // The page is ready before the first window asks. If it fails now, the first request tries again and tells.
+  // Loads the page before the first window needs it. After a failure, the first request tries again.
   pages
     .at(settings.casinoUrl)
     .then((page) => page.show())

@@ -4,10 +4,9 @@ import { type HiddenPage, LOAD_REPLACED, originOf, type Shell } from '../../shel
 import { NOTICE_FUNCTION } from './in-page.ts';
 
 const LOAD_LIMIT_MS = 30_000;
-/** A page that has stood still for so long will not answer any more. */
+/** A page that has not reacted for this long counts as crashed. */
 const PATIENCE_MS = 12_000;
 
-/** The request failed before anything left the application. */
 export class NotSentError extends Error {
   readonly code = REQUEST_NOT_SENT;
 }
@@ -15,7 +14,7 @@ export class NotSentError extends Error {
 /** The hidden page that carries all requests and sockets to one address of the casino. */
 export class CasinoPage {
   readonly origin: string;
-  /** The document has gone, and its requests and sockets with it. Tells why. */
+  /** The page's document has gone, and with it all requests and sockets. The value is the reason. */
   readonly gone = new Emitter<string>();
   readonly notices = new Emitter<unknown>();
   readonly #shell: Pick<Shell, 'openHiddenPage'>;
@@ -27,12 +26,12 @@ export class CasinoPage {
     this.origin = origin;
   }
 
-  /** The page as it stands: none before the first request and after a crash. */
+  /** Undefined before the first request and after a crash. */
   get current(): HiddenPage | undefined {
     return this.#page;
   }
 
-  /** Gives the page once it has loaded. All who wait share one load. */
+  /** Returns the page after it has loaded. Simultaneous callers share one load. */
   async show(): Promise<HiddenPage> {
     const page = this.#page ?? this.#open();
     const isShown = originOf(page.url) === this.origin;
@@ -47,7 +46,6 @@ export class CasinoPage {
     return page;
   }
 
-  /** Ends the page with all that runs in it. The next request opens a new one. */
   close(reason: string): void {
     const page = this.#page;
     this.#forget(reason);
@@ -79,7 +77,6 @@ export class CasinoPage {
   }
 }
 
-/** Ends when the page has loaded a document. */
 function loadOf(page: HiddenPage, origin: string, whenLate: 'fails' | 'goes on'): Promise<void> {
   const ears: (() => void)[] = [];
   const loaded = new Promise<void>((resolve, reject) => {
@@ -102,7 +99,7 @@ function loadOf(page: HiddenPage, origin: string, whenLate: 'fails' | 'goes on')
   });
 }
 
-/** Mirrors move every day, and the player must learn where to. */
+/** Mirrors move often, so the player must learn the new address. */
 function tellWay(origin: string, url: string): string {
   return `${new URL(origin).host} now leads to ${new URL(url).host}. Your login was not sent there.`;
 }

@@ -17,7 +17,7 @@ interface PageEvent<T> {
   readonly value: T;
 }
 
-/** One hidden page for each of the casino's addresses that is in use. */
+/** Keeps a hidden page for each address of the casino that is in use. */
 export class CasinoPages {
   readonly gone = new Emitter<PageEvent<string>>();
   readonly notices = new Emitter<PageEvent<unknown>>();
@@ -29,7 +29,7 @@ export class CasinoPages {
     setInterval(() => this.#closeIdle(), IDLE_MS / 10).unref();
   }
 
-  /** Gives the page that carries what goes to an address, once the profile holds the cookies of the login there. */
+  /** Returns the page for an address, after the cookies of its login have been stored. */
   async at(address: string): Promise<CasinoPage> {
     const { origin } = new URL(address);
     if (!this.#isKnown(origin)) throw new NotSentError(`${origin} is none of the casino's known addresses.`);
@@ -39,7 +39,6 @@ export class CasinoPages {
     return entry.page;
   }
 
-  /** Ends all pages with what runs in them. */
   reset(): void {
     for (const { page } of this.#pages.values()) page.close('Stake page reset');
   }
@@ -59,7 +58,7 @@ export class CasinoPages {
     return entry;
   }
 
-  /** Every open window asks for its balances now and then, so a page that nobody asks serves nobody. */
+  /** Open windows ask for their balances from time to time, so a page without requests is not needed. */
   #closeIdle(): void {
     const latest = Math.max(...[...this.#pages.values()].map(({ usedAt }) => usedAt));
     for (const { page, usedAt } of this.#pages.values()) {

@@ -2,25 +2,25 @@ import type { BridgeReply, BridgeSocketEvent } from '../../common/bridge.ts';
 import type { Json } from '../../common/json.ts';
 import type { HiddenPage } from '../../shell/shell.ts';
 
-// The exported functions below run inside the casino page: they see its globals and their arguments, and
-// nothing of this module.
+// The exported functions below run inside the casino page. They can only use its globals and their arguments,
+// nothing else from this module.
 
-/** The page-wide function through which the casino page tells the main process of sockets' events. */
+/** The casino page calls this global function to report the events of its sockets. */
 export const NOTICE_FUNCTION = '__vornStakeBridge';
 
 declare global {
-  /** How the casino's server has last been spoken to. */
+  /** What the page knows about its connection to the casino. */
   var __vornTransport:
     | {
-        /** As "h2"; "" when nobody knows. */
+        /** For example "h2". Empty: not known. */
         protocol: string;
         needsLength: boolean;
-        /** Requests without an answer. */
+        /** The number of requests without an answer. */
         open: number;
         heardAt: number;
-        /** Why the casino may be out of reach: what was lost, and requests that wait while no answer comes at all. */
+        /** Why the casino may be out of reach: lost answers and sockets, and requests that wait too long. */
         doubts: Set<unknown>;
-        /** How often they were ended since a bet, or whatever else changes something, was last answered. */
+        /** How often the doubts have ended since the casino last answered a bet or another change. */
         setbacks: number;
       }
     | undefined;
@@ -33,29 +33,29 @@ export function runInPage<A extends readonly Json[], R>(
   call: (...args: A) => R,
   ...args: A
 ): Promise<Awaited<R>> {
-  // Some TypeScript loaders wrap named functions in a helper of this name.
+  // Some TypeScript loaders wrap named functions in a helper with this name.
   return page.run(`(...args) => { const __name = (named) => named; return (${call})(...args); }`, ...args);
 }
 
-/** On what terms a request leaves. */
 export type Terms = {
-  /** It does more than ask, so it must never go out twice. */
+  /** The request is more than a question, so it must never be sent twice. */
   readonly changesSomething: boolean;
   readonly limitMs: number;
-  /** It leaves so soon after this time, or not at all; null: whenever the page has time for it. */
+  /** The request must leave within `ms` after `since`, or not at all. Null: it may leave at any time. */
   readonly haste: { readonly since: number; readonly ms: number } | null;
-  /** It is held back while the casino may be out of reach. */
+  /** The request is not sent while there are doubts that the casino can be reached. */
   readonly mayWait: boolean;
-  /** Over HTTP/1.1 it gets a connection that nothing has gone along before. */
+  /** Over HTTP/1.1, each request gets a new connection. */
   readonly hasFreshLine: boolean;
 };
 
 /**
- * When a used connection breaks ahead of the answer, the browser itself sends a request anew, and a bet would be placed
- * twice. It can't do so with a stream. Streams need HTTP/2 and have no length: without the one, or where the casino
- * insists on the other, the body goes as a text. Nothing was sent when it would leave too late for its `haste`
- * (`late`), when the casino may be out of reach and the request `mayWait` (`in doubt`), or when it needs a fresh
- * connection (`used line`).
+ * Sends a request from the casino page. If a used connection breaks before the answer, the browser repeats
+ * the request by itself, and a bet would be placed twice. The browser can't repeat a stream, so bets are sent
+ * as streams. Streams need HTTP/2 and have no length. Over HTTP/1.1, a bet needs a new connection instead. If
+ * the casino insists on a length, the body is sent as text. A word as the result says why nothing was sent.
+ * `late`: the request can't leave in time. `in doubt`: the casino may be out of reach, and the request
+ * `mayWait`. `used line`: the request needs a new connection.
  */
 export async function requestInPage(
   target: string,
@@ -66,7 +66,7 @@ export async function requestInPage(
   },
   { changesSomething, limitMs, haste, mayWait, hasFreshLine }: Terms,
 ): Promise<BridgeReply | 'late' | 'in doubt' | 'used line'> {
-  // A clock that was set back meanwhile would make a late bet young.
+  // If the clock was set back, a late bet would look new.
   const heldMs = haste ? Math.abs(Date.now() - haste.since) : 0;
   if (haste && heldMs > haste.ms) return 'late';
   if (!globalThis.__vornTransport) {
@@ -91,16 +91,16 @@ export async function requestInPage(
   const transport = globalThis.__vornTransport;
   if (mayWait && transport.doubts.size > 0) return 'in doubt';
   const isOldHttp = transport.protocol.startsWith('http/1');
-  // The browser has room for so many at once. It would hold back the next one, and send it whenever another ends.
+  // The browser sends only this many requests at once. It would keep the next one and send it much later.
   if (haste && transport.open >= (isOldHttp ? 6 : 100)) return 'late';
   if (changesSomething && isOldHttp && !hasFreshLine) return 'used line';
 
   const limit = new AbortController();
   const lateness = new Error(`The casino has not answered within ${limitMs / 1000} s.`);
   const timer = setTimeout(() => limit.abort(lateness), limitMs);
-  // After several setbacks one bet goes ahead, and the others wait for its answer.
+  // After several failures only one bet is sent, and the others wait for its answer.
   if (mayWait && transport.setbacks > 1) transport.doubts.add(timer);
-  // A computer that was slow with the request will be slow with the answer too.
+  // A computer that was slow with the request will also be slow with the answer.
   const patienceMs = 1000 + 10 * heldMs;
   const patience = setTimeout(() => {
     if (performance.now() - transport.heardAt >= patienceMs) transport.doubts.add(timer);
@@ -111,9 +111,9 @@ export async function requestInPage(
       ...(body ? { body } : {}),
       duplex: 'half',
       credentials: 'include',
-      // Answers are of this moment, and none of our business stays on the disk.
+      // Answers must be current, and nothing about the player may stay on the disk.
       cache: 'no-store',
-      // Nothing of the login follows a redirect to another host.
+      // The login must not follow a redirect to another host.
       mode: 'same-origin',
       referrer: '/',
       signal: limit.signal,
@@ -129,7 +129,7 @@ export async function requestInPage(
       response = await send(options.body);
     }
     transport.heardAt = performance.now();
-    // So speaks who stands before a casino that is down.
+    // A proxy answers like this when the casino behind it is down.
     if (response.status >= 500) transport.doubts.add('lost answer');
     else if (changesSomething) transport.setbacks = 0;
     const body = response.text();
@@ -144,7 +144,7 @@ export async function requestInPage(
     };
   } catch (error) {
     transport.doubts.add('lost answer');
-    // So the browser says it, and no player understands.
+    // These are the browser's own words, which no player understands.
     const isLine = error instanceof TypeError && /^(failed to fetch|network error)$/i.test(error.message);
     throw isLine ? new Error('The connection to the casino broke.') : error;
   } finally {
@@ -156,8 +156,8 @@ export async function requestInPage(
 }
 
 /**
- * Asks the casino for something harmless. An answer of its own ends the doubts whether it can be reached: at once, but
- * later and later while its pages are answered and its bets are not.
+ * Asks the casino for its start page. If the casino answers, ends the doubts and returns true. This takes
+ * longer each time, until the casino answers a bet too.
  */
 export async function reachInPage(limitMs: number): Promise<boolean> {
   try {
@@ -176,7 +176,7 @@ export async function reachInPage(limitMs: number): Promise<boolean> {
   return true;
 }
 
-/** Ten busy windows bring two hundred live events a second: what follows on the heels of one is told together. */
+/** Opens a socket in the casino page. It reports its events in bundles, as there may be hundreds a second. */
 export function openSocketInPage(
   clientId: string,
   serverUri: string,
@@ -194,7 +194,7 @@ export function openSocketInPage(
   let held: BridgeSocketEvent[] = [];
   let isResting = true;
   const flush = () => {
-    // A replaced socket has nothing more to say under this id.
+    // If the socket was replaced, this id belongs to the new one.
     if (held.length && sockets[clientId] === socket) globalThis.__vornStakeBridge(held);
     held = [];
   };
@@ -205,7 +205,7 @@ export function openSocketInPage(
   };
   const emit = (event: BridgeSocketEvent) => {
     held.push(event);
-    // Only what the casino sends comes in crowds; a socket's own state is news.
+    // Only messages come in large numbers. All other events are reported at once.
     if (event.type !== 'message') flush();
     else if (isResting) beat();
   };
@@ -218,7 +218,7 @@ export function openSocketInPage(
     });
   socket.onerror = () => emit({ clientId, type: 'error', message: 'WebSocket error' });
   socket.onclose = ({ code, reason, wasClean }) => {
-    // It hears of a dead line before the next bet is lost there.
+    // If the connection is lost, the socket notices it before the next bet is lost too.
     if (!wasClean) globalThis.__vornTransport?.doubts.add('lost socket');
     emit({ clientId, type: 'close', code, reason, wasClean });
     if (sockets[clientId] === socket) delete sockets[clientId];
@@ -234,7 +234,7 @@ export function sendInPage(clientId: string, data: string): boolean {
 
 export function closeSocketInPage(clientId: string, code: number, reason: string): boolean {
   const socket = globalThis.__vornStakeSockets?.[clientId];
-  // A page may give no other codes; with one of them the socket would stay open.
+  // The browser allows a page no other codes. With one of them, the socket would stay open.
   socket?.close(code >= 3000 && code <= 4999 ? code : 1000, reason);
   return socket !== undefined;
 }

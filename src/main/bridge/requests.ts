@@ -14,7 +14,7 @@ import type { CasinoPages } from './casino-pages.ts';
 import { reachInPage, requestInPage, runInPage } from './in-page.ts';
 
 const LONGEST_LIMIT_MS = 30_000;
-/** What has not answered after this time never will, and its place is wanted by the next bet. */
+/** Requests without an answer are given up after this time, to make room for the next bet. */
 const PATIENCE_MS = 60_000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
@@ -22,30 +22,30 @@ const QUESTION_LIMIT_MS = 5000;
 const AWAY = 'The casino can’t be reached.';
 const BUSY = 'The casino’s page was busy';
 
-/** What a request is for, which decides how long it may wait. Only a question changes nothing at the casino. */
+/** What a request does at the casino. This decides how long it may wait. */
 type Errand =
   'question' | 'change' | 'bet' | 'step' | 'confirmed step' | 'crash bet' | 'slide bet' | 'sports bet';
 
 interface Patience {
-  /** It leaves so soon after its window let it go, or not at all. Missing: whenever the page has time for it. */
+  /** The request must leave within this time after its window has sent it. Default: no limit. */
   readonly leavesWithinMs?: number;
-  /** So long it waits for a casino that may be out of reach. Missing: it leaves all the same. */
+  /** How long the request waits if the casino may be out of reach. Default: it is sent without waiting. */
   readonly awaitsCasinoMs?: number;
-  /** When that was in vain, its window may make another one, of what its player wants by then. */
+  /** If the request can't be sent, its window may make a new one from the current controls. */
   readonly isMadeAnew?: boolean;
 }
 
-/** Who stops a run must not see its bets leave when we, the browser or the casino's page wake up later. */
+/** Bets that are delayed for longer are not sent: the player may have stopped the run. */
 const AT_ONCE_MS = 1000;
-/** A round takes no bet later on, and odds move. */
+/** These bets can't wait for longer: the round closes, or the odds change. */
 const ROUND: Patience = { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: AT_ONCE_MS };
 
 const PATIENCE: Readonly<Record<Errand, Patience>> = {
   question: {},
   change: { awaitsCasinoMs: 1000 },
   bet: { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: 0, isMadeAnew: true },
-  // A step that is lost on a dead line would leave an open hand to the player. Where the casino has just told of the hand,
-  // the line is none.
+  // A lost step would leave the player with an open hand. If the casino has just confirmed the hand, the
+  // connection works, and the step need not wait.
   step: { leavesWithinMs: 5000, awaitsCasinoMs: 0, isMadeAnew: true },
   'confirmed step': { leavesWithinMs: 5000, isMadeAnew: true },
   'crash bet': ROUND,
@@ -53,7 +53,7 @@ const PATIENCE: Readonly<Record<Errand, Patience>> = {
   'sports bet': { ...ROUND, isMadeAnew: true },
 };
 
-/** Nothing has left, and another request may. */
+/** The request was not sent. The caller may make a new one. */
 class HeldBack extends Error {
   constructor(
     message: string,
@@ -63,11 +63,11 @@ class HeldBack extends Error {
   }
 }
 
-/** Runs casino requests inside the hidden pages, with the casino's own origin and the player's login. */
+/** Sends requests from the hidden casino pages, with the casino's own origin and the player's login. */
 export class CasinoRequests {
   readonly #pages: CasinoPages;
   readonly #authorization: CasinoAuthorization;
-  /** One for each page whose casino has fallen silent. */
+  /** For each page, the question that waits for the casino's answer. */
   readonly #questions = new Map<HiddenPage, Promise<void>>();
 
   constructor(pages: CasinoPages, authorization: CasinoAuthorization) {
@@ -132,7 +132,7 @@ export class CasinoRequests {
       const page = await (await this.#pages.at(origin)).show();
       const { hasFreshLines: hasFreshLine } = page;
       const reply = await runInPage(page, requestInPage, href, sent, { ...terms, hasFreshLine });
-      // What has held up a later one was not the computer.
+      // A later attempt was delayed by the casino, not by the computer.
       if (typeof reply === 'object') return isFirst ? reply : { ...reply, heldMs: 0 };
       if (reply === 'used line') {
         await page.takeFreshLines().catch(({ message }: Error) => {
@@ -141,14 +141,14 @@ export class CasinoRequests {
       } else if (reply === 'late' || !(await this.#isBackIn(awaitsCasinoMs ?? 0, page))) {
         const why = reply === 'late' ? BUSY : AWAY;
         if (!isMadeAnew) throw new NotSentError(why);
-        // Its window would make another one at once, again and again.
+        // Without this pause, the window would try again at once, over and over.
         await wait(REST_MS, systemClock);
         throw new HeldBack(why, reply === 'late' ? COMPUTER_BUSY : CASINO_AWAY);
       }
     }
   }
 
-  /** Whether the casino answers within this time. Whoever waits for it shares one question. */
+  /** Whether the casino answers within this time. All waiting requests share one question. */
   #isBackIn(ms: number, page: HiddenPage): Promise<boolean> {
     const question = this.#questions.get(page) ?? this.#askUntilAnswered(page);
     this.#questions.set(page, question);
@@ -165,13 +165,13 @@ export class CasinoRequests {
         await wait(Math.min(restMs, LONGEST_REST_MS), systemClock);
       }
     } catch {
-      // The page has gone, and the next one has to load first.
+      // The page has gone. The next request loads a new one.
     }
     this.#questions.delete(page);
   }
 }
 
-/** The bets that can't wait for anything, not even a seed. */
+/** Bets without a seed, by the names of their operations. */
 const HASTY_BETS = new Map<unknown, Errand>([
   ['MultiplayerCrashBet', 'crash bet'],
   ['SlideBets', 'slide bet'],
@@ -182,7 +182,6 @@ function errandOf({ apiUrl, options, seed }: BridgeFetchRequest, changesSomethin
   if (seed?.goesOn) return seed.isConfirmed ? 'confirmed step' : 'step';
   if (seed) return 'bet';
   const isPost = options?.method?.toUpperCase() === 'POST';
-  // Only a bet without a seed needs its body read for that.
   const hasty =
     isPost && /^\/_api\/(v1\/)?graphql$/.test(new URL(apiUrl).pathname)
       ? HASTY_BETS.get(fieldsOf(readJson(options?.body ?? '')).operationName)
@@ -190,7 +189,7 @@ function errandOf({ apiUrl, options, seed }: BridgeFetchRequest, changesSomethin
   return hasty ?? (changesSomething ? 'change' : 'question');
 }
 
-/** Such a bet cannot wait for the next round, so its window is told in a plain reply that it never left. */
+/** Returns a normal answer that says that the bet was not sent. */
 function notSentReply(url: string, errand: 'crash bet' | 'slide bet', reason: string): BridgeReply {
   const requestGame = errand === 'crash bet' ? 'Crash' : 'Slide';
   return {

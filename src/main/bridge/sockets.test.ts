@@ -4,7 +4,7 @@ import { ShellDouble, type WindowDouble } from '../../shell/double.ts';
 import { startApplication } from '../application.ts';
 import { readStart } from '../settings.ts';
 
-/** The casino page's end of a socket; the test plays the casino. */
+/** A socket in the casino page. The test plays the casino. */
 class SocketDouble {
   onopen = () => {};
   onmessage = (_event: { data: unknown }) => {};

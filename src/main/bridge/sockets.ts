@@ -10,7 +10,7 @@ import { closeSocketInPage, openSocketInPage, runInPage, sendInPage } from './in
 
 type OpenRequest = RequestPayload<'stake-ws-open'>;
 
-/** A window hears of a first live event at once, and of the next ones at this period. */
+/** A window gets the first live event at once, and later ones in bundles at this interval. */
 const BUNDLE_MS = 50;
 
 interface LiveSocket {
@@ -18,14 +18,14 @@ interface LiveSocket {
   readonly page: CasinoPage;
 }
 
-/** The casino's live sockets: they live in the casino's pages and speak to the windows that opened them. */
+/** Opens the casino's live sockets in its pages, and connects them to the windows that asked for them. */
 export class CasinoSockets {
   readonly #pages: CasinoPages;
   readonly #authorization: CasinoAuthorization;
-  /** Sockets whose page is not ready yet. */
+  /** Sockets whose page is still loading. */
   readonly #opening = new Map<string, { readonly owner: ShellWindow }>();
   readonly #sockets = new Map<string, LiveSocket>();
-  /** The windows whose end is the end of their sockets. */
+  /** The windows that already have a listener for their end. */
   readonly #owners = new WeakSet<ShellWindow>();
 
   constructor(pages: CasinoPages, authorization: CasinoAuthorization) {
@@ -53,7 +53,7 @@ export class CasinoSockets {
         BUNDLE_MS,
       );
     } catch (error) {
-      // When the page has gone, its owner has heard of the end already.
+      // If the page has gone, its owner already knows that the socket has closed.
       if (!this.#sockets.delete(clientId)) return false;
       throw error;
     }
@@ -72,7 +72,7 @@ export class CasinoSockets {
     return runInPage(page, closeSocketInPage, clientId, Number(code) || 0, String(reason ?? ''));
   }
 
-  /** A page has taken its sockets with it: tells each owner so, once. */
+  /** Tells each owner that its sockets have closed with their page. */
   dropCasinoSockets(gone: CasinoPage, reason: string): void {
     const lost = [...this.#sockets].filter(([, { page }]) => page === gone);
     for (const [clientId, { owner }] of lost) {
@@ -81,13 +81,13 @@ export class CasinoSockets {
     }
   }
 
-  /** None when the socket is another window's, or has ended. */
+  /** Undefined if the socket belongs to another window or has closed. */
   #pageOf(clientId: string, owner: ShellWindow): HiddenPage | undefined {
     const socket = this.#sockets.get(clientId);
     return socket?.owner === owner ? socket.page.current : undefined;
   }
 
-  /** None when the socket was closed, or its owner's page, before the casino's page was ready. */
+  /** Undefined if the window has closed the socket, or itself, before the casino's page was ready. */
   async #pageFor(
     request: OpenRequest,
     owner: ShellWindow,
@@ -97,7 +97,7 @@ export class CasinoSockets {
     this.#opening.set(clientId, attempt);
     const isWanted = () => this.#opening.get(clientId) === attempt;
     try {
-      // The one before it may have broken.
+      // The browser may have lost cookies when an earlier socket broke.
       await this.#authorization.restoreCookies();
       const page = await this.#pages.at(pageUrl || serverUri.replace(/^wss:/i, 'https:'));
       const shown = await page.show();
@@ -124,7 +124,7 @@ export class CasinoSockets {
       }
     };
     owner.closed.listen(closeAll);
-    // A page that is loaded anew knows nothing of the sockets of its predecessor.
+    // After a reload, the page no longer knows its old sockets.
     owner.navigated.listen(closeAll);
   }
 }

@@ -13,9 +13,9 @@ import type { CasinoBridge } from './bridge.ts';
 
 type WindowRequest = BridgeFetchRequest | BridgeGraphqlRequest;
 
-/** Sees each casino request of a window and its reply: the live statistics. */
+/** Follows the casino requests of the windows, for the live statistics. */
 export interface RequestObserver<T> {
-  /** A ticket when the request is a bet to be counted. */
+  /** Returns a ticket if the request is a bet that counts. */
   capture(request: WindowRequest, from: ShellWindow): T | null;
   observe(ticket: T, body: string, reply: ReplyFate): void;
 }
@@ -24,18 +24,18 @@ export interface WindowRequestsOptions<T> {
   readonly hub: Pick<Hub, 'answer'>;
   readonly bridge: Pick<CasinoBridge, 'runCasinoRequest' | 'executeGraphQL'>;
   readonly stats: RequestObserver<T>;
-  /** Keep the seed of a bet as it is until its reply. */
+  /** Keeps the seed of each bet unchanged until its answer. */
   readonly seeds: Pick<SeedStateHost, 'hold'>;
 }
 
-/** Carries the casino requests of the windows, each past all who must know of it. */
+/** Sends the casino requests of the windows, holds the seeds for them and counts the bets. */
 export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowRequestsOptions<T>): void {
   const count = async (
     from: ShellWindow,
     request: WindowRequest,
     send: () => Promise<BridgeReply>,
   ): Promise<BridgeReply> => {
-    // The bet need not wait for it, nor its window: first the request leaves, and then the reply.
+    // The statistics work later, so that neither the bet nor its answer waits for them.
     const capture = later(() => stats.capture(request, from));
     const tell = async (body: string, reply: ReplyFate) => {
       const ticket = await capture;
@@ -63,7 +63,7 @@ export function answerWindowRequests<T>({ hub, bridge, stats, seeds }: WindowReq
   );
 }
 
-/** The statistics are a bystander: their failure changes nothing for a bet. */
+/** An error in the statistics must not affect a bet. */
 async function later<T>(act: () => T): Promise<T | undefined> {
   await nextTurn();
   try {

@@ -4,7 +4,7 @@ import { descendants, hasClass, type PageElement, parseHtml, plainText } from '.
 export const MAX_BYTES = 1024 * 1024;
 
 const MESSAGE = 'tgme_widget_message';
-/** What a message quotes of the one that it answers. */
+/** The part of a message that quotes the one it answers. */
 const QUOTE = 'tgme_widget_message_reply';
 const TEXT = 'tgme_widget_message_text';
 const CHANNEL = 'tgme_channel_info';
@@ -12,7 +12,7 @@ const CHANNEL = 'tgme_channel_info';
 const isMessage = (element: PageElement) => hasClass(element, MESSAGE);
 const isOther = (element: PageElement) => isMessage(element) || hasClass(element, QUOTE);
 
-/** The messages on a channel's public page, oldest first; null: this is no such page. */
+/** Returns the messages on a channel's public page, oldest first. Null: this is not the channel's page. */
 export function parseTelegramPage(html: string, channel: string): readonly ChallengeMessage[] | null {
   const page = Buffer.byteLength(html) <= MAX_BYTES ? parseHtml(html) : null;
   if (!page) return null;
@@ -44,7 +44,7 @@ function readMessage(element: PageElement, channel: string): ChallengeMessage | 
 
 const DATE = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d):(\d\d)(?:\.\d{1,3})?(?:Z|[+-]\d\d:\d\d)$/;
 
-/** A whole date of the calendar, in UTC; null for any other. */
+/** Returns a date in UTC. Null: it is incomplete, or not in the calendar. */
 export function publishedDate(value = ''): string | null {
   const [year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0] = (DATE.exec(value) ?? [])
     .slice(1)

@@ -1,9 +1,9 @@
 const MOST_EVENT_BYTES = 1024 * 1024;
 
-/** What came isn't what was agreed; the text is the failure's code. */
+/** The stream has sent something wrong. The message is a code, for example "too_large". */
 export class StreamError extends Error {}
 
-/** Cuts a server-sent event stream into its events. Throws "too_large" when one outgrows the limit. */
+/** Splits a server-sent event stream into its events. Throws "too_large" if an event is too long. */
 export function createSseParser(onEvent: (type: string, data: string) => void): { push(text: string): void } {
   let rest = '';
   let type = '';
@@ -28,7 +28,7 @@ export function createSseParser(onEvent: (type: string, data: string) => void): 
   return {
     push(text) {
       rest += text;
-      // A return at the very end may be the first half of a line's end.
+      // A "\r" at the very end may be the first half of "\r\n".
       for (let end = /\r\n|\n|\r(?!$)/.exec(rest); end; end = /\r\n|\n|\r(?!$)/.exec(rest)) {
         const line = rest.slice(0, end.index);
         rest = rest.slice(end.index + end[0].length);

@@ -3,16 +3,16 @@ import type { Signal } from '../../common/signal.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 
-/** Where the messages of the channel come from. */
+/** The source of the channel's messages. */
 export interface ChallengeFeed {
   get(): Promise<ChallengeFeedSnapshot>;
-  /** What the feed learns without being asked. */
+  /** Reports changes without being asked. */
   readonly changed: Signal<ChallengeFeedSnapshot>;
-  /** Nobody listens any more; the next question begins anew. */
+  /** Called when no window needs the feed. The next `get` starts it again. */
   rest(): void;
 }
 
-/** Answers the home windows. Whoever has asked hears of every change as well, until he closes or lets go. */
+/** Answers the home windows. They also get all changes, until they close or release the feed. */
 export function installChallengesFeed(hub: Pick<Hub, 'answer' | 'hear'>, feed: ChallengeFeed): void {
   const subscribers = new Map<ShellWindow, () => void>();
   const release = (window: ShellWindow) => {

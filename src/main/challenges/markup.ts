@@ -1,11 +1,11 @@
 import { own } from '../../common/json.ts';
 
-/** A small, tolerant reader of web pages: enough to find elements by their class and to read their text. */
+/** An element of a web page. This small parser accepts faulty pages, and finds elements by their class. */
 export interface PageElement {
   readonly name: string;
   readonly attributes: ReadonlyMap<string, string>;
   readonly children: (PageElement | string)[];
-  /** It met its own end tag, or can have none. */
+  /** True if the element has its end tag, or needs none. */
   closed: boolean;
 }
 
@@ -16,7 +16,7 @@ const VOID_ELEMENTS = new Set(
   'area base br col embed hr img input link meta param source track wbr'.split(' '),
 );
 const BLOCK_ELEMENTS = new Set('p div li ul ol pre section article blockquote h1 h2 h3 h4 h5 h6'.split(' '));
-/** What they hold is no markup. */
+/** The content of these elements is not markup. */
 const RAW_ELEMENTS = new Set(['script', 'style']);
 const SILENT_ELEMENTS = new Set(['script', 'style', 'noscript', 'iframe']);
 
@@ -63,7 +63,7 @@ const END_TAG = new RegExp(`^\\s*/\\s*(${NAME})`, 'i');
 const START_TAG = new RegExp(`^\\s*(${NAME})`, 'i');
 const ATTRIBUTE = /([^\s=<>/]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s<>]+)))?/g;
 
-/** The page as a tree; null: it is larger or deeper than any that is meant to be read. */
+/** Returns the page as a tree. Null: it has too many elements, or they are nested too deeply. */
 export function parseHtml(text: string): PageElement | null {
   const root: PageElement = { name: '', attributes: new Map(), children: [], closed: true };
   const open = [root];
@@ -120,7 +120,7 @@ export function parseHtml(text: string): PageElement | null {
   return root;
 }
 
-/** The ">" that ends a tag; one within a quoted value doesn't. */
+/** Returns the position of the ">" that ends a tag, or -1. A ">" in a quoted value doesn't count. */
 function findTagEnd(text: string, from: number): number {
   let quote = '';
   let isValueNext = false;
@@ -155,7 +155,7 @@ export function hasClass(element: PageElement, name: string): boolean {
   return (element.attributes.get('class') ?? '').split(/\s+/).includes(name);
 }
 
-/** An element and everything below it that `test` wants, in the page's order; nothing from below `isOutside`. */
+/** Returns all elements from here down that pass `test`, except `isOutside` ones and what they contain. */
 export function descendants(
   element: PageElement,
   test: (element: PageElement) => boolean,
@@ -167,7 +167,7 @@ export function descendants(
   return test(element) ? [element, ...below] : below;
 }
 
-/** The text as a reader sees it, with its lines. */
+/** Returns the text with its line breaks, as a reader sees it. */
 export function plainText(element: PageElement): string {
   return collectText(element)
     .replace(/\r\n?/g, '\n')

@@ -3,15 +3,15 @@ import type { ChallengeHistoryStatus, PastChallenge } from '../../common/challen
 import { LONGEST_TIMER_MS } from '../../common/clock.ts';
 import { type Fields, isRecord } from '../../common/json.ts';
 
-/** What the challenge service sends: the whole channel, or only that it is still there. */
+/** A packet of the challenge service: the whole channel, or only a heartbeat. */
 export interface StreamPacket {
-  /** One run of the service. */
+  /** Changes when the service restarts. */
   readonly instanceId: string;
   readonly seq: number;
-  /** Changes with the messages. */
+  /** Changes when the messages change. */
   readonly revision: number;
   readonly serverNow: string;
-  /** When the service has read the channel. */
+  /** When the service last read the channel. */
   readonly fetchedAt: string | null;
   readonly error: string | null;
   readonly retryAfterMs: number;
@@ -43,7 +43,7 @@ function isTimestamp(value: unknown): value is string {
   return typeof value === 'string' && pattern.test(value) && !Number.isNaN(Date.parse(value));
 }
 
-/** The packet, when every part of it is as it must be; else null. */
+/** Returns the packet. Null: a part of it is wrong. */
 export function validatePacket(type: string, packet: unknown, channel: string): StreamPacket | null {
   if (!isRecord(packet) || (type !== 'snapshot' && type !== 'heartbeat')) return null;
   const { instanceId, seq, revision, serverNow, fetchedAt, error, statusCode, retryAfterMs } = packet;

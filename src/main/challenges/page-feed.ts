@@ -9,22 +9,22 @@ const TIMEOUT_MS = 8000;
 const CACHE_MS = 10_000;
 const MOST_REDIRECTS = 2;
 
-/** Why the page could not be read, in a word. */
+/** The page could not be read. The message is a code, for example "timeout". */
 class PageError extends Error {}
 
 export interface PageFeedOptions {
   readonly channel: string;
-  /** The address below which channels have their public pages. */
+  /** The address of the channel's public page, without the channel's name. */
   readonly channelPage: string;
   readonly fetch: Fetch;
   readonly clock: Clock;
 }
 
-/** Reads the channel's public page, at most once in ten seconds, however many ask. */
+/** Reads the channel's public page, at most once in ten seconds for all windows together. */
 export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedOptions): ChallengeFeed {
   const address = new URL(channel, channelPage);
   let latest: Promise<ChallengeFeedSnapshot> | null = null;
-  /** From here on: a page that did not answer for a while may then be asked again at once. */
+  /** The time of the last request, not of its answer: after a slow failure, the next one need not wait. */
   let askedAt = 0;
 
   const read = async (): Promise<ChallengeFeedSnapshot> => {
@@ -57,7 +57,7 @@ export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedO
   };
 }
 
-/** One time limit holds for every redirect and every byte of the page. */
+/** The time limit includes all redirects and the whole download. */
 async function fetchPublicPage(fetch: Fetch, page: URL, clock: Clock): Promise<string> {
   const late = new AbortController();
   const stopTimer = clock.after(TIMEOUT_MS, () => late.abort(new PageError('timeout')));
@@ -107,7 +107,7 @@ async function readPage(response: Response): Promise<string> {
   return Buffer.concat(pieces).toString('utf8');
 }
 
-/** Only to the same page in another spelling. */
+/** Returns the target of a redirect. Null: it is not the same page in another spelling. */
 function allowedRedirect(target: string | null, from: URL, page: URL): URL | null {
   if (!target?.trim() || target.length > 2048 || !URL.canParse(target, from)) return null;
   const next = new URL(target, from);

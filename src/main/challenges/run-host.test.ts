@@ -79,7 +79,7 @@ test('one run at a time, in a window of its own, by verified rules alone', async
   const again = await launch();
   assert.deepEqual([again.ok, again.notStarted], [false, undefined]);
 
-  // Its own window may stay, but not while a game runs in it.
+  // The window of the last run may stay open, but no game may run in it.
   const window = gameWindow();
   window.notify('originals-game-running', { running: true });
   assert.match((await launch('challenge-run-2')).error ?? '', /^Close other game windows/);
@@ -189,7 +189,7 @@ test('a run ends with its page, whatever has taken that, and says what it knew o
     casino.hasOpenBet = false;
     await clock.pass(15_000);
     assert.deepEqual(heard().at(-1), { runId: RUN, status: 'drained', reason });
-    // The next one goes on in the same window, where there still is one.
+    // The next run uses the same window, if it is still open.
     assert.equal((await launch('challenge-run-2')).ok, true);
     assert.deepEqual([window.isClosed, shell.windows.length], [isClosed, 2]);
   }
@@ -207,7 +207,7 @@ test('a page that is loaded anew gets back the run that it had not begun, and no
   report('running');
   report('drained', { reason: 'paused' });
   assert.equal(await ask(), false);
-  // The home window has sent the next one while nobody listened.
+  // The next run starts while the page is reloading, so the page misses it.
   await launch('challenge-run-2');
   assert.equal(await ask(), false);
   assert.deepEqual(heard().at(-1), {

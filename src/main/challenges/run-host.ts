@@ -14,7 +14,7 @@ export interface ChallengesHostOptions {
   readonly windows: Pick<Windows, 'games' | 'allClosed'>;
   readonly channel: string;
   readonly openGame: (params: GameParams) => ShellWindow;
-  /** Whether the casino holds no bet of the player open. */
+  /** Whether the player has no open bet at the casino. */
   readonly isSettled: (params: GameParams) => Promise<boolean>;
   readonly clock?: Clock;
 }
@@ -23,33 +23,33 @@ export interface ChallengesHostOptions {
 interface Run {
   readonly id: string;
   readonly plan: ChallengePlan;
-  /** With the player's latest key. */
+  /** The parameters of the game window, with the player's latest access token. */
   params: GameParams;
-  /** The home window that started it. Nobody else controls it. */
+  /** The home window that has started the run. Only this window controls it. */
   readonly owner: ShellWindow;
   readonly window: ShellWindow;
   state: VerifiedChallengeState | null;
-  /** Why the home window wants its end. */
+  /** Why the home window has stopped the run. Empty: it hasn't. */
   stopReason: string;
-  /** Why its page has ended it, or has gone. */
+  /** Why the run ends in its game window, for example because the page has crashed. Empty: it goes on. */
   endReason: string;
   postEnabled: boolean;
-  /** Its window has played this game, and can go on with it. */
+  /** True if the window has played this game before. The next run can then continue there. */
   hasBegun: boolean;
-  /** Its page has begun with it, and nobody else knows its bets. */
+  /** True after the page has reported on the run. Only that page knows the run's bets. */
   isTakenUp: boolean;
-  /** No bet is open, and none will be placed. */
+  /** True if no bet of the run is open and no more will be placed. */
   isDrained: boolean;
   stopSettling: (() => void) | null;
 }
 
 const LONGEST_TEXT = 400;
 const CLOSED_REASON = 'Challenge window closed before settlement was confirmed.';
-/** A request that was under way when the window closed has reached the casino by then. */
+/** The last request of a closed window has reached the casino after this time. */
 const FIRST_LOOK_MS = 2000;
 const NEXT_LOOK_MS = 15_000;
 
-/** Opens the windows of challenge runs, one at a time, and carries messages between them and the home window. */
+/** Opens the windows of challenge runs, one at a time, and connects them with the home window. */
 export function installChallengesHost(options: ChallengesHostOptions): void {
   const { hub, windows, channel, openGame, isSettled, clock = systemClock } = options;
   const runs = new Map<string, Run>();
@@ -101,7 +101,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     active = run;
     if (former) push(window, 'originals-challenge-continue', plan);
     else follow(window);
-    // Nobody leads it any more, and the next home page knows nothing of it.
+    // Without its home page, nobody controls the run. A new home page doesn't know about it.
     owner.closed.listen(() => stop(run, 'The home window was closed.'));
     owner.crashed.listen(() => stop(run, 'The home window has crashed.'));
     owner.navigated.listen(() => stop(run, 'The home window was loaded anew.'));
@@ -116,13 +116,13 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     window.closed.listen(() => lose(window, 'game-disposed'));
   }
 
-  /** A run ends with the page that plays it. */
+  /** Called when the page that plays a run has gone. The run ends with it. */
   function lose(window: ShellWindow, reason: string): void {
     running.delete(window);
     const run = runOf(window);
     if (!run || run.isDrained) return;
     run.endReason ||= reason;
-    // The number was on its way to the chat.
+    // The page was still posting the bet's public number in the chat.
     if (run.endReason === 'goal-reached') run.endReason = 'post-unconfirmed';
     if (!run.isTakenUp) return drain(run, { runId: run.id, status: 'drained', reason: run.endReason });
     if (window.isClosed) tell(run, { runId: run.id, status: 'closed', reason: CLOSED_REASON });
@@ -130,7 +130,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     settle(run);
   }
 
-  /** The last run of this game, if its window still stands: the next one goes on there. */
+  /** Returns the last run of the same game if its window is still open. The new run continues there. */
   function findFormer(plan: ChallengePlan, params: GameParams): Run | undefined {
     const nameOf = ({ sessionId, game, gameId }: ChallengePlan) =>
       JSON.stringify([sessionId, game.index, gameId]);
@@ -144,7 +144,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
 
   function stop(run: Run, reason: string): void {
     if (run.isDrained) return;
-    // The first reason is the cause; what comes after it only repeats the wish.
+    // Keeps the first reason, which is the cause. Later calls only repeat the request.
     run.stopReason ||= reason.slice(0, LONGEST_TEXT) || 'stopped';
     push(run.window, 'originals-challenge-stop', { runId: run.id, reason: run.stopReason });
   }
@@ -164,12 +164,12 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     run.stopSettling?.();
     if (active === run) active = null;
     tell(run, status);
-    // Called off before its first bet, as when the rules change while it loads: the next run has a window of its own.
+    // The run was stopped before its first bet, so its window is not needed. The next run opens a new one.
     if (run.stopReason && !run.hasBegun && !running.has(run.window)) run.window.close();
     else closeIfOver(run);
   }
 
-  /** Nobody can tell how the run's last bet has ended. The casino's record decides when the next run may start. */
+  /** The result of the last bet is unknown. The next run must wait until the casino lists no open bet. */
   function settle(run: Run): void {
     if (run.stopSettling) return;
     const look = async () => {
@@ -183,7 +183,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     run.stopSettling = clock.after(FIRST_LOOK_MS, look);
   }
 
-  /** The window of a run stays until its game, or the whole challenge, is over for everybody. */
+  /** Closes the window of a run after its game, or the whole challenge, is over for all players. */
   function closeIfOver(run: Run): void {
     const { plan, state, window, isDrained } = run;
     if (!isDrained || window.isClosed || running.has(window) || !state || state.error !== null) return;
@@ -197,7 +197,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     if (isSameChallenge && (state.phase === 'ended' || isWon)) window.close();
   }
 
-  // The application ends, and what it was still asking the casino would hold it up.
+  // The application is ending. Further questions to the casino would delay it.
   windows.allClosed.listen(() => {
     for (const run of runs.values()) {
       run.isDrained = true;
@@ -237,7 +237,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
 
   hub.answer('originals-challenge-state', ({ runId }, window) => {
     const run = runOf(window);
-    // A page that was loaded anew asks for the run of its beginning, whatever the page before has played since.
+    // A reloaded page asks for the first run of its window, even if others have followed.
     if (run?.id !== runId || run.isTakenUp) lose(window, 'window-reloaded');
     else if (!run.isDrained) {
       const { state, stopReason, postEnabled } = run;
@@ -265,7 +265,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   });
 }
 
-/** The plan, if it is whole, of this channel, and for the game that is to be opened. */
+/** Returns the plan. Null: it is incomplete, or for another channel or another game. */
 function readPlan({ challengePlan = '', gameId }: GameParams, channel: string): ChallengePlan | null {
   const plan = readJson(challengePlan);
   if (!isRecord(plan) || !isRecord(plan.config) || !isRecord(plan.game)) return null;

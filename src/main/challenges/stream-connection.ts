@@ -3,14 +3,14 @@ import { type Clock, LONGEST_TIMER_MS } from '../../common/clock.ts';
 import type { Fetch } from '../fetch.ts';
 
 export interface StreamHandlers {
-  /** The service has begun to answer. */
+  /** Called when the service begins to answer. */
   onOpen(): void;
   onData(text: string): void;
-  /** The connection is over. `retryAfterMs`: so long the service wants to be left alone. */
+  /** Called when the connection has ended. `retryAfterMs`: how long the service wants no new connection. */
   onEnd(reason: string, retryAfterMs: number): void;
 }
 
-/** Opens one connection. After the returned function was called, no handler is. */
+/** Opens a connection. Returns a function that closes it. After that, no handler is called. */
 export type ConnectStream = (handlers: StreamHandlers) => () => void;
 
 const HEAD_TIMEOUT_MS = 8000;
@@ -41,7 +41,7 @@ export function connectCentralStream(fetch: Fetch, address: string, clock: Clock
         return end('invalid_page');
       }
       if (!signal.aborted) onOpen();
-      // A letter of several bytes may be split over two pieces.
+      // A character of several bytes may be split between two pieces.
       const decoder = new TextDecoder();
       for await (const piece of response.body ?? []) {
         if (signal.aborted) return;
@@ -54,7 +54,7 @@ export function connectCentralStream(fetch: Fetch, address: string, clock: Clock
   };
 }
 
-/** How long the service wants to be left alone after a refusal. */
+/** Returns how long the service wants no new connection after a refusal. */
 export function centralRetryAfter(value: string | null, status: number, now: number): number {
   const text = value?.trim() ?? '';
   const ms = /^\d+$/.test(text) ? Number(text) * 1000 : Date.parse(text) - now;

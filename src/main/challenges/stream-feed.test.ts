@@ -164,7 +164,7 @@ test('silence ends a connection, and a question without any answer comes to its 
   const question = feed.get();
   await clock.pass(8000);
   assert.equal((await question).error, 'timeout');
-  // A service that is slow to answer isn't silent yet.
+  // The limit for silence begins with the first answer of the service.
   assert.equal(connections.length, 1);
   connections[0]?.onOpen();
   await clock.pass(4000);

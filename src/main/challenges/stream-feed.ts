@@ -16,28 +16,28 @@ const MOST_RETIRED = 8;
 
 type Content = NonNullable<StreamPacket['content']>;
 
-/** What the connection has brought, in the form in which it is told on. */
+/** The latest packet, the latest content, and how fresh they are. */
 interface Received {
   readonly packet: StreamPacket;
   readonly content: Content;
-  /** When the packet came. */
+  /** When the packet arrived. */
   readonly at: number;
-  /** How old the service's own reading was then. */
+  /** The age of the messages when the service sent the packet. */
   readonly ageMs: number;
-  /** When the channel was read, by this machine's clock. */
+  /** When the service read the channel, by the clock of this machine. */
   readonly verifiedAt: string | null;
 }
 
 interface Connection {
-  /** Null until the service begins to answer, for which it has a time limit of its own. */
+  /** When the service last sent something. Null: it has not answered yet. */
   heardAt: number | null;
   isSnapshotDue: boolean;
   close(): void;
 }
 
 /**
- * Keeps one connection to the challenge service from the first question until it may rest. Any doubt about what comes ends the
- * connection, and the next one begins with the whole channel; the last good messages stay, with the error beside.
+ * Keeps a connection to the challenge service, from the first `get` until `rest`. After an error, it connects
+ * again and receives the whole channel. Until then, it returns the last good messages with the error.
  */
 export function createStreamFeed(options: {
   readonly channel: string;
@@ -183,7 +183,7 @@ export function createStreamFeed(options: {
   };
 }
 
-/** Packets of one run of the service only go forward, and its messages change with their revision alone. */
+/** Fails if a packet is older than the last one, or if only the messages or only their revision changes. */
 function checkOrder({ packet: before, content }: Received, packet: StreamPacket): void {
   const goesBack =
     packet.seq < before.seq ||

@@ -59,7 +59,7 @@ function addAccount(accounts: Accounts, key: string, owner: string): SeedAccount
   return account;
 }
 
-/** Forgets every account that nothing depends on once the window `moving` has left its own. */
+/** Forgets the accounts that are not needed after the window `moving` has left its own. */
 function dropUnused({ byKey, owners }: Accounts, moving: string): void {
   const owned = new Set([...owners].map(([owner, auth]) => owner !== moving && byKey.get(auth.accountKey)));
   for (const [key, account] of byKey) {
@@ -69,8 +69,8 @@ function dropUnused({ byKey, owners }: Accounts, moving: string): void {
 }
 
 /**
- * Makes one account of those that turned out to be the same player's, so that his seed waits for the bets of
- * all his logins. Gives the windows whose account was joined by another.
+ * Combines the accounts that belong to the same player, so that a new seed waits for the bets of all logins.
+ * Returns the windows of the combined accounts.
  */
 export function mergeSeedAccounts(accounts: Accounts): string[] {
   const { byKey, owners } = accounts;
@@ -99,7 +99,7 @@ function moveInto(target: SeedAccount, source: SeedAccount): void {
   target.rotationAttempt ??= source.rotationAttempt;
   if (!source.reset) return;
   source.reset.account = target;
-  // Of two resets the one that is further on goes through with it; the other one takes over its outcome.
+  // The reset that has got further goes on. The other one waits for its result.
   if (!target.reset || source.reset.isPrepared) target.reset = source.reset;
 }
 

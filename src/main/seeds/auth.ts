@@ -4,18 +4,18 @@ import type { SeedAccountAuth } from './state.ts';
 
 const MAX_TOKEN = 4096;
 
-/** What a window says of its login. */
+/** What a window says about its login. Not checked yet. */
 export interface AccountRecord {
   readonly apiUrl?: unknown;
   readonly accessToken?: unknown;
   readonly bindingId?: unknown;
 }
 
-/** Whoever shares address and token shares the account. */
+/** Two windows with the same address and access token have the same account. */
 export function normalizeAuth(account: AccountRecord): SeedAccountAuth {
   const { apiUrl, accessToken, bindingId } = account;
   const url = typeof apiUrl === 'string' && URL.canParse(apiUrl) ? new URL(apiUrl) : null;
-  // An address with a login, a query or a fragment is more than the casino's bare endpoint.
+  // The address must not contain a login, a query or a fragment.
   const isEndpoint = url?.protocol === 'https:' && url.href === `https://${url.host}/_api/graphql`;
   if (!isEndpoint || typeof accessToken !== 'string' || !accessToken || accessToken.length > MAX_TOKEN) {
     throw new SeedError('A valid account is required for seed state.');

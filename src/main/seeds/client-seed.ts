@@ -6,10 +6,10 @@ const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789
 const LENGTH = 32;
 const ATTEMPTS = 64;
 const BATCHES = 64;
-/** The largest multiple of 62 in a byte: the bytes above it would favour the first eight characters. */
+/** The largest multiple of 62 in a byte. Larger bytes would make the first eight characters more likely. */
 const FAIR_BYTES = 248;
 
-/** 32 letters and digits, each equally likely, with at least one of each kind. */
+/** Returns 32 random letters and digits, with at least one capital, one small letter and one digit. */
 export function randomSeed(randomBytes: RandomBytes): string {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const seed = draw(randomBytes);

@@ -6,15 +6,15 @@ import type { SeedBetInfo } from '../../common/seeds.ts';
 import { type SeedCoordinatorOptions, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
 import { SeedError } from './error.ts';
 
-/** A casino where every login is a player of its own, unless `players` says otherwise. */
+/** A casino where each login is a different player, unless `players` says otherwise. */
 class Casino {
   readonly players: Record<string, string> = {};
   readonly mutations: string[] = [];
   clientSeed = 'first';
   activeBets: string[] = [];
-  /** Runs before an operation takes effect, and may fail or hold it. */
+  /** Runs before an operation takes effect. It can delay the operation or make it fail. */
   before: (request: SeedExecuteRequest) => unknown = () => {};
-  /** Runs before the answer leaves. */
+  /** Runs before the answer is sent. */
   after: (request: SeedExecuteRequest) => unknown = () => {};
 
   readonly execute = async (request: SeedExecuteRequest) => {
@@ -75,7 +75,7 @@ test('a lease lives from the request to the end of its bet', async () => {
   const state = () => [seeds.get('w1').pending, seeds.get('w1').active];
   await seeds.complete('w1', leaseId, { id: 'b1', active: true });
   assert.deepEqual(state(), [0, 1]);
-  // A request that goes on with the bet has no lease of its own.
+  // A step of an open bet has no lease of its own.
   await seeds.complete('w1', null, { id: 'b1', settled: true });
   assert.deepEqual(state(), [0, 0]);
 
@@ -118,12 +118,12 @@ test('a bet that leaves now is turned away while the seed changes, and let throu
   await waiting;
   casino.before = () => {};
 
-  // The next reset waits for this very bet: so the bet must not wait for the reset.
+  // The new reset waits for this bet, so the bet must not wait for the reset.
   await seeds.bind('w2', login('ann'));
   const reset = seeds.reset('w2');
   await clock.pass(10);
   const { leaseId } = await seeds.hold('w1', request);
-  // Its window may close: the reply is read all the same.
+  // The answer is read even if the window closes.
   await seeds.detach('w1');
   await clock.pass(10);
   assert.deepEqual([casino.mutations.length, seeds.get('w2').pending], [1, 1]);
@@ -173,7 +173,7 @@ test('a new seed whose answer was lost is looked up, and never sent a second tim
   await assert.rejects(seeds.reset('w1'), { code: 'SEED_RESET_UNCONFIRMED' });
   await assert.rejects(seeds.reset('w1'), /The previous seed reset is unconfirmed/);
   assert.equal(casino.mutations.length, 3);
-  // The player knows now; he is not kept from new seeds for ever.
+  // The player has been told, so the next reset may change the seed.
   casino.before = () => {};
   assert.equal((await seeds.reset('w1')).error, null);
   assert.deepEqual(casino.mutations.slice(3), [casino.clientSeed]);
@@ -228,7 +228,7 @@ test('a reset waits for open bets, but not for one that no window will end', asy
   await clock.pass(120_000);
   await endless;
 
-  // The hand of a closed window can only be finished at the casino.
+  // The hand of a closed window can only be finished on the casino's site.
   await seeds.bind('w2', login('ann'));
   await seeds.detach('w1');
   casino.activeBets = ['b2'];
@@ -258,7 +258,7 @@ test('a bet that comes during a reset waits for the new seed', async () => {
       seedOf[owner] = casino.clientSeed;
     });
   await seeds.bind('w2', login('ann'));
-  // Nobody knows yet whose login this is.
+  // The coordinator doesn't know yet that this login is Ann's.
   casino.players.other = 'ann';
   let waiting: Promise<unknown> = Promise.resolve();
   casino.before = async ({ operation }) => {
@@ -300,7 +300,7 @@ test('an account is given up when nothing needs it, and the seventeenth in use i
   await assert.rejects(seeds.bind('w17', login('one more')), /Too many seed accounts are open\./);
   await seeds.bind('w17', login('account 2'));
 
-  // Its bet keeps the account that the window leaves.
+  // The open bet still needs the old account.
   const leaseId = await bet('w3', 'r1');
   await assert.rejects(seeds.bind('w3', login('one more')), /Too many seed accounts are open\./);
   await seeds.complete('w3', leaseId, { settled: true });
@@ -323,7 +323,7 @@ test('the casino page is never asked to show two mirrors at once', async () => {
   const reset = seeds.reset('w1');
   await clock.pass(1000);
   await reset;
-  // The mirror of the reset itself comes last: there the new seed is sent.
+  // The mirror that changes the seed is asked last.
   assert.deepEqual(asked, [mirrors[1], mirrors[1], ...Array(5).fill(mirrors[0])]);
 });
 

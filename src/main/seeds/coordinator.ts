@@ -36,11 +36,10 @@ export interface SeedExecuteRequest {
 }
 
 export interface SeedCoordinatorOptions {
-  /** Asks the casino; gives its answer, read or as JSON text. */
+  /** Sends a request to the casino. Returns its answer, as JSON text or parsed. */
   readonly execute: (request: SeedExecuteRequest) => Promise<unknown>;
   readonly randomBytes: RandomBytes;
   readonly onChange?: (accountKey: string, snapshot: SeedSnapshot) => void;
-  /** A window's account has become part of another one. */
   readonly onOwnerKeyChanged?: (owner: string, accountKey: string) => void;
   /** How long a reset waits for open bets. */
   readonly drainMs?: number;
@@ -52,8 +51,8 @@ export interface SeedCoordinatorOptions {
 export type SeedCoordinator = ReturnType<typeof create>;
 
 /**
- * Lets the casino's seed of an account change only while none of its bets is open, in flight or of unknown
- * outcome, whichever window placed it. An owner is one window.
+ * Changes the casino's seed of an account only when none of its bets is open, in flight or uncertain, in any
+ * window. An `owner` is a window.
  */
 function create(options: SeedCoordinatorOptions) {
   if (typeof options.execute !== 'function' || typeof options.randomBytes !== 'function') {
@@ -107,25 +106,24 @@ function create(options: SeedCoordinatorOptions) {
     },
   };
 
-  /** One save after the other, each with the state of its own moment. */
   function save(write: (state: SeedExport) => unknown): Promise<unknown> {
     const state = exportState(accounts);
     saved = saved.catch(() => {}).then(() => write(state));
     return saved;
   }
 
-  /** What a new bet of the account has to wait for. */
+  /** Returns what a new bet of the account must wait for. */
   function obstacle(account: SeedAccount): Promise<unknown> | null {
     if (seeds.preparing) return next(seeds.prepared);
     if (account.reset) return account.reset.outcome;
-    // Any of the running resets may turn out to be the same player's.
+    // Each running reset may turn out to belong to the same player.
     if (account.userId === null && seeds.resets.size > 0) {
       return Promise.allSettled([...seeds.resets].map((reset) => reset.outcome));
     }
     return null;
   }
 
-  /** Nothing may come between the look at the resets and this. */
+  /** Call this right after `obstacle`, without an `await`: a reset could begin in between. */
   async function lease(
     account: SeedAccount,
     owner: string,
@@ -157,19 +155,19 @@ function create(options: SeedCoordinatorOptions) {
       return accounts.owners.has(owner) ? snapshotOf(accountOf(accounts, owner)) : EMPTY_SNAPSHOT;
     },
 
-    /** Asked before a bet request leaves. */
+    /** Called before a bet is sent. Waits until the seed may be used. */
     async reserve(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
       for (;;) {
         seeds.assertAlive();
         const account = accountOf(accounts, owner);
-        // A reset waits for the leases that are out: who has one must not wait for the reset.
+        // A reset waits for all leases, so a request that has one must not wait for the reset.
         const wait = knownTicket(account, owner, request.requestId) ? null : obstacle(account);
         if (!wait) return lease(account, owner, request);
         await wait;
       }
     },
 
-    /** The same for a bet that leaves at once or not at all. Its end is told whether or not its window lives. */
+    /** Like `reserve`, but fails instead of waiting. The bet's end is reported even if its window closes. */
     async hold(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
       seeds.assertAlive();
       const account = accountOf(accounts, owner);
@@ -182,7 +180,7 @@ function create(options: SeedCoordinatorOptions) {
       return ticket;
     },
 
-    /** A reply has named the bet. Without a lease id the bet's own id finds the window's lease. */
+    /** Called when an answer has named the bet. Without a lease id, the bet's own id finds the lease. */
     async complete(owner: string, leaseId: string | null, info: SeedBetInfo): Promise<void> {
       seeds.assertAlive();
       const id = isIdText(info.id) ? info.id : undefined;
@@ -192,7 +190,7 @@ function create(options: SeedCoordinatorOptions) {
       await seeds.notifySeedChange(held.account);
     },
 
-    /** The request has brought no bet that anybody could read. */
+    /** Called when a request has brought no readable bet. */
     async fail(owner: string, leaseId: string, fate: Exclude<Fate, 'answered'>): Promise<void> {
       seeds.assertAlive();
       const held = findLease(accounts, owner, leaseId);
@@ -201,7 +199,7 @@ function create(options: SeedCoordinatorOptions) {
       await seeds.notifySeedChange(held.account);
     },
 
-    /** A step of an open bet has brought no answer: the window's open bets of the game may be over by now. */
+    /** Called when a step got no answer. The window's open bets of this game may be over. */
     async loseSight(owner: string, game: string): Promise<void> {
       seeds.assertAlive();
       for (const held of openLeases(accounts, owner, game)) {
@@ -215,7 +213,7 @@ function create(options: SeedCoordinatorOptions) {
       return resetSeed(seeds, owner);
     },
 
-    /** The window has gone. */
+    /** Called when a window has closed. */
     async detach(owner: string): Promise<void> {
       const left = new Set(allAccounts(accounts).filter((account) => detachLeases(account, owner)));
       if (accounts.owners.has(owner)) left.add(accountOf(accounts, owner));
@@ -242,7 +240,7 @@ function create(options: SeedCoordinatorOptions) {
   }
 }
 
-/** A listener's own trouble is none of the coordinator's. */
+/** An error in a listener must not affect the coordinator. */
 function quietly(tell: () => unknown): void {
   try {
     tell();

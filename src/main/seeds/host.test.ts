@@ -85,7 +85,7 @@ test('every window of an account hears of a change, each under its own binding',
   })) as SeedLeaseTicket;
   await ask(first, 'reserve', { request: { requestId: 'r2', game: 'dice' } });
   await clock.pass(1000);
-  // Changes that follow each other closely come as one.
+  // Changes in quick succession are reported together.
   for (const [page, bindingId] of [
     [first, 'one'],
     [second, 'two'],
@@ -146,7 +146,7 @@ test('the reply to a bet decides what becomes of its lease, without a further me
     assert.equal(answer, reply);
     assert.deepEqual(state(), left, what);
 
-    // The hand is played to its end, under the lease that it has.
+    // The hand is played to its end. It keeps its lease.
     if (left[1] === 0) continue;
     const end = { ...reply, body: JSON.stringify({ diceRoll: settled }) };
     await host.hold(page, { requestId: 'r2', game: 'dice', goesOn: true }, async () => end);
@@ -171,7 +171,6 @@ test('a new seed waits for an open hand, but not for one that no window can end 
     assert.deepEqual([state().pending, state().active], [0, 1]);
     const step = { requestId: 'r2', game: 'blackjack', goesOn: true };
     await lose(page, () => host.hold(page, step, () => Promise.reject(new Error('Lost.'))));
-    // The casino lists no open bet any more.
     const { active, pending } = await host.service.reset(`window:${beside.id}`);
     assert.deepEqual([active, pending], [0, 0], why);
   }

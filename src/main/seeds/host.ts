@@ -26,19 +26,17 @@ import { refusalOf } from './seed-pair.ts';
 
 export interface SeedStateHostOptions {
   readonly hub: Pick<Hub, 'answer'>;
-  /** Sends a request through the casino page. */
   readonly execute: (request: BridgeGraphqlRequest) => Promise<BridgeReply>;
   readonly clock?: Clock;
 }
 
 export interface SeedStateHost {
   readonly service: SeedCoordinator;
-  /** Binds a window to the casino account that it plays with. */
   bindAuth(page: ShellWindow, account: AccountRecord): Promise<SeedSnapshot>;
   handle(page: ShellWindow, request: unknown): Promise<SeedReply>;
   /**
-   * Sends a bet of the window while the seed of its account is held in place. Fails with `SEED_HELD`, and sends
-   * nothing, while the seed changes.
+   * Sends a bet and keeps the seed of its account unchanged until the answer. Fails with `SEED_HELD`, without
+   * sending the bet, if the seed is about to change.
    */
   hold(page: ShellWindow, seed: SeedHold, send: () => Promise<BridgeReply>): Promise<BridgeReply>;
   dispose(): void;
@@ -46,10 +44,10 @@ export interface SeedStateHost {
 
 interface SeedPageBinding {
   readonly sender: ShellWindow;
-  /** Follows the account when it joins another one. */
+  /** Changes when the account is combined with another one. */
   key: string;
   readonly bindingId: string | null;
-  /** What it last heard of its account. */
+  /** The last state that the window was told. */
   told?: SeedSnapshot;
   readonly stopWatching: () => void;
 }
@@ -57,16 +55,15 @@ interface SeedPageBinding {
 const OWNER_PREFIX = 'window:';
 const MAX_REQUEST_BYTES = 12_288;
 const NEWS_DELAY_MS = 50;
-/** Ten windows at full pace open and close two hundred bets a second, and none of them acts on their number. */
+/** The delay for news about the number of open bets, which may change hundreds of times a second. */
 const COUNTS_DELAY_MS = 1000;
 const REST_MS = 250;
-/** Only the moment of the bet is wrong. */
+/** After these errors, the window may make a new bet. */
 const HELD_BACK: Readonly<Record<string, string>> = {
   [SEED_HELD]: SEED_HELD,
   SEED_PENDING_LIMIT: COMPUTER_BUSY,
 };
 
-/** Connects the windows with the one seed coordinator. */
 export function installSeedStateHost({
   hub,
   execute,
@@ -123,7 +120,7 @@ export function installSeedStateHost({
     return service.bind(owner, auth);
   }
 
-  /** Nobody plays on in a page that has crashed, just as in one that has closed. */
+  /** After a crash, nobody plays on in a page, just as after closing it. */
   function watch(page: ShellWindow, leave: () => Promise<void>): () => void {
     const ears = [page.closed, page.crashed].map((gone) => gone.listen(() => void leave().catch(() => {})));
     return () => {
@@ -173,12 +170,12 @@ export function installSeedStateHost({
   ): Promise<BridgeReply> {
     const owner = ownerKey(page);
     const leaseId = goesOn ? null : await takeLease(owner, { requestId, game });
-    // It ends at once. The windows hear of it later, and the bet waits for none of them.
+    // Not awaited, so that the window gets its answer at once.
     const end = (outcome: SeedOutcome) => void tellEnd(outcome).catch(() => {});
     const tellEnd = async (outcome: SeedOutcome) => {
       if (typeof outcome === 'object') await service.complete(owner, leaseId, outcome);
       else if (leaseId !== null) await service.fail(owner, leaseId, outcome);
-      // A step that was refused, or never left, leaves the open bet as it was.
+      // After a refused or unsent step, the bet is still open.
       else if (outcome === 'uncertain') await service.loseSight(owner, game);
     };
     try {
@@ -193,12 +190,12 @@ export function installSeedStateHost({
 
   async function takeLease(owner: string, request: SeedReservation): Promise<string> {
     try {
-      // A window that has just loaded may not have said whose it is.
+      // A new window may not have named its account yet.
       if (!pages.has(owner)) throw new SeedError('The account of the bet is not known yet.', SEED_HELD);
       return (await service.hold(owner, request)).leaseId;
     } catch (error) {
       const code = HELD_BACK[(error as SeedError).code];
-      // Its window would make another one at once, again and again.
+      // Without this pause, the window would try again at once, over and over.
       if (code) await wait(REST_MS, clock);
       throw Object.assign(error as Error, { code: code ?? REQUEST_NOT_SENT });
     }

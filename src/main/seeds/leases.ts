@@ -8,7 +8,6 @@ import type { Accounts, SeedAccount, SeedLease } from './state.ts';
 
 const MAX_LEASES = 512;
 
-/** The lease that a request has already. */
 export function knownTicket(
   { requests, leases }: SeedAccount,
   owner: string,
@@ -36,7 +35,7 @@ export function takeLease(
   return { ticket, isNew: true };
 }
 
-/** Bets of unknown result hold up a reset, not other bets; and one of them holds it up as well as many. */
+/** Removes the oldest uncertain bet, but never the last one: a single one is enough to delay a reset. */
 function makeRoom(account: SeedAccount): boolean {
   const [oldest, another] = uncertainLeases(account);
   return another !== undefined && account.leases.delete(oldest!.leaseId);
@@ -54,8 +53,9 @@ export interface HeldLease {
 }
 
 /**
- * The lease with this id or, without one, the window's lease of this bet: a request that goes on with an open
- * bet has none of its own. A window that has changed its account still settles the bets that it left behind.
+ * Returns the lease with this id. Without an id, returns the window's lease for the bet, because steps have
+ * no lease of their own. Searches all accounts: a window that has changed its account may still have bets in
+ * the old one.
  */
 export function findLease(
   accounts: Accounts,
@@ -74,7 +74,6 @@ export function findLease(
   return undefined;
 }
 
-/** The bets of a game that a window has to play on. */
 export function openLeases(accounts: Accounts, owner: string, game: string): HeldLease[] {
   return allAccounts(accounts).flatMap((account) =>
     [...account.leases.values()]
@@ -105,7 +104,6 @@ export function failLease({ account, lease }: HeldLease, fate: Exclude<Fate, 'an
   }
 }
 
-/** The window has gone. */
 export function detachLeases(account: SeedAccount, owner: string): boolean {
   const leases = [...account.leases.values()].filter((lease) => lease.owner === owner);
   for (const lease of leases) {
@@ -115,7 +113,7 @@ export function detachLeases(account: SeedAccount, owner: string): boolean {
   return leases.length > 0;
 }
 
-/** Whether a window will still hear of the lease's end. */
+/** Whether a window will still report the end of the bet. */
 function isAttended(lease: SeedLease): boolean {
   return !lease.detached && !lease.restored;
 }
@@ -131,10 +129,10 @@ export function applySeedPair(account: SeedAccount, pair: SeedPair): void {
   }
 }
 
-/** Whether the account waits for a bet to end. Fails when it has one that will never end by itself. */
+/** Whether the account must wait for a bet to end. Fails if the bet is open in no window. */
 export function hasOpenBets(account: SeedAccount): boolean {
   const leases = [...account.leases.values()];
-  // The reply that is still out may be the one that names the bet.
+  // The missing answer may be the one that names an open bet.
   if (leases.some(({ phase }) => phase === 'pending')) return true;
   const active = leases.filter(({ phase }) => phase === 'active');
   const played = new Set(active.filter(isAttended).map(({ id }) => id));
@@ -143,7 +141,7 @@ export function hasOpenBets(account: SeedAccount): boolean {
   return active.length > 0;
 }
 
-/** Bets that nobody could tell the result of. They are no more once the casino lists no open bet. */
+/** Returns the uncertain bets. They no longer matter if the casino lists no open bet. */
 export function uncertainLeases({ leases }: SeedAccount): SeedLease[] {
   return [...leases.values()].filter(({ phase }) => phase === 'uncertain');
 }
@@ -156,7 +154,7 @@ function handInTheWay(account: SeedAccount, games: readonly string[]): SeedError
   return blockedBy(games, text, code);
 }
 
-/** Why the seed can't change, and in which games the player finds the bets that keep it. */
+/** Returns the error that tells the player why the seed can't change, and which games have open bets. */
 export function blockedBy(games: Iterable<string>, text: string, code: string): SeedError {
   const titles = new Set([...games].map((game) => getGame(game)?.title ?? game).filter(Boolean));
   return new SeedError(titles.size > 0 ? `${text} Open: ${[...titles].join(', ')}.` : text, code);

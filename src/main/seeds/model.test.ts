@@ -4,7 +4,7 @@ import { Day } from './test-day.ts';
 
 const RUNS = 10_000;
 
-// The test runner follows every promise of a running test, and here are millions: so they come before it.
+// The test runner tracks all promises of a running test. Here are millions, so they run before the test.
 const rotations = await liveDays().catch((fault: Error) => fault);
 
 test(`${RUNS} random days: no seed changes below an open bet, and no settled bet leaves a lease`, () => {

@@ -5,7 +5,7 @@ import { isRefused } from '../../common/refusals.ts';
 import { findResponse, hasSpinsLeft, isBetId, parseSettled, wasAnswered } from '../../common/replies.ts';
 import type { SeedBetInfo } from '../../common/seeds.ts';
 
-/** How a bet request leaves the player's seed: with a bet that is over or still open, or with what became of it. */
+/** What became of a bet request: a bet that is open or settled, or the reason why there is none. */
 export type SeedOutcome = SeedBetInfo | Exclude<Fate, 'answered'>;
 
 export function readOutcome(reply: BridgeReply, game: string): SeedOutcome {

@@ -8,7 +8,7 @@ import { applySeedPair, blockedBy, hasOpenBets, uncertainLeases } from './leases
 import { LOGIN_REJECTED, REFUSED_BY_CASINO, type SeedPair } from './seed-pair.ts';
 import type { Reset, SeedAccount, SeedAccountAuth, Seeds } from './state.ts';
 
-/** Gives the account a new seed, or the outcome of the reset that is already doing so. */
+/** Gives the account a new seed. If a reset is running already, returns its result. */
 export async function resetSeed(seeds: Seeds, owner: string): Promise<SeedSnapshot> {
   for (;;) {
     const account = accountOf(seeds.accounts, owner);
@@ -24,7 +24,7 @@ function beginReset(seeds: Seeds, owner: string, account: SeedAccount): Reset {
     isPrepared: false,
     outcome: Promise.resolve().then(() => carryOut(seeds, owner, reset)),
   };
-  // Whoever asked for the reset hears of its failure; a bet that waits for it may not be there.
+  // The caller of the reset gets the error. Without this line, it could also count as unhandled.
   reset.outcome.catch(() => {});
   account.reset = reset;
   seeds.preparing = reset;
@@ -50,13 +50,13 @@ async function carryOut(seeds: Seeds, owner: string, reset: Reset): Promise<Seed
     openGate(seeds, reset);
     seeds.resets.delete(reset);
     if (reset.account.reset === reset) reset.account.reset = null;
-    // What has happened at the casino stands, whether or not it could be saved.
+    // The result at the casino is valid even if the new state can't be saved.
     await seeds.notifySeedChange(reset.account).catch(() => {});
   }
   return snapshotOf(reset.account);
 }
 
-/** Looks at the seeds of every account, to learn which of them are the same player's. */
+/** Asks for the seeds of all accounts, to learn which accounts belong to the same player. */
 async function prepare(seeds: Seeds, owner: string, reset: Reset): Promise<void> {
   const rejected = await refreshAccounts(seeds, owner, reset.account.auth?.origin);
   const account = accountOf(seeds.accounts, owner);
@@ -84,8 +84,8 @@ function openGate(seeds: Seeds, reset: Reset): void {
 }
 
 /**
- * Gives the accounts whose login the casino rejects: it places no bets either. `lastOrigin`: the mirror where the
- * reset goes on.
+ * Returns the accounts whose login the casino rejects. They can't place bets either. `lastOrigin`: the mirror
+ * to ask last, because the reset needs it next.
  */
 async function refreshAccounts(
   seeds: Seeds,
@@ -108,7 +108,6 @@ async function refreshAccounts(
     }
   };
   const pairs: [string, SeedPair][] = [];
-  // The casino page shows one mirror at a time: a question to the next one would tear it from this one.
   for (const origin of origins) {
     const answers = [...logins.values()].filter((auth) => auth.origin === origin).map(ask);
     await Promise.allSettled(answers);
@@ -124,7 +123,6 @@ async function refreshAccounts(
   return new Set([...rejected].map((key) => seeds.accounts.byKey.get(key)));
 }
 
-/** Waits until no bet of the account is open. */
 function drainLeases(seeds: Seeds, reset: Reset): Promise<void> {
   return new Promise((resolve, reject) => {
     const end = (settle: () => void) => {
@@ -155,7 +153,7 @@ async function rotate(seeds: Seeds, reset: Reset): Promise<void> {
   const doubtful = uncertainLeases(account);
   const pair = await seeds.runSeedOperation(account.auth, 'UserSeedPair');
   applySeedPair(account, pair);
-  // Whatever became of these bets: they are not open.
+  // The casino lists no open bet, so the uncertain bets are over.
   if (pair.activeBets.size === 0) for (const { leaseId } of doubtful) account.leases.delete(leaseId);
   if (pair.activeBets.size > 0 || account.leases.size > 0) {
     const text = 'Finish every active hand before resetting seeds.';
@@ -163,7 +161,7 @@ async function rotate(seeds: Seeds, reset: Reset): Promise<void> {
   }
   const earlier = account.rotationAttempt;
   if (earlier && pair.clientSeed !== earlier.seed) {
-    // The player is told once. So old a request arrives no more, and the next reset may send another.
+    // The player is told only once. The old request can no longer arrive, so the next reset may go on.
     account.rotationAttempt = null;
     throw new SeedError(
       'The previous seed reset is unconfirmed. Check seed state on Stake before another reset.',
@@ -181,7 +179,7 @@ async function rotate(seeds: Seeds, reset: Reset): Promise<void> {
   await seeds.notifySeedChange(account);
 }
 
-/** Sends the new seed once. When the answer is lost, the casino's present seed tells whether it arrived. */
+/** Sends the new seed once. If the answer is lost, asks the casino for its current seed. */
 async function sendRotation(seeds: Seeds, account: SeedAccount, seed: string): Promise<SeedPair> {
   const { auth } = account;
   let refusal: SeedError | null = null;

@@ -13,10 +13,7 @@ export interface SavedAccount
   readonly leases: readonly Readonly<SeedLease>[];
 }
 
-/**
- * Everything about seeds that must outlive the application; windows bind again. Our own host saves none of it: it ends
- * with its windows, and asks the casino anew. One that is started and ended more often can.
- */
+/** The state that can be saved. The application doesn't save it: it asks the casino after each start. */
 export interface SeedExport {
   readonly version: number;
   readonly accounts: readonly SavedAccount[];
@@ -39,7 +36,7 @@ export function exportState(accounts: Accounts): SeedExport {
   };
 }
 
-/** Gives the account table. What can't be read is left out. */
+/** Returns the accounts by their keys. Unreadable entries are left out. */
 export function restoreState(state: unknown): Map<string, SeedAccount> {
   const byKey = new Map<string, SeedAccount>();
   if (!isRecord(state) || state.version !== VERSION || !Array.isArray(state.accounts)) return byKey;

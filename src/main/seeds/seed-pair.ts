@@ -4,12 +4,12 @@ import { SeedError } from './error.ts';
 
 export type SeedOperation = 'UserSeedPair' | 'RotateSeedPair';
 
-/** The seeds that the casino uses for a player, and the bets that keep it from changing them. */
+/** The player's seeds at the casino, and the open bets that keep them from changing. */
 export interface SeedPair {
   readonly userId: string;
   readonly clientSeed: string;
   readonly serverSeedId: string;
-  /** What the casino calls their games, by the ids of the bets. */
+  /** The casino's names of the games, by the ids of the bets. */
   readonly activeBets: ReadonlyMap<string, string>;
 }
 
@@ -34,7 +34,7 @@ export const ROTATE = `mutation RotateSeedPair($seed: String!) {
   }
 }`;
 
-/** The codes of two answers that end all doubt: nothing was changed, or the casino knows no such login. */
+/** After an error with one of these codes, nothing has changed at the casino. */
 export const REFUSED_BY_CASINO = 'SEED_REFUSED';
 export const LOGIN_REJECTED = 'SEED_LOGIN_REJECTED';
 
@@ -75,7 +75,7 @@ export function userData(answer: unknown, operation: SeedOperation): SeedPair {
   return { userId, clientSeed, serverSeedId, activeBets };
 }
 
-/** The code of a refusal; undefined when the answer may hide that something was done. */
+/** Returns the code of a refusal. Undefined: the request may have taken effect. */
 export function refusalOf(reply: unknown, status?: number): string | undefined {
   if (lacksLogin(reply, status)) return LOGIN_REJECTED;
   return isRefused(reply, status) ? REFUSED_BY_CASINO : undefined;

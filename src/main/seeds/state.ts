@@ -5,7 +5,6 @@ import type { Emitter } from '../../common/signal.ts';
 import type { RandomBytes } from './client-seed.ts';
 import type { SeedOperation, SeedPair } from './seed-pair.ts';
 
-/** One login at the casino. */
 export interface SeedAccountAuth {
   readonly apiUrl: string;
   readonly origin: string;
@@ -16,64 +15,61 @@ export interface SeedAccountAuth {
 
 export interface SeedAccount {
   readonly key: string;
-  /** The login last bound to the account. */
+  /** The latest login of the account. */
   auth: SeedAccountAuth | null;
-  /** The casino's own name of the player; unknown until the first look at his seeds. */
+  /** The casino's id of the player. Null until the first request for the seeds. */
   userId: string | null;
   clientSeed: string | null;
   serverSeedId: string | null;
   error: string | null;
   reset: Reset | null;
-  /** A seed that was sent to the casino and never confirmed. */
+  /** A seed that was sent to the casino but never confirmed. */
   rotationAttempt: { readonly seed: string } | null;
-  /** The bets that the casino last reported open, each with the name of its game. */
+  /** The open bets in the casino's last answer, with the names of their games. */
   externalActive: Map<string, string>;
   readonly leases: Map<string, SeedLease>;
-  /** A request that asks again gets the lease that it already has. */
+  /** A repeated request gets the same lease. */
   readonly requests: RecentMap<string, SeedLeaseTicket>;
-  /** An answer of the casino that still lists one of these bets is older than the bet's end. */
+  /** If the casino still lists one of these bets as open, its answer is out of date. */
   readonly settled: RecentMap<string, true>;
 }
 
 export interface Accounts {
-  /** In the order in which they were made. Logins that proved to be one player's name the same account. */
+  /** In the order of their creation. Several logins of one player have the same account. */
   readonly byKey: Map<string, SeedAccount>;
-  /** The login that each window was last bound with. */
+  /** The latest login of each window. */
   readonly owners: Map<string, SeedAccountAuth>;
 }
 
-/** One bet request of one window, from before it leaves until its bet is over. */
+/** A lease keeps the seed unchanged for one bet, from before its request until its end. */
 export interface SeedLease {
   readonly leaseId: string;
   readonly owner: string;
   readonly requestKey: string;
   readonly game: string;
-  /** `uncertain`: nobody can tell whether the bet was placed. */
+  /** `pending`: no answer yet. `active`: the bet is open. `uncertain`: nobody knows whether it was placed. */
   phase: 'pending' | 'active' | 'uncertain';
-  /** The casino's name of the bet, once a reply has told it. */
+  /** The casino's id of the bet. Null until an answer has named it. */
   id: string | null;
-  /** The request has left, and we learn of its reply whether or not its window is still there. */
+  /** The main process has sent the request and gets the answer, even if the window closes. */
   isCarried?: boolean;
-  /** The window has gone, and nobody will play on with the bet. */
+  /** The window has closed, so nobody plays on with the bet. */
   detached?: boolean;
   restored?: boolean;
 }
 
-/**
- * The way of an account to a new seed. While it is prepared, no window gets a lease; after that, only the
- * windows of its own account wait for it.
- */
+/** A change of the seed. At first no window gets a lease, and later only windows of other accounts. */
 export interface Reset {
-  /** Follows the account when it joins another one. */
+  /** Changes when the account is combined with another one. */
   account: SeedAccount;
   isPrepared: boolean;
   readonly outcome: Promise<SeedSnapshot>;
 }
 
-/** What the steps of a reset share with the coordinator. */
+/** What the coordinator and the steps of a reset share. */
 export interface Seeds {
   readonly accounts: Accounts;
-  /** The reset that looks at all accounts just now. */
+  /** The reset that is asking for the seeds of all accounts. */
   preparing: Reset | null;
   readonly prepared: Emitter;
   readonly resets: Set<Reset>;

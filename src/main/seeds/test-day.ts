@@ -5,16 +5,16 @@ import type { SeedAccountAuth } from './state.ts';
 
 const STEPS = 40;
 
-/** A bet as it really stands, beside what its window has told the coordinator. */
+/** The true state of a bet, which the coordinator may not know. */
 interface Bet {
   readonly id: string;
   readonly user: string;
-  /** From the moment it may leave. */
+  /** True as soon as the bet may be sent. */
   isOpen: boolean;
   readonly owner: string;
   readonly leaseId: string;
   isAtCasino: boolean;
-  /** The window has read the reply and shows the open hand. */
+  /** The window has read the answer and shows the open hand. */
   isSeen: boolean;
   isTold: boolean;
   window: Window | null;
@@ -25,7 +25,7 @@ interface Window {
   user: string;
 }
 
-/** A casino, its players and their windows, in an order of events that the number of the run decides. */
+/** A random day of a casino and its players. The number of the run decides the order of events. */
 export class Day {
   rotations = 0;
   readonly #run: number;
@@ -35,7 +35,7 @@ export class Day {
   readonly #clientSeeds = new Map<string, string>();
   readonly #bets: Bet[] = [];
   #windows: Window[] = [];
-  /** What is on its way: requests, replies, timers. Any of them may be next. */
+  /** Requests, answers and timers that are under way. Any of them may happen next. */
   #events: (() => void)[] = [];
   #unanswered = 0;
   #count = 0;
@@ -82,7 +82,7 @@ export class Day {
     this.#bind(window);
   }
 
-  /** Two players, each with two logins; the second player's are on another mirror. */
+  /** There are two players with two logins each. Each player uses a different mirror. */
   #bind(window: Window): void {
     window.user = this.#pick(['ann', 'bob'])!;
     const accountKey = `${window.user}:${this.#pick([1, 2])}`;
@@ -101,7 +101,7 @@ export class Day {
     const id = `bet:${++this.#count}`;
     const { owner } = window;
     const { leaseId } = await this.#takeLease(owner, { requestId: id, game: 'mines' });
-    // From here on the main process carries the request, whatever becomes of the window.
+    // From here on, the main process sends the request, even if the window closes.
     const isShown = this.#windows.includes(window);
     const bet: Bet = {
       id,
@@ -127,7 +127,7 @@ export class Day {
     });
   }
 
-  /** While the seed changes the window waits, and then sends the same request. */
+  /** If the seed is changing, the window waits and sends the same request again. */
   async #takeLease(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
     try {
       return await this.#seeds.hold(owner, request);
@@ -138,7 +138,7 @@ export class Day {
     }
   }
 
-  /** The player plays on in the window, or on the casino's own site when the window has gone or knows nothing. */
+  /** The player finishes the hand in its window or, if the window doesn't show it, on the casino's site. */
   #finishHand(window: Window): void {
     const hand = this.#bets.find(
       (bet) => bet.isAtCasino && (bet.window === null || bet.window === window || !bet.isSeen),
@@ -160,7 +160,7 @@ export class Day {
     this.#track(this.#seeds.fail(bet.owner, bet.leaseId, fate));
   }
 
-  /** The casino's side of a seed operation: the request arrives some time, and its answer later or never. */
+  /** Plays the casino. A request may arrive late, and its answer may come later or never. */
   async #answer({ auth, operation, variables }: SeedExecuteRequest): Promise<unknown> {
     if (operation === 'UserSeedPair') return this.#exchange(() => ({ user: this.#userData(auth) }));
     const user = userOf(auth.accountKey);
@@ -209,7 +209,7 @@ export class Day {
     );
     for (const bet of this.#bets) {
       if (bet.isTold) this.#check(!held.has(bet.leaseId), `${bet.id} is settled and left a lease`);
-      // An open hand without a window is safe without a lease: the casino itself reports it.
+      // Without a window, an open hand needs no lease: the casino lists it.
       const needsLease = bet.isOpen && (bet.window !== null || !bet.isAtCasino);
       if (needsLease) this.#check(held.has(bet.leaseId), `${bet.id} may be open and has no lease`);
     }
@@ -221,7 +221,7 @@ export class Day {
     return userOf(account?.key ?? '');
   }
 
-  /** A refusal is as good as an answer; only silence is a fault. */
+  /** A refusal is a valid result. Only a missing answer is a fault. */
   #track(work: Promise<unknown>): void {
     this.#unanswered += 1;
     const end = () => {
@@ -262,7 +262,7 @@ function userOf(accountKey: string): string {
   return accountKey.split(':')[0]!;
 }
 
-/** A small generator, so that the number of a failed run brings the same run back. */
+/** The same number always gives the same run, so that a failed one can be repeated. */
 function seededRandom(seed: number): () => number {
   let state = seed;
   return () => {

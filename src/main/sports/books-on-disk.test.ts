@@ -104,14 +104,14 @@ test('books that cannot be read are not written over', async () => {
     const path = newPath();
     mkdirSync(join(path, '..'));
     writeFileSync(path, text);
-    // Only its owner can mend the file, or put it away.
+    // Only the player can repair or move the file, so the message ends with its path.
     const names = ({ message }: Error) => /cannot be read/.test(message) && message.endsWith(path);
     await assert.rejects(BooksOnDisk.open(path), names);
     assert.equal(readFileSync(path, 'utf8'), text);
   }
 });
 
-/** What the casino says of a copy that is over. */
+/** The fields of a copy after the casino has settled its bet. */
 const over = (status: string): Partial<CopyRecord> => ({
   state: 'settled',
   row: { status, active: false, payout: 0 } as OwnSportBet,

@@ -12,22 +12,22 @@ import { writeDurably } from './durable-file.ts';
 const EMPTY: SportsCopyStore = { version: 1, saved: null, records: [], reservations: [] };
 
 const MOST_DECIDED = 500;
-/** Of the copies in the books. Older books hold further ones: nobody knows any more whether those events are over. */
+/** Limits the keys of saved copies. Further keys from older versions don't count, but stay reserved. */
 const MOST_KEYS = 20_000;
 const LONGEST_RECORD_KEY = 200;
 const LONGEST_KEY = 4000;
 
-/** Gives the next state; null: all stays as it is. */
+/** Returns the next state. Null: nothing changes. */
 type Step = (store: SportsCopyStore) => SportsCopyStore | null;
 
 /**
- * The books of one player's copies, in a file. What they say is on the disk: a change counts once it has been
- * written, and when it can't be, nothing has changed.
+ * Keeps the books of one player's copies in a file. A change counts after it is on the disk. If it can't be
+ * written, nothing changes.
  */
 export class BooksOnDisk {
   readonly #path: string;
   #store: SportsCopyStore;
-  /** Changes go one after the other. */
+  /** The last change. The next one waits for it. */
   #last: Promise<unknown> = Promise.resolve();
 
   private constructor(path: string, store: SportsCopyStore) {
@@ -36,8 +36,8 @@ export class BooksOnDisk {
   }
 
   /**
-   * Fails when there are books that can't be read. They are never written over: they keep bets from being copied twice.
-   * Where there are none, those at `formerPath` move here.
+   * Fails if the books can't be read. They are never overwritten, because they keep bets from being copied
+   * twice. If there are none, those at `formerPath` are moved to `path`.
    */
   static async open(path: string, formerPath = path): Promise<BooksOnDisk> {
     try {
@@ -53,7 +53,7 @@ export class BooksOnDisk {
     }
   }
 
-  /** For a window that begins: whoever sent the requests that are still open is gone, and nobody knows their end. */
+  /** Called when a window starts. Copies that an earlier window was still placing become uncertain. */
   async begin(): Promise<SportsCopyStore> {
     await this.#change((store) =>
       store.records.some(({ state }) => state === 'submitting')
@@ -63,7 +63,7 @@ export class BooksOnDisk {
     return this.#store;
   }
 
-  /** Enters a copy that is to be placed now. False: something of it has been copied before. */
+  /** Adds a copy that is to be placed now. False: a part of it was copied before. */
   reserve(record: CopyRecord): Promise<boolean> {
     return this.#change((store) => {
       const taken = new Set(store.reservations);
@@ -76,7 +76,7 @@ export class BooksOnDisk {
     });
   }
 
-  /** Enters what has become of copies. */
+  /** Saves what has become of copies, and removes old results. */
   keep(changed: readonly CopyRecord[]): Promise<boolean> {
     const news = new Map(changed.map((record) => [record.key, record]));
     return this.#change((store) => {
@@ -86,7 +86,7 @@ export class BooksOnDisk {
     });
   }
 
-  /** Takes a copy out again. Only for one that was certainly not placed. */
+  /** Removes a copy. Only for a copy that was certainly not placed. */
   release(key: string): Promise<boolean> {
     return this.#change((store) => without(store, (record) => record.key === key));
   }
@@ -113,7 +113,7 @@ export class BooksOnDisk {
   }
 }
 
-/** Null: there is no such file. */
+/** Null: the file doesn't exist. */
 function unlessMissing<T>(reading: Promise<T>): Promise<T | null> {
   return reading.catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return null;
@@ -125,7 +125,7 @@ function withoutSender(record: CopyRecord): CopyRecord {
   return record.state === 'submitting' ? { ...record, state: 'uncertain' } : record;
 }
 
-/** What is decided is history: the casino has it too, and takes no bet on it any more. */
+/** Returns the oldest decided copies. The casino lists them too, and takes no more bets on their events. */
 function oldResults(records: readonly CopyRecord[]): ReadonlySet<CopyRecord> {
   const isDecided = ({ state, row }: CopyRecord) =>
     state === 'settled' && DECIDED.includes(row?.status ?? '');
@@ -134,7 +134,7 @@ function oldResults(records: readonly CopyRecord[]): ReadonlySet<CopyRecord> {
 
 const keysOf = (records: readonly CopyRecord[]) => records.flatMap(({ keys }) => keys);
 
-/** Takes copies out of the books, and frees what they have blocked. */
+/** Removes copies from the books, with the keys that they have reserved. */
 function without(store: SportsCopyStore, isGone: (record: CopyRecord) => boolean): SportsCopyStore {
   const free = new Set(keysOf(store.records.filter(isGone)));
   return {

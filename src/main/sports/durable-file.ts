@@ -6,20 +6,20 @@ const MOST_TRIES = 20;
 const PAUSE_MS = 100;
 
 /**
- * Replaces a file whole. When this has ended, the new text outlives a crash of the computer; until then, and when
- * it fails, the old one stands.
+ * Replaces a whole file. When this resolves, the new text survives a crash of the computer. Until then, the
+ * file holds the old text or the new one, never a mixture.
  */
 export async function writeDurably(path: string, text: string, move = rename): Promise<void> {
   const fresh = `${path}.new`;
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   await flush(fresh, 'w', text);
   await patiently(() => move(fresh, path));
-  // The new name lies in the folder. Windows flushes no folders: there a file takes its name along to the disk.
+  // The folder holds the new name. Windows can't flush folders, but saves the name together with the file.
   if (process.platform === 'win32') await patiently(() => flush(path, 'r+'));
   else await flush(dirname(path), 'r');
 }
 
-/** Windows neither replaces nor opens a file that another program holds, as a virus scanner holds a new one. */
+/** Tries again while another program holds the file. On Windows, virus scanners do so with new files. */
 async function patiently(act: () => Promise<void>): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {

@@ -5,7 +5,7 @@ import type { Hub } from '../hub.ts';
 import type { Windows } from '../windows.ts';
 import { BooksOnDisk } from './books-on-disk.ts';
 
-/** Keeps for each player the books of his copies, and answers his sports windows from them. */
+/** Keeps the books of each player's copies, and answers the player's sports windows from them. */
 export function installSportsCopies(
   hub: Hub,
   windows: Pick<Windows, 'sportsAccountOf'>,
@@ -18,7 +18,7 @@ export function installSportsCopies(
   };
 
   const booksOf = (from: ShellWindow): Promise<BooksOnDisk> => {
-    // The casino has many addresses, and a player is the same at each of them.
+    // A player has the same books at all addresses of the casino.
     const key = windows.sportsAccountOf(from);
     if (!key) throw new Error('Sports requires an active account.');
     const { account, formerAccount } = key;
@@ -26,7 +26,7 @@ export function installSportsCopies(
     if (known) return known;
     const books = BooksOnDisk.open(pathOf(account), pathOf(formerAccount));
     opened.set(account, books);
-    // Whoever opens the window anew has another try.
+    // After a failure, the next request tries again.
     books.catch(() => opened.delete(account));
     return books;
   };

@@ -84,7 +84,7 @@ test('after a change of the account the new player’s bets count alone', async 
   assert.equal(host.snapshot().totals.bets, 2);
   host.reset('bob');
   await open('btc');
-  // The windows of the other one still play.
+  // The windows of the other player are still playing.
   for (const player of ['ada', 'bob', 'ada']) bet('dice', player);
   assert.equal(host.snapshot().totals.bets, 1);
   host.renewToken('bob, with a new key');

@@ -10,20 +10,20 @@ import { type Hub, push } from '../hub.ts';
 interface LiveStatsWatcher {
   game: string;
   range: StatsRange;
-  /** Whether the window's panel is on screen. Only then is it worth a push. */
+  /** Whether the window shows its panel. Otherwise, it gets no updates. */
   visible: boolean;
 }
 
 const STATS_REFRESH_MS = 16;
 
-/** Counts the bets of all windows in one session, answers their panels and pushes what has changed. */
+/** Counts the bets of all windows, answers their panels and sends them the changes. */
 export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock, 'after'> = systemClock) {
   const session = createSession({ onChange: schedulePush });
   const watchers = new Map<ShellWindow, LiveStatsWatcher>();
   let cancelPush: (() => void) | null = null;
-  /** The token of the player whose bets count; before the first change of the account, everybody's do. */
+  /** The access token of the player whose bets count. Empty: all bets count, until the account changes. */
   let player = '';
-  /** The first page that starts chooses the currency; later ones find it chosen. */
+  /** True until the first page has chosen the currency. */
   let isCurrencyOpen = true;
 
   const isWatched = () => [...watchers.values()].some((watcher) => watcher.visible);
@@ -103,13 +103,13 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
   });
 
   return {
-    /** The casino bridge shows every request before it leaves, and its reply with what this gave. */
+    /** Called before a request is sent. `observe` gets the result of this, together with the answer. */
     capture(request: BridgeFetchRequest | BridgeGraphqlRequest, from?: ShellWindow) {
       const token = tokenOf(request);
       return player && token && token !== player ? null : session.capture(request, from);
     },
     observe: session.observe,
-    /** A bet of anybody, as the casino's live feed tells it. */
+    /** Called for each bet in the casino's live feed, of any player. */
     hearHouseBet(bet: Json): void {
       const told = fieldsOf(bet);
       session.hearEnd({ ...told, id: told.betId });
@@ -117,12 +117,12 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
     snapshot: session.snapshot,
     diagnostics: session.diagnostics,
 
-    /** The same player has a new key. */
+    /** Called when the same player has a new access token. */
     renewToken(accessToken = ''): void {
       if (player) player = accessToken;
     },
 
-    /** Another player: everything begins anew, the choice of the currency too. */
+    /** Called when another player signs in. The next page may choose the currency again. */
     reset(accessToken = ''): void {
       player = accessToken;
       isCurrencyOpen = true;

@@ -6,7 +6,7 @@ import { version } from '../version.ts';
 
 const MOST_REDIRECTS = 5;
 const MANIFEST_LIMIT_MS = 30_000;
-/** An installer may take long, but it has to keep coming. */
+/** An installer may take long, but the download must not pause for longer than this. */
 const SILENCE_LIMIT_MS = 30_000;
 
 export async function fetchUrlBuffer(fetch: Fetch, address: string): Promise<Buffer> {
@@ -14,7 +14,7 @@ export async function fetchUrlBuffer(fetch: Fetch, address: string): Promise<Buf
   return Buffer.from(await response.arrayBuffer());
 }
 
-/** Tells the share received after every piece: whole percent, or null when the server does not give the length. */
+/** Calls `onProgress` after each piece, with whole percent. Null: the server doesn't give the length. */
 export async function downloadFile(
   fetch: Fetch,
   address: string,
@@ -45,7 +45,7 @@ export async function downloadFile(
   }
 }
 
-/** Follows redirects itself: each step must be encrypted, and they must come to an end. */
+/** Follows redirects itself, to check that each address uses https and that the redirects end. */
 async function get(fetch: Fetch, address: string, signal: AbortSignal): Promise<Response> {
   let url = new URL(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {

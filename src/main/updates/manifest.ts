@@ -8,7 +8,7 @@ export interface UpdateManifest {
   readonly changelog: readonly string[];
 }
 
-/** The manifest as the update server gives it; whatever it leaves out is empty. */
+/** Reads the manifest of the update server. Missing texts become empty. */
 export function normalizeUpdatePayload(manifest: unknown, defaultInstaller: string): UpdateManifest {
   const { version, url, title, notes, changelog } = fieldsOf(manifest);
   return {
@@ -20,7 +20,7 @@ export function normalizeUpdatePayload(manifest: unknown, defaultInstaller: stri
   };
 }
 
-/** 1 when `a` is the newer version, -1 when `b` is, else 0. A piece counts by its leading digits. */
+/** Returns 1 if `a` is newer, -1 if `b` is newer, otherwise 0. Each part counts by its leading digits. */
 export function compareVersions(a: string, b: string): 1 | -1 | 0 {
   const pieces = [a, b].map((version) => version.split('.').map((piece) => Number.parseInt(piece, 10) || 0));
   const [first = [], second = []] = pieces;

@@ -6,7 +6,7 @@ const run = promisify(execFile);
 
 export type SignatureCheck = (file: string) => Promise<boolean>;
 
-/** Asks the system whether the publisher has signed a file. Null where it could never tell. */
+/** Returns a function that checks the publisher's signature of a file. Null: this is not possible here. */
 export function signatureCheck(
   publisher: string,
   platform: NodeJS.Platform = process.platform,
@@ -20,20 +20,20 @@ export function signatureCheck(
     );
 }
 
-/** The file travels in the environment: so no name of a file can become a command. */
+/** Passes the file's name in the environment, so that no part of it can run as a command. */
 async function windowsSigner(file: string): Promise<string | undefined> {
-  // Escaped, because the console has codes of its own for all but plain letters.
+  // The name is escaped, because the console changes all but plain letters.
   const script = `$signature = Get-AuthenticodeSignature -LiteralPath $env:VORN_INSTALLER
     if ($signature.Status -eq 'Valid') {
       [uri]::EscapeDataString($signature.SignerCertificate.GetNameInfo('SimpleName', $false))
     }`;
-  // A newer PowerShell that the application was started from would lend this one its own modules, which don't fit.
+  // If a newer PowerShell has started the application, this one would load its modules, which don't fit.
   const env = { ...process.env, PSModulePath: undefined, VORN_INSTALLER: file };
   const { stdout } = await run(POWERSHELL, ['-NoProfile', '-NonInteractive', '-Command', script], { env });
   return decodeURIComponent(stdout.trim());
 }
 
-/** Fails unless the system would let the file run; then it names the certificate, "Developer ID Installer: NAME (TEAM)". */
+/** Fails if the system would not run the file. Reads the name from "Developer ID Installer: NAME (TEAM)". */
 async function macSigner(file: string): Promise<string | undefined> {
   const kind = file.endsWith('.pkg') ? ['install'] : ['open', '--context', 'context:primary-signature'];
   const { stderr } = await run('/usr/sbin/spctl', ['--assess', '-vv', '--type', ...kind, file]);

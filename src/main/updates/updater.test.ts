@@ -21,7 +21,7 @@ const SETTINGS = {
   downloadFolder: 'vorn-updates',
   publisher: 'Vorn',
 };
-/** Where the system's temporary files lie for this test; somebody else has prepared the downloads' folder. */
+/** The system's temporary folder in this test. Another program has already made the download folder. */
 const folder = mkdtempSync(join(tmpdir(), 'vorn-updater-'));
 process.env[process.platform === 'win32' ? 'TEMP' : 'TMPDIR'] = folder;
 mkdirSync(join(folder, SETTINGS.downloadFolder));
@@ -29,7 +29,7 @@ after(() => rmSync(folder, { recursive: true }));
 
 type Answers = Readonly<Record<string, () => Response>>;
 
-/** A home window beside a game window, and an update server that answers as told. */
+/** Opens two home windows, and simulates an update server that gives these answers. */
 function begin(answers: Answers, isSigned: SignatureCheck | null = async () => true) {
   const shell = new ShellDouble();
   const windows = new Windows(shell);
@@ -181,7 +181,7 @@ test('no update is offered where nobody could check who has signed it', async ()
 test('the name of the downloaded file means nothing to any system', () => {
   const name = safeFileName('https://updates.test/a/..%2F..%2Fx;rm%20$(y)&.exe?z=1');
   assert.match(name, /^[\w.-]+\.exe$/);
-  // The system would not know what it is, or run a script that hides in a signed installer.
+  // The system could not open such a file, or would run a script that is hidden in a signed installer.
   for (const path of ['', 'latest', 'download/1.0.35', 'update.hta', 'setup.exe.jar', 'setup.exe%2Ehta']) {
     assert.equal(safeFileName(`https://updates.test/${path}`), '', path);
   }

@@ -24,11 +24,11 @@ export interface UpdaterOptions {
   readonly quit: () => void;
   readonly fetch?: Fetch;
   readonly clock?: Clock;
-  /** Null: nobody can tell. */
+  /** Null: signatures can't be checked here. */
   readonly isSigned?: SignatureCheck | null;
 }
 
-/** Asks the maker's server for a newer version, and installs it when the player wants it. */
+/** Asks the maker's server for a newer version, and installs it if the player agrees. */
 export function installUpdater(options: UpdaterOptions): void {
   const { shell, hub, windows, settings, quit } = options;
   const { fetch = globalThis.fetch, clock = systemClock } = options;
@@ -45,7 +45,7 @@ export function installUpdater(options: UpdaterOptions): void {
         (await fetchUrlBuffer(fetch, settings.manifestUrl)).toString('utf8'),
       );
       const update = normalizeUpdatePayload(manifest, settings.installerUrl);
-      // Without a check of its signature no installer is started, so none is offered.
+      // An installer is only started after a check of its signature. Without the check, no update is offered.
       const updateAvailable = isSigned !== null && compareVersions(update.version, currentVersion) === 1;
       return { ok: true, currentVersion, updateAvailable, ...update };
     } catch (error) {
@@ -56,7 +56,7 @@ export function installUpdater(options: UpdaterOptions): void {
   const install = async (wanted: string): Promise<void> => {
     const address = wanted.trim() || settings.installerUrl;
     sendUpdaterStatus('preparing', 0, 'Preparing the update...');
-    // Everybody may write where temporary files lie. In a new folder of our own nobody can exchange what was checked.
+    // In the temporary folder itself, other users could replace the installer after the check.
     const folder = await mkdtemp(join(tmpdir(), `${settings.downloadFolder}-`));
     try {
       const file = join(folder, `${clock.now()}-${safeFileName(address) || settings.installerFile}`);
@@ -81,7 +81,7 @@ export function installUpdater(options: UpdaterOptions): void {
     const { mainWindow } = windows;
     for (const window of windows.open) if (window !== mainWindow) window.close();
     mainWindow?.hide();
-    // A window that still prepares its close does not hold up the installer.
+    // The installer doesn't wait for windows that are still preparing to close.
     clock.after(QUIT_AFTER_MS, quit);
   };
 
@@ -99,15 +99,15 @@ export function installUpdater(options: UpdaterOptions): void {
   });
 }
 
-/** Of a broken line `fetch` says only that it failed; the cause says how. */
+/** `fetch` only says that it has failed. The cause says why. */
 function reasonOf(error: unknown): string {
   return messageOf(asError(error).cause ?? error) || messageOf(error);
 }
 
-/** What installs by itself. The system would open a signed program as a page or a script if its name ended so. */
+/** Only installers: with another ending, the system could open a signed file as a page or a script. */
 const INSTALLER = /\.(exe|msi|pkg|dmg)$/i;
 
-/** The last piece of the address, as far as its letters mean nothing to any system. Empty unless it names an installer. */
+/** Returns an installer's file name without special characters. Empty: the address names no installer. */
 export function safeFileName(address: string): string {
   const name = new URL(address).pathname.split('/').at(-1) ?? '';
   return INSTALLER.test(name) ? name.replace(/%[0-9a-f]{2}|[^\w.-]/gi, '_').slice(-100) : '';

@@ -21,7 +21,7 @@ const WINDOWS_PROGRAMS = [
   'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
 ];
 
-/** The first browser of the Chromium family in its usual places, or null. */
+/** Returns the first browser of the Chromium family in the usual places. Null: there is none. */
 export function findBrowser(
   platform: NodeJS.Platform = process.platform,
   env: NodeJS.ProcessEnv = process.env,
@@ -64,21 +64,21 @@ export interface Browser {
 }
 
 /**
- * Without a display each of our windows gets a toolbar, and loading its pages costs more than ours do. And where windows
- * come and go by the second, a process that is started in advance for the next one costs more than it saves.
+ * Features that are turned off without a display. Our windows would have a toolbar there that loads slower
+ * than our pages, and a process in reserve for the next window costs more than it saves.
  */
 const COSTLY = 'WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess';
 
-/** The ground of our pages, as theme.css has it. A window that is still empty would shine white in a dark room. */
+/** The background of our pages, as in theme.css. Without it, new windows would be white for a moment. */
 export const GROUND = { r: 0x0d, g: 0x18, b: 0x21 };
 
 /**
- * The blank page of the browser's first window. Ours takes its place there; the name in the address, up to the question
- * mark, is the one under which the system groups all windows of the application.
+ * The blank page in the browser's first window, where our own page follows. The system groups the windows of
+ * the application under the name in this address, up to the question mark.
  */
 export const FIRST_PAGE = 'data:text/html;vorn-vizirivar,?%3Cbody%20bgcolor=%230d1821%20text=%230d1821%3E';
 
-/** Starts the browser with one window; descriptors 3 and 4 are the pipes that it is driven through. */
+/** Starts the browser with one window. Descriptors 3 and 4 are the pipes through which we control it. */
 export function startBrowser({ program, profile, flags, headless }: Browser): ChildProcess {
   forgetOldName(join(profile, 'SingletonLock'));
   return spawn(
@@ -88,20 +88,20 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
       // The browser refuses to run its sandbox as root.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       '--remote-debugging-pipe',
-      // On Windows the browser would start itself anew, without our pipes: below a terminal of the administrator, and
-      // Edge also below a program with compatibility settings.
+      // Without these flags, the browser may restart itself on Windows and lose our pipes: below an
+      // administrator's terminal, and Edge also below a program with compatibility settings.
       '--do-not-de-elevate',
       '--edge-skip-compat-layer-relaunch',
       `--app=${FIRST_PAGE}`,
       '--no-first-run',
       '--no-default-browser-check',
-      // The player signs in at the casino; the browser's own offer to sign in would stand right beside.
+      // The player signs in at the casino. The browser's own offer to sign in would be confusing.
       '--allow-browser-signin=false',
-      // A game keeps its pace while its window is covered, minimised or in the background.
+      // Games keep their pace while their window is covered, minimised or in the background.
       '--disable-background-timer-throttling',
       '--disable-renderer-backgrounding',
       '--disable-backgrounding-occluded-windows',
-      // A new page clears up for the first time when it holds some 8 MB, not several times as much.
+      // A new page first frees its memory at about 8 MB, instead of several times as much.
       '--js-flags=--initial-old-space-size=8',
       ...(headless ? ['--headless=new', ...withoutFeatures(COSTLY, flags)] : flags),
     ],
@@ -110,18 +110,19 @@ export function startBrowser({ program, profile, flags, headless }: Browser): Ch
 }
 
 /**
- * Many laptops have another name in another network. A browser that was killed leaves a lock with the name of that time,
- * and the next one would take it for the lock of another computer and not start. Nobody else has the profile now.
+ * Removes the lock of a killed browser if the computer had another name then, as many laptops do in another
+ * network. The new browser would take it for the lock of another computer, and would not start. Nobody else
+ * uses the profile now.
  */
 function forgetOldName(lock: string): void {
   try {
     if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
   } catch {
-    // There is none, as after every good end.
+    // There is no lock: the last browser has ended normally.
   }
 }
 
-/** Of several lists of features the browser reads only the last. */
+/** Adds features to the flag that turns them off, because the browser reads only the last such flag. */
 function withoutFeatures(features: string, flags: readonly string[]): string[] {
   const name = '--disable-features=';
   const isList = (flag: string) => flag.startsWith(name);
@@ -129,7 +130,7 @@ function withoutFeatures(features: string, flags: readonly string[]): string[] {
   return [...flags.filter((flag) => !isList(flag)), name + [features, ...lists].join(',')];
 }
 
-/** The end of what the browser wrote: when it cannot start, the reason is there. */
+/** Keeps the end of the browser's output, which says why the browser could not start. */
 export function lastWords(browser: ChildProcess): () => string {
   let words = '';
   browser.on('error', ({ message }) => {

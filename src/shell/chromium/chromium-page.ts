@@ -2,7 +2,7 @@ import type { Json } from '../../common/json.ts';
 import type { ShellPage } from '../shell.ts';
 import type { Page } from './page.ts';
 
-/** What a window and a hidden page have in common: the page that they show. */
+/** The common part of windows and hidden pages. */
 export abstract class ChromiumPage implements ShellPage {
   readonly page: Page;
 

@@ -26,11 +26,10 @@ import { ChromiumWindow } from './window.ts';
 
 export interface ChromiumStart {
   readonly profileFolder: string;
-  /** The browser program; empty: the first one found. */
+  /** The browser program. Empty: the first one found. */
   readonly browser: string;
   readonly flags: readonly string[];
   readonly headless: boolean;
-  /** Where our own pages lie. */
   readonly pagesFolder: string;
 }
 
@@ -96,7 +95,7 @@ export class ChromiumShell implements Shell {
 
   async watch(): Promise<void> {
     this.#browser.ended.listen((reason) => {
-      // Its windows close as well, and whoever quits with the last one has not lost it.
+      // Must come first: closing the last window makes the application quit, and then `lost` says nothing.
       if (!this.#isQuitting) this.lost.emit(reason);
       for (const { page } of this.windows) page.end(reason);
     });
@@ -118,7 +117,7 @@ export class ChromiumShell implements Shell {
 
     const { kind, url, width, height } = options;
     const open = async () => {
-      // Where all pages have crashed, a window with an address bar is better than none.
+      // Only another page can open an app window. If all have crashed, this one gets an address bar.
       const isOrdinary = kind === 'site' || (!opener && others.length > 0);
       if (isOrdinary) this.#targets.make(window.page, { newWindow: true, width, height });
       else if (opener)
@@ -149,7 +148,7 @@ export class ChromiumShell implements Shell {
 
   async quit(): Promise<void> {
     this.#isQuitting = true;
-    // Who starts the application again now shall not be told that it runs: he waits for the end of this browser.
+    // If the player starts the application again now, it waits for this browser to end, and doesn't fail.
     this.#leaveProfile();
     await this.#browser.send('Browser.close').catch(() => {});
     await this.#gone;

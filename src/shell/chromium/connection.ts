@@ -7,10 +7,10 @@ type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 type Listener = (event: never) => void;
 
-/** After so long an answer may have been lost. */
+/** After this time, the answer to a repeatable command counts as lost. */
 const PATIENCE_MS = 1000;
 
-/** One conversation with the browser: with the browser itself, or with one of its pages. */
+/** Sends commands to the browser or to one of its pages, and receives the answers and events. */
 export class Session {
   readonly id: string | undefined;
   readonly ended = new Emitter<string>();
@@ -34,8 +34,8 @@ export class Session {
   }
 
   /**
-   * For what the browser leaves to a process of its own. One that dies takes the command along, and nobody answers it
-   * any more: so it is sent again until there is an answer, and may do no harm when it is carried out twice.
+   * Repeats a command until it is answered. This is for commands that the browser gives to another process:
+   * if that one crashes, no answer comes. The command must do no harm if it is carried out twice.
    */
   sendAgain<M extends keyof Commands>(
     method: M,
@@ -66,7 +66,7 @@ export class Session {
     else command?.resolve(result as never);
   }
 
-  /** Whatever was asked and not answered fails with `reason`, and so does all that is asked later. */
+  /** Makes all open and all later commands fail with `reason`. */
   end(reason: string): void {
     if (this.#end !== null) return;
     this.#end = reason;
@@ -87,11 +87,11 @@ interface Incoming {
 
 export interface Connection {
   readonly browser: Session;
-  /** The conversation with a page that the browser has attached. */
+  /** Returns the session of a page that the browser has attached. */
   session(id: string): Session;
 }
 
-/** The DevTools protocol over two pipes: JSON texts, each ended by a zero byte. */
+/** Speaks the DevTools protocol over two pipes. Each message is JSON text that ends with a zero byte. */
 export function connect(output: Writable, input: Readable): Connection {
   let lastId = 0;
   const write = (message: object): number => {

@@ -2,17 +2,17 @@ import type { Protocol } from 'devtools-protocol';
 import type { Cookies } from '../shell.ts';
 import type { Session } from './connection.ts';
 
-/** Nobody but us ever deletes this one, and it goes to no address. */
+/** Only we write this cookie, and no site gets it. If it is missing, the session cookies were lost. */
 const MARK = { name: 'kept', value: '1', url: 'https://profile.invalid/' };
 
 /**
- * The cookies of the profile, whatever page is open. When the browser's network process dies, another one takes its
- * place, and nothing tells of it but that the session's cookies are gone: the player would be signed out.
+ * Reads and writes the cookies of the profile. If the browser's network process crashes, the session cookies
+ * are lost without any notice, and the player would be signed out. So they are written again.
  */
 export function profileCookies(browser: Session): Cookies {
   let known: readonly Protocol.Network.Cookie[] = [];
 
-  /** All there are. What a network process has taken with it is written again. */
+  /** Returns all cookies. If the browser has lost some, writes them again first. */
   const list = async () => {
     const { cookies } = await browser.sendAgain('Storage.getCookies');
     if (cookies.some(({ name, domain }) => name === MARK.name && MARK.url.includes(domain))) {
@@ -22,7 +22,7 @@ export function profileCookies(browser: Session): Cookies {
       const lost = known.filter((cookie) => !isThere(cookie));
       known = [...cookies, ...lost];
       const again = lost.map((cookie) => renew(cookie, `https://${cookie.domain.replace(/^\./, '')}/`));
-      // One that the browser refuses does not stop the others.
+      // Cookies are sent one by one. If the browser refuses one, the others are still written.
       const write = (cookie: Protocol.Network.CookieParam) =>
         browser.sendAgain('Storage.setCookies', { cookies: [cookie] });
       await Promise.allSettled([...again, MARK].map(write));
@@ -36,7 +36,7 @@ export function profileCookies(browser: Session): Cookies {
     return cookies.filter(
       ({ domain, path, secure, partitionKey }) =>
         (domain === hostname || (domain.startsWith('.') && isBelow(domain))) &&
-        // A site may have another one of the name for its pages within those of other sites.
+        // Ignores cookies that the site only uses while it is embedded in another site.
         (!partitionKey || isBelow(`.${new URL(partitionKey.topLevelSite).hostname}`)) &&
         (pathname === path || pathname.startsWith(path.endsWith('/') ? path : `${path}/`)) &&
         (!secure || protocol === 'https:'),
@@ -48,12 +48,12 @@ export function profileCookies(browser: Session): Cookies {
     },
     async write(url, { name, value }) {
       const secure = new URL(url).protocol === 'https:';
-      // Beside one of the same name that holds for the whole domain, a second one would leave the choice to the site.
+      // With two cookies of one name, the site could read either, so an existing one gets the new value.
       const present = (await find(url)).filter((cookie) => cookie.name === name);
       if (present.some((cookie) => cookie.value === value)) return;
       const cookies: Protocol.Network.CookieParam[] = present.length
         ? present.map((cookie) => ({ ...renew(cookie, url), value }))
-        : // Where nothing is said, a form of another site's page takes it along in its first two minutes.
+        : // Without `sameSite`, forms on other sites could send the cookie during its first two minutes.
           [{ name, value, url, path: '/', secure, sameSite: 'Lax' }];
       await browser.sendAgain('Storage.setCookies', { cookies });
       await list();

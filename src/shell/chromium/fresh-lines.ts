@@ -1,15 +1,14 @@
 import type { Session } from './connection.ts';
 import type { Page } from './page.ts';
 
-/** Uses up what others have left open: the browser keeps six lines to one address. */
+/** Uses the open connections once more, so that they close. The browser keeps at most six to one address. */
 const USE_UP = `() => Promise.allSettled(Array.from({ length: 6 }, () =>
   fetch('/', { method: 'HEAD', cache: 'no-store', redirect: 'manual', signal: AbortSignal.timeout(5000) })))`;
 
 /**
- * When a line breaks that has served before, the browser sends once more what went along it, and a bet would be placed
- * twice. It never does so on a fresh one. So each request of a page gets a line of its own, where the site speaks
- * HTTP/1.1. HTTP/2 has one line for all, and the browser leaves out the header there. But it adds headers only while it
- * tells us of every request, which costs each a millisecond: that ends with the first document that comes by HTTP/2.
+ * Gives each request of a page a new connection if the site speaks HTTP/1.1. If a used connection breaks, the
+ * browser repeats the request by itself, and a bet would be placed twice. The header for this costs each
+ * request a millisecond. HTTP/2 ignores it, so the first document over HTTP/2 turns it off.
  */
 export class FreshLines {
   areOn = true;
@@ -27,7 +26,7 @@ export class FreshLines {
     this.ready = this.#turnOn();
   }
 
-  /** For a site that has spoken HTTP/2 so far: some programs that look into a line do so from the second one on. */
+  /** Some programs that inspect connections turn HTTP/2 into HTTP/1.1, but only from the second one on. */
   turnOnAgain(page: Page): Promise<void> {
     const turnOn = async () => {
       await this.#turnOn();

@@ -6,9 +6,9 @@ import type { Session } from './connection.ts';
 import { FreshLines } from './fresh-lines.ts';
 import { answerUnseen, KEEP_PACE, Page } from './page.ts';
 
-/** Its page may miss so many beats: the computer may have slept in between. */
+/** After this many unanswered checks, a page counts as frozen. After one, the computer may have slept. */
 const BEATS = 3;
-/** Requests run in a document that still waits for its last scripts: one of them may never come. */
+/** A page counts as loaded after this time, because one of its scripts may never arrive. */
 const ENOUGH_MS = 3000;
 
 export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
@@ -59,7 +59,7 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
   async #settle(session: Session, { width, height, patienceMs }: HiddenPageOptions): Promise<void> {
     this.#listenToHeart(session, patienceMs);
     session.on('Page.downloadWillBegin', ({ guid }) => {
-      // Nobody has asked for the file.
+      // The player has not asked for the file.
       this.#browser.send('Browser.cancelDownload', { guid }).catch(() => {});
     });
     await session.send('Emulation.setDeviceMetricsOverride', {
@@ -79,7 +79,7 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
     }, ENOUGH_MS).unref();
   }
 
-  /** A frozen page would keep its requests for ever, and its process would take its successor in. */
+  /** Ends a frozen page. Its requests would never fail, and the next page could get the same process. */
   #listenToHeart(session: Session, patienceMs: number): void {
     let missed = 0;
     const beat = setInterval(() => {
@@ -95,8 +95,8 @@ export class ChromiumHiddenPage extends ChromiumPage implements HiddenPage {
 }
 
 /**
- * The binding takes a text; the page hands over a record. A window of its own would have no place to open, and the
- * page would wait for it for ever unless the link forgoes all ties to that window.
+ * The binding takes only text, so this wraps it for records. A hidden page can't open windows and would wait
+ * forever for one. So `window.open` does nothing, and links get `noopener`.
  */
 function pageScript(name: string): string {
   return `(() => {

@@ -7,30 +7,30 @@ import { type Browser, lastWords, startBrowser } from './browser.ts';
 import { type Connection, connect } from './connection.ts';
 import { isAnswered } from './one-start.ts';
 
-/** A browser answers within seconds, and a program that is none never does. */
+/** A browser answers within seconds. After this time, the player is told that we are still waiting. */
 const LATE_MS = 5000;
 const PATIENCE_MS = 60_000;
-/** So long a browser needs that starts itself anew. */
+/** The time that a browser needs to restart itself. */
 const RELAUNCH_MS = 2000;
-/** An old browser that has not ended by then never will. */
+/** The longest wait for an old browser to end. */
 const LONGEST_END_MS = 15_000;
 
 export interface Running {
   readonly connection: Connection;
   readonly userAgent: string;
-  /** The browser's process has ended. */
+  /** Resolves when the browser's process has ended. */
   readonly gone: Promise<void>;
 }
 
 class EndedAtOnce extends Error {}
 
-/** Starts the browser, and gives it once it answers. */
+/** Starts the browser. Resolves when it answers. */
 export async function launch(browser: Browser, clock: Clock): Promise<Running> {
   try {
     return await start(browser, clock);
   } catch (error) {
     if (process.platform !== 'win32' || !(error instanceof EndedAtOnce)) throw error;
-    // There it puts an update that has waited in place first, and starts itself anew, without our pipes.
+    // On Windows, the browser may first install an update and then restart itself, without our pipes.
     await wait(RELAUNCH_MS, clock);
     return start(browser, clock);
   }
@@ -60,7 +60,7 @@ async function start(browser: Browser, clock: Clock): Promise<Running> {
   return { connection, userAgent, gone };
 }
 
-/** The browser of an application that was killed closes its windows first, and until then no other one gets the profile. */
+/** After the application was killed, its browser needs the profile until its windows have closed. */
 async function endOfOldBrowser(profile: string): Promise<void> {
   const end = performance.now() + LONGEST_END_MS;
   while ((await isInUse(profile)) && performance.now() < end) await pause(50);
@@ -69,7 +69,7 @@ async function endOfOldBrowser(profile: string): Promise<void> {
 async function isInUse(profile: string): Promise<boolean> {
   if (process.platform !== 'win32') return isAnswered(join(profile, 'SingletonSocket'));
   try {
-    // Nobody else can remove it while the browser has it open.
+    // Windows can't delete the file while the browser has it open.
     rmSync(join(profile, 'lockfile'), { force: true });
     return false;
   } catch {

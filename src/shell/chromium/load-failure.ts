@@ -1,6 +1,6 @@
 import { LOAD_REPLACED, type LoadFailure } from '../shell.ts';
 
-/** The browser's own numbers of the failures that a player meets. */
+/** The browser's codes for the failures that players meet. */
 const CODES: Readonly<Record<string, number>> = {
   'net::ERR_FAILED': -2,
   'net::ERR_ABORTED': LOAD_REPLACED,

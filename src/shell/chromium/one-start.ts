@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** The longest name of a socket file that every system takes. */
+/** The longest path of a socket file that works on all systems, in bytes. */
 const LONGEST_PATH = 100;
 
 export class AlreadyRunning extends Error {
@@ -14,8 +14,8 @@ export class AlreadyRunning extends Error {
 }
 
 /**
- * Lets one application at a time have the profile. A second start wakes the first one and fails; the lock of an
- * application that was killed is no obstacle.
+ * Lets only one application at a time use the profile, until the returned function is called. A second start
+ * wakes the first one and fails. The lock of a killed application is ignored.
  */
 export async function takeProfile(folder: string, onSecondStart: () => void): Promise<() => void> {
   try {
@@ -26,13 +26,13 @@ export async function takeProfile(folder: string, onSecondStart: () => void): Pr
     return await lock(address, onSecondStart);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    // An address in use: another start was a moment quicker.
+    // The address is in use: another start was faster.
     if (error instanceof AlreadyRunning || code === 'EADDRINUSE') throw new AlreadyRunning();
     throw new Error(`The profile folder ${folder} cannot be used. ${message}`);
   }
 }
 
-/** Whether an application has the profile. It is woken by the question. */
+/** Whether an application uses the profile. The question also wakes it. */
 export async function wakeOwner(folder: string): Promise<boolean> {
   return existsSync(folder) && (await isAnswered(lockAddress(folder)));
 }
@@ -51,7 +51,7 @@ async function lock(address: string, onSecondStart: () => void): Promise<() => v
 }
 
 function lockAddress(profile: string): string {
-  // A folder has many spellings, on Windows in capitals too.
+  // The same folder can be written in several ways, on Windows also in capitals.
   const folder = realpathSync.native(profile);
   const name = `vorn-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;

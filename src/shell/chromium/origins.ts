@@ -5,15 +5,15 @@ import type { Session } from './connection.ts';
 type Headers = Protocol.Fetch.HeaderEntry[];
 
 /**
- * Sends requests that fit a rule with the rule's origin, and lets the page that asked read the answer. Without a rule
- * nothing is intercepted: that alone would cost every request of the profile two milliseconds.
+ * Sends requests that match a rule with the rule's origin, and lets the page read the answers. Without rules,
+ * nothing is intercepted, because this alone would cost each request of the profile two milliseconds.
  */
 export async function replaceOrigins(browser: Session, rules: readonly OriginRule[]): Promise<void> {
   if (!rules.length) return;
 
   const goOn = ({ requestId, request, responseStatusCode, ...paused }: Protocol.Fetch.RequestPausedEvent) => {
     if (responseStatusCode) {
-      // It names the rule's origin. For any page: what comes for the player's cookies is still read by none.
+      // The answer allows only the rule's origin. With `*`, all pages may read it, unless cookies were sent.
       const responseHeaders = withHeader(paused.responseHeaders ?? [], 'Access-Control-Allow-Origin', '*');
       return browser.send('Fetch.continueResponse', {
         requestId,
@@ -31,7 +31,7 @@ export async function replaceOrigins(browser: Session, rules: readonly OriginRul
       interceptResponse: asking !== undefined && asking !== rule.origin,
     });
   };
-  // Fails only when the page that asked has gone, and its request with it.
+  // Fails only if the page has gone, and its request with it.
   browser.on('Fetch.requestPaused', (paused) => void goOn(paused).catch(() => {}));
 
   const patterns = rules.map(({ addressPrefix }) => ({

@@ -24,7 +24,7 @@ const TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-/** Our pages load our own files and reach the outside through messages only. */
+/** Our pages load only our own files. Messages are their only way to everything else. */
 const POLICY = [
   "default-src 'none'",
   "script-src 'self' 'wasm-unsafe-eval'",
@@ -38,10 +38,10 @@ const POLICY = [
   "form-action 'none'",
   "frame-ancestors 'none'",
 ].join('; ');
-/** The home window shows the pictures of outside providers' slots too. */
+/** The home window also shows pictures of slots from other providers. */
 const HOME_POLICY = POLICY.replace("img-src 'self'", "img-src 'self' https:");
 
-/** Answers what a window asks of our own pages. No other request is held up for it. */
+/** Answers a window's requests for our own files. Other requests are not delayed. */
 export function servePages(window: Session, folder: string): Promise<void> {
   window.on('Fetch.requestPaused', ({ requestId, request }) => {
     const answer = async () => {
@@ -54,9 +54,9 @@ export function servePages(window: Session, folder: string): Promise<void> {
       });
     };
     answer()
-      // A request that nobody decides about would wait for ever.
+      // Without a decision, the request would wait forever.
       .catch(() => window.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }))
-      // The page that asked has gone, and its request with it.
+      // The page has gone, and its request with it.
       .catch(() => {});
   });
   return window.send('Fetch.enable', { patterns: [{ urlPattern: `${PAGES_ORIGIN}/*` }] });
@@ -68,7 +68,7 @@ export interface Answer {
   readonly body?: Buffer;
 }
 
-/** The file of our pages that an address names. Nothing outside the folder is ever read. */
+/** Returns the file for an address of our pages. Never reads a file outside the folder. */
 export async function answerOwnPage(folder: string, url: string): Promise<Answer> {
   const path = filePath(folder, new URL(url).pathname);
   const type = TYPES[extname(path ?? '')];

@@ -3,7 +3,7 @@ import { type Fields, recordsOf } from '../../common/json.ts';
 import { type MessageReceiver, PAGES_ORIGIN, type ShellWindow } from '../shell.ts';
 import { type BindingCall, KEEP_PACE, type Page, type ScriptContext } from './page.ts';
 
-/** What a page is handed: a reply to one of its requests, or a push. */
+/** What a page receives: the reply to one of its requests, or a push. */
 type Delivery =
   | { readonly id: number; readonly value?: unknown }
   | { readonly id: number; readonly error: { readonly message: string; readonly code?: unknown } }
@@ -12,7 +12,7 @@ type Delivery =
 const POST = 'vornPost';
 export const DELIVERY_EVENT = 'vorn-delivery';
 
-/** Publishes `vornMessages` in our own pages, and takes the bare binding away from every page. */
+/** Publishes `vornMessages` in our own pages, and removes the underlying binding from all pages. */
 const PAGE_SCRIPT = `(() => {
   const post = globalThis.${POST};
   delete globalThis.${POST};
@@ -21,7 +21,7 @@ const PAGE_SCRIPT = `(() => {
   ${KEEP_PACE}
   let lastId = 0;
   const requests = new Map();
-  // What one task of the page has to say goes out as one text.
+  // Messages of the same task are sent together.
   const said = [];
   const say = (message) => {
     if (said.push(JSON.stringify(message)) === 1) queueMicrotask(() => post('[' + said.splice(0) + ']'));
@@ -73,21 +73,20 @@ export const PAGE_BINDING = { name: POST, script: PAGE_SCRIPT };
 
 const HAND_OVER = `(text) => dispatchEvent(new CustomEvent('${DELIVERY_EVENT}', { detail: text }))`;
 
-/** Hands deliveries to the page script, in their order. */
 export function deliver(page: Page, deliveries: readonly Delivery[], context?: ScriptContext): void {
   page.tell(HAND_OVER, JSON.stringify(deliveries), context);
 }
 
-/** A window with the page in it, which hears its replies. */
+/** A window that sends messages, with the page that gets the replies. */
 type Posting = ShellWindow & { readonly page: Page };
 
-/** Hands each message that a page posted to the receiver. */
+/** Passes each message of a page to the receiver. */
 export function hear(window: Posting, { text, ...from }: BindingCall, receive: MessageReceiver): void {
   const posted: unknown = JSON.parse(text);
   for (const message of recordsOf(posted)) void answer(window, message, from, receive);
 }
 
-/** The page is handed the reply to a request. That has an id, a notice none. */
+/** Sends a reply if the message is a request. A request has an id, a notice has none. */
 async function answer(
   window: Posting,
   { id, channel, payload }: Fields,

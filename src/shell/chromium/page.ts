@@ -4,22 +4,22 @@ import { type LoadFailure, originOf } from '../shell.ts';
 import type { Session } from './connection.ts';
 import { loadFailure } from './load-failure.ts';
 
-/** A place where a page's scripts run: one document of one frame. */
+/** One document of one frame, in which the page's scripts run. */
 export interface ScriptContext {
   readonly id: string;
   readonly frameId: string;
-  /** The browser's names of the functions that it holds for us, by their sources. */
+  /** The browser's ids for the functions that the document already has, by their source text. */
   readonly functions: Map<string, Promise<string | undefined>>;
 }
 
-/** What makes a page one of a single site. All that it shows of others is as if it weren't there. */
+/** Ties a page to one site. Documents of other sites are ignored. */
 export interface Home {
   readonly origin: string;
-  /** A function of its documents that calls us with one text, and the script that wraps it before all others. */
+  /** A global function in the documents that sends us text. `script` wraps it before other scripts run. */
   readonly binding: { readonly name: string; readonly script: string };
 }
 
-/** Further commands that the browser is to have before the first document. */
+/** Sends further commands that the browser must have before the first document. */
 type Prepare = (session: Session, topFrame: string) => Promise<unknown>;
 
 export interface BindingCall {
@@ -31,19 +31,19 @@ export interface BindingCall {
 }
 
 export interface Dialog {
-  /** What the page asks, or what it holds up: its own closing, or the way to another document. */
+  /** `close` and `leave`: the page wants to be asked before it closes or loads another document. */
   readonly type: 'alert' | 'confirm' | 'prompt' | 'close' | 'leave';
   readonly message: string;
 }
 
-/** A page that nobody sees would stand still at its first dialog. Nothing is agreed to in the player's name. */
+/** Answers a dialog that nobody sees, so that the page goes on. Agrees to nothing for the player. */
 export function answerUnseen({ type }: Dialog): boolean {
   return type !== 'confirm' && type !== 'prompt';
 }
 
 /**
- * For the script that a page begins with: the browser freezes pages that have been out of sight for some minutes, to
- * spare the battery, but none that holds a lock.
+ * Part of the script that runs first in a page. The browser freezes pages that have been out of sight for
+ * some minutes, but not pages that hold a lock.
  */
 export const KEEP_PACE = `if (window === top)
     navigator.locks?.request('vorn-pace', { mode: 'shared' }, () => new Promise(() => {})).catch(() => {});`;
@@ -51,12 +51,12 @@ export const KEEP_PACE = `if (window === top)
 const CRASHED = 'The page has crashed.';
 
 /**
- * A page through which bets go without a rest never finds the time to clear up by itself until it holds twice the
- * memory. It takes some 50 ms.
+ * How often a page frees its memory, which takes about 50 ms. During fast bets, the browser itself would only
+ * do so when the page holds twice as much.
  */
 const CLEAR_UP_MS = 30_000;
 
-/** A page of the browser, in a window or without one. What is asked of it waits until it is there. */
+/** A page of the browser, with or without a window. Calls wait until the browser has made the page. */
 export class Page {
   url = '';
   isLoading = true;
@@ -65,13 +65,13 @@ export class Page {
   readonly loaded = new Emitter();
   readonly failed = new Emitter<LoadFailure>();
   readonly crashed = new Emitter();
-  /** The top frame has gone to this address, which is none of the page's own site. */
+  /** The top frame has left the page's own site. The value is the new address. */
   readonly strayed = new Emitter<string>();
   readonly closed = new Emitter();
   readonly called = new Emitter<BindingCall>();
-  /** Answers a dialog in the player's place; undefined leaves it to him. */
+  /** Answers a dialog for the player. Undefined: the player answers it. */
   answerDialog: (dialog: Dialog) => boolean | undefined = () => undefined;
-  /** The browser's name of the page and our conversation with it. */
+  /** Resolves when the browser has made the page. `targetId` is the browser's id for it. */
   readonly attached: Promise<{ readonly targetId: string; readonly session: Session }>;
 
   readonly #home: Home | undefined;
@@ -81,9 +81,9 @@ export class Page {
   readonly #contexts = new Map<number, ScriptContext>();
   readonly #contextCreated = new Emitter<ScriptContext>();
   readonly #documents = new Map<string, string>();
-  /** Ends every script that still runs, with the reason. */
+  /** Makes all running calls fail, with this reason. */
   readonly #interrupted = new Emitter<string>();
-  /** Why no script can run before the page loads again; "" when one can. */
+  /** Why no script can run before the page loads again. Empty: scripts can run. */
   #gone = '';
   #failure = { loaderId: '', description: '' };
   #topFrame = '';
@@ -99,7 +99,7 @@ export class Page {
     this.attached.catch(() => {});
   }
 
-  /** The browser has made the page, and holds it until the last of these commands: so none is awaited before. */
+  /** The browser holds the new page until the last command, so all must be sent without waiting. */
   async attach(targetId: string, session: Session): Promise<void> {
     this.#topFrame = targetId;
     this.#watchScripts(session);
@@ -118,23 +118,23 @@ export class Page {
       );
     }
     commands.push(session.send('Inspector.enable'), session.send('Runtime.runIfWaitingForDebugger'));
-    // A page that is sent on before it has answered may lose the events of that first load.
+    // If the page navigates before it has answered, the events of its first load may be lost.
     await this.orCrash(Promise.all(commands));
     this.#resolve({ targetId, session });
     if (!this.#home) return;
     const clearUp = setInterval(() => {
-      // Fails only when the page has gone.
+      // Fails only if the page has gone.
       session.send('HeapProfiler.collectGarbage').catch(() => clearInterval(clearUp));
     }, CLEAR_UP_MS).unref();
   }
 
-  /** The answer to a command; a page that crashes gives none. */
+  /** Waits for the answer to a command. Fails if the page crashes, because then no answer comes. */
   orCrash<T>(answer: Promise<T>): Promise<T> {
     const crashed = next(this.crashed).then(() => Promise.reject(new Error(CRASHED)));
     return Promise.race([answer, crashed]);
   }
 
-  /** The page has closed, or never came to be. */
+  /** Called when the page has closed, or could not be made. */
   end(reason: string): void {
     if (this.isClosed) return;
     this.isClosed = true;
@@ -150,7 +150,7 @@ export class Page {
     this.#interrupted.emit(reason);
   }
 
-  /** It has crashed, and nobody has loaded it again. */
+  /** Whether the page has closed, or has crashed and was not loaded again. */
   get isGone(): boolean {
     return this.#gone !== '';
   }
@@ -160,13 +160,13 @@ export class Page {
     const { session } = await this.attached;
     const { errorText, loaderId = '' } = await session.send('Page.navigate', { url });
     if (errorText === 'net::ERR_ABORTED') this.failed.emit(loadFailure(url, errorText));
-    // The old document still shows; the failure is told when the browser's error page has taken its place.
+    // The page still shows the old document. `failed` follows when the browser's error page is there.
     else if (errorText) this.#failure = { loaderId, description: errorText };
   }
 
   /**
-   * Calls a function in the document that the page shows now, never in a later one: the page may leave for
-   * another address while the call is on its way. What browsers allow only after a click needs `asClick`.
+   * Calls a function in the current document. Fails if another document replaces it before the function has
+   * ended. `asClick` allows what browsers only allow after a click.
    */
   async run<T>(functionSource: string, args: readonly Json[] = [], asClick = false): Promise<T> {
     const { session } = await this.attached;
@@ -196,7 +196,7 @@ export class Page {
     return result.value as T;
   }
 
-  /** Calls a function in one document, or in the one that shows now, with a text, and waits for nothing. */
+  /** Calls a function with a text, without waiting. Default: in the current document. */
   tell(functionSource: string, text: string, context = this.#top): void {
     if (!context) return;
     const call = async () => {
@@ -261,7 +261,7 @@ export class Page {
       this.#isLeaving = false;
       if (!unreachableUrl && !this.#isHome(originOf(url))) {
         this.url = '';
-        // The browser's own blank page comes before the first document.
+        // Before the first document, the browser shows a blank page of its own.
         if (/^https?:/.test(url)) this.strayed.emit(url);
         return;
       }
@@ -285,7 +285,7 @@ export class Page {
       this.isLoading = false;
       this.#isLeaving = false;
     });
-    // Not the end of the load: one picture that never comes would hold up every bet.
+    // Doesn't wait for the end of the load: a picture that never arrives would delay all bets.
     session.on('Page.domContentEventFired', () => {
       if (!this.url || this.url.startsWith('chrome-error:')) return;
       this.isLoading = false;
@@ -299,7 +299,7 @@ export class Page {
   }
 }
 
-/** Each bet calls the same long function: its source goes over once, and then a name that ends with the document. */
+/** Returns the browser's id for a function. Sends the long source only once to each document. */
 function handOver(
   session: Session,
   source: string,
@@ -314,7 +314,7 @@ function handOver(
   return name;
 }
 
-/** The browser's own name for the values that a page has logged or thrown: it holds them until we let go. */
+/** The browser's name for the values that a page logs or throws. It keeps them until we release them. */
 const HELD_VALUES = 'console';
 
 function letGo(session: Session): void {
@@ -326,6 +326,6 @@ function whyItFailed(details: {
   exception?: { description?: string; value?: unknown };
 }): string {
   const text = details.exception?.description ?? String(details.exception?.value ?? details.text);
-  // The description of an error is "Name: message" and its stack.
+  // The description of an error is "Name: message", followed by its stack.
   return text.replace(/\n {4}at [\s\S]*$/, '').replace(/^\w*Error: /, '');
 }

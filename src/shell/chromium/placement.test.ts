@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { type Bounds, freeNumber, placeOn } from './placement.ts';
 
 const game = { width: 1300, height: 900 };
-/** Of the usual desktops, GNOME has the highest one. */
+/** The height on GNOME, the largest on the usual desktops. */
 const TITLE_BAR = 37;
 
 test('ten windows stand wholly on the screen, each with its title bar in reach', () => {

@@ -1,4 +1,4 @@
-/** Where a window stands, in the pixels of the page. */
+/** In CSS pixels. */
 export interface Bounds {
   readonly left: number;
   readonly top: number;
@@ -6,18 +6,18 @@ export interface Bounds {
   readonly height: number;
 }
 
-/** How far each window stands from the one before: its title bar stays in reach. */
+/** The distance from one window to the next, so that the player can reach each title bar. */
 const STEP = 36;
-/** A screen without room for so many steps is a narrow one. */
+/** A screen is narrow if it has no room for this many steps. */
 const STEPS = 3;
 
-/** Many window managers draw these outside of the bounds. */
+/** Many window managers draw the title bar and the edges outside the bounds. */
 const TITLE_BAR = 40;
 const EDGE = 6;
 
 /**
- * Puts the window of this number (from 0) a step beside the one before, and wholly onto the screen. On a narrow screen
- * all reach to the right edge: else the close button of one would stand right beside that of another.
+ * Places window `number` (from 0) one step beside the last one, wholly on the screen. On a narrow screen, all
+ * windows reach to the right edge, so that their close buttons are not side by side.
  */
 export function placeOn(screen: Bounds, wanted: Pick<Bounds, 'width' | 'height'>, number: number): Bounds {
   const room = { width: screen.width - 2 * EDGE, height: screen.height - TITLE_BAR - EDGE };
@@ -34,12 +34,12 @@ export function placeOn(screen: Bounds, wanted: Pick<Bounds, 'width' | 'height'>
   };
 }
 
-/** Runs in a page: the part of its screen that no bar of the desktop takes. */
+/** Runs in a page. Returns the part of its screen that the bars of the desktop leave free. */
 export const USABLE_SCREEN = `() => ({
   left: screen.availLeft ?? 0, top: screen.availTop ?? 0, width: screen.availWidth, height: screen.availHeight,
 })`;
 
-/** The number of a new window: the place of one that has closed is taken again. */
+/** Returns the number of a new window. The number of a closed window is used again. */
 export function freeNumber(taken: readonly number[]): number {
   let number = 0;
   while (taken.includes(number)) number += 1;

@@ -3,15 +3,15 @@ import { secretsInMemory } from '../secrets-in-memory.ts';
 import type { Secrets } from '../shell.ts';
 
 const SERVICE = 'Vorn Vizirivar';
-/** Windows takes 1280 units under a name, and a letter has two at most. A session at the casino may be longer. */
+/** Windows stores up to 1280 units under a name, and a character has up to two. Sessions may be longer. */
 const PIECE = /.{1,640}/gsu;
 
-/** The system's keyring; where there is none, secrets stay in memory and end with the application. */
+/** Opens the system's keyring. Without one, secrets stay in memory until the application ends. */
 export async function openSecrets(profileFolder: string): Promise<Secrets> {
-  // Each profile has secrets of its own: what a practice run saves never replaces the player's login.
+  // Each profile has its own secrets, so a practice run never replaces the player's login.
   const entry = (name: string) => new AsyncEntry(SERVICE, `${name} (${profileFolder})`);
   try {
-    // Reading alone proves nothing: a keyring that refuses every secret still says that it holds none.
+    // Reading is not enough to test the keyring. One that refuses all secrets only says that it is empty.
     await entry('probe').setPassword('probe');
     await entry('probe').deletePassword();
   } catch {
@@ -24,7 +24,7 @@ export async function openSecrets(profileFolder: string): Promise<Secrets> {
   });
 }
 
-/** Keeps what is too long for one name under several. */
+/** Splits secrets that are too long for one name, and stores them under several. */
 export function inPieces(store: Secrets): Secrets {
   const nameOf = (name: string, place: number) => (place ? `${name} ${place + 1}` : name);
   const piecesOf = async (name: string) => {

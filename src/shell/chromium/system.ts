@@ -2,11 +2,11 @@ import { spawn } from 'node:child_process';
 
 type Command = readonly [program: string, ...args: string[]];
 
-/** Windows looks for a bare name in the present folder first, where anything may lie. */
+/** With a bare name, Windows would look in the current folder first, where anybody may put a program. */
 const WINDOWS = process.env.SystemRoot ?? 'C:\\Windows';
 export const POWERSHELL = `${WINDOWS}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
 
-/** Each of these keeps the computer awake until its input ends, which it also does when we are killed. */
+/** Each command keeps the computer awake until its input ends, even if the application is killed. */
 const AWAKE: Readonly<Partial<Record<NodeJS.Platform, Command>>> = {
   linux: ['systemd-inhibit', '--what=sleep:idle', '--who=Vorn Vizirivar', '--why=A game is running', 'cat'],
   darwin: ['caffeinate', '-i', 'cat'],
@@ -20,7 +20,7 @@ const AWAKE: Readonly<Partial<Record<NodeJS.Platform, Command>>> = {
   ],
 };
 
-/** The Windows explorer opens no address that holds "?" or "=". */
+/** The Windows Explorer can't open an address that contains "?" or "=". */
 const OPENERS: Readonly<Partial<Record<NodeJS.Platform, (target: string) => Command>>> = {
   linux: (target) => ['xdg-open', target],
   darwin: (target) => ['open', target],
@@ -31,8 +31,8 @@ const OPENERS: Readonly<Partial<Record<NodeJS.Platform, (target: string) => Comm
 };
 
 /**
- * The games play on when the terminal closes that they were started from, and so must the programs that they need: each
- * has a session of its own. Windows ends its programs with the terminal, whatever they say.
+ * The games go on after their terminal has closed. So the programs that they need get a session of their own.
+ * On Windows, all programs end with the terminal.
  */
 export const OWN_SESSION = { detached: process.platform !== 'win32' };
 
@@ -40,7 +40,7 @@ export function outliveTerminal(): void {
   if (OWN_SESSION.detached && !process.listenerCount('SIGHUP')) process.on('SIGHUP', () => {});
 }
 
-/** Where the system offers no such thing, the computer sleeps when it likes. */
+/** If the system has no such command, the computer may sleep. */
 export function keepAwake(): () => void {
   const [program, ...args] = AWAKE[process.platform] ?? ['cat'];
   const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'], ...OWN_SESSION });
@@ -50,7 +50,7 @@ export function keepAwake(): () => void {
   return () => child.stdin.end();
 }
 
-/** Opens a file or an https address. Gives the system's error text, or "". */
+/** Opens a file or an https address. Returns the system's error text. Empty: no error. */
 export function openFile(target: string): Promise<string> {
   const command = OPENERS[process.platform]?.(target);
   if (!command) return Promise.resolve(`Files cannot be opened on ${process.platform}.`);
@@ -62,7 +62,7 @@ export function openFile(target: string): Promise<string> {
       complaint += text;
     });
     child.on('error', ({ message }) => resolve(message));
-    // The Windows explorer ends with code 1 when all is well.
+    // The Windows Explorer ends with code 1 even if all is well.
     child.on('close', (code) => {
       resolve(
         code && process.platform !== 'win32' ? complaint.trim() || `${program} ended with code ${code}` : '',

@@ -10,9 +10,9 @@ interface Target {
   readonly session: Session;
 }
 
-/** Brings each page that the browser makes together with the one who asked for it. */
+/** Connects each page that the browser makes with the `Page` that waits for it. */
 export class Targets {
-  /** The page that the browser starts with. Before there is one, it makes no hidden page. */
+  /** The page that the browser starts with. The browser can make hidden pages only after this one. */
   readonly first: Promise<Target>;
   readonly #connection: Connection;
   #start: (first: Target) => void = () => {};
@@ -27,7 +27,7 @@ export class Targets {
     });
   }
 
-  /** From now on the browser holds every new page until it has been given away. */
+  /** From now on, the browser holds each new page until it is connected. */
   async watch(): Promise<void> {
     const { browser } = this.#connection;
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -41,7 +41,7 @@ export class Targets {
     });
   }
 
-  /** A page that shows nothing yet: events of a first load that begins at once may be missed. */
+  /** Makes an empty page. If it loaded an address at once, some events of the load could be missed. */
   make(page: Page, request: Omit<Protocol.Target.CreateTargetRequest, 'url'>): void {
     const making = this.#connection.browser
       .send('Target.createTarget', { url: 'about:blank', ...request })
@@ -54,12 +54,12 @@ export class Targets {
   }
 
   /**
-   * A window of the same kind as the opener's, without any tie to it and with a process of its own. It appears in its
-   * place on the opener's screen.
+   * Opens a window of the same kind as the opener's, on the same screen. It has its own process and no access
+   * to the opener.
    */
   async open(page: Page, opener: Page, placeOn: (screen: Bounds) => Bounds): Promise<void> {
     const { targetId: openerId } = await opener.attached;
-    // What is asked of a page on its way to another document is lost.
+    // A call to a page that is loading another document would be lost.
     if (!opener.url || opener.isLoading) {
       await Promise.race([opener.loaded, opener.crashed, opener.closed].map((end) => next(end)));
     }
@@ -69,7 +69,7 @@ export class Targets {
     await opener.run(`(features) => void window.open('about:blank', '', features)`, [features], true);
   }
 
-  /** A page that has died as it started closes: nothing that is asked of it would ever be answered. */
+  /** Attaches a page. If it has crashed while starting, closes it, because it would never answer. */
   async attach(page: Page, { targetId, session }: Target): Promise<void> {
     try {
       await page.attach(targetId, session);
@@ -85,7 +85,7 @@ export class Targets {
   async #give(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): Promise<void> {
     const session = this.#connection.session(sessionId);
     if (url === FIRST_PAGE) return this.#start({ targetId, session });
-    // The browser names a page of ours only after it has attached it.
+    // The browser attaches a new page before it tells us the page's id.
     await Promise.all(this.#making);
     const opened = this.#opened.find((one) => one.openerId === openerId);
     const page = opened?.page ?? this.#made.get(targetId);
@@ -94,7 +94,7 @@ export class Targets {
     if (page) {
       await this.attach(page, { targetId, session });
     } else if (/^(chrome|edge):\/\/new-?tab/.test(url)) {
-      // The player pressed Ctrl+N or Ctrl+T: an ordinary browser window has no use here.
+      // The player has pressed Ctrl+N or Ctrl+T. An ordinary browser window is of no use here.
       await this.#connection.browser.send('Target.closeTarget', { targetId });
     } else {
       await session.send('Runtime.runIfWaitingForDebugger');

@@ -10,11 +10,10 @@ import { answerUnseen, type Dialog, Page } from './page.ts';
 import { deliver, PAGE_BINDING } from './page-messages.ts';
 import { type Bounds, placeOn, USABLE_SCREEN } from './placement.ts';
 
-/** A process that has died is replaced within this time. */
+/** The browser needs up to this long to replace a crashed process. */
 const REST_MS = 250;
 
 interface Surroundings {
-  /** Where our own pages lie. */
   readonly pagesFolder: string;
   readonly headless: boolean;
 }
@@ -28,10 +27,10 @@ const paintGround = (session: Session) =>
 export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   readonly id: number;
   readonly options: WindowOptions;
-  /** Its number among the windows that stand on the screen. */
+  /** The window's number for `placeOn`. */
   readonly place: number;
   readonly #browser: Session;
-  /** There is a display, and somebody who can answer a dialog. */
+  /** True if there is a display, and a player who can answer dialogs. */
   readonly #isSeen: boolean;
   #isAsking = false;
 
@@ -48,7 +47,7 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
             origin: PAGES_ORIGIN,
             binding: PAGE_BINDING,
           })
-        : // The casino's page may get a line that this one has left open.
+        : // The casino's page may get a connection that this one has left open.
           new Page((session, topFrame) => new FreshLines(session, topFrame).ready),
     );
     this.id = id;
@@ -57,23 +56,22 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     this.place = place;
     this.#browser = browser;
     this.page.answerDialog = (dialog) => this.#answer(dialog);
-    // The browser asks only for a page that the player has used, and a call counts as use.
+    // The browser only asks for pages that the player has used. A call as a click counts as use.
     if (options.mayClose) this.page.loaded.listen(() => this.page.run(CLOSE_GUARD, [], true).catch(() => {}));
     if (options.kind === 'app') this.page.loaded.listen(() => this.#forgetBlankPage().catch(() => {}));
   }
 
-  /** Its bounds, on the screen where another page stands. */
   boundsOn(screen: Bounds): Bounds {
     return placeOn(screen, this.options, this.place);
   }
 
   /**
-   * Gives the window its bounds, on the screen of another one's page or of its own. That one must be blank still: a page
-   * that leaves for its first document takes the question along.
+   * Moves the window to its place on the screen of `page`. The window must still be blank: a page that is
+   * loading its first document would not answer the question about the screen.
    */
   async settle(page: Page = this.page): Promise<void> {
     const { width, height } = this.options;
-    // Without a display the screen is a small one that means nothing.
+    // Without a display, the browser reports a small screen that doesn't exist.
     if (!this.#isSeen) return this.#setBounds({ width, height });
     const { session } = await page.attached;
     const question = { expression: `(${USABLE_SCREEN})()`, returnByValue: true };
@@ -82,12 +80,12 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
   }
 
   /**
-   * Shows one of our own pages. They lie on this computer: one that fails, or has not come in time, was lost with a
-   * process of the browser.
+   * Shows one of our own pages, and tries again after a failure. The files are on this computer, so a load
+   * can only fail if a process of the browser has crashed.
    */
   async open(url: string): Promise<void> {
     const settled = Promise.race([next(this.loaded), next(this.closed)]).then(() => true);
-    // Each time it gets twice as long: the next try ends the one before, which then fails.
+    // Each try ends the one before it. So each gets twice as much time as the last.
     for (let restMs = REST_MS; !this.isClosed; restMs *= 2) {
       this.navigate(url).catch(() => {});
       const failed = next(this.failed).then(() => wait(restMs, systemClock));
@@ -135,7 +133,7 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
 
   async #end(targetId: string): Promise<void> {
     const end = () => this.#browser.send('Target.closeTarget', { targetId });
-    // The browser forgets the wish when the page is just on its way to its document.
+    // The browser ignores this while the page is loading its document, so it is sent again after the load.
     if (this.page.isLoading)
       next(this.page.loaded)
         .then(end)
@@ -143,7 +141,7 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     await end();
   }
 
-  /** The browser has begun with it: the mouse's back button would lead there, and end the game that plays. */
+  /** Removes the blank first page. The mouse's back button would lead there and end the game. */
   async #forgetBlankPage(): Promise<void> {
     const { session } = await this.page.attached;
     await session.send('Page.resetNavigationHistory');

@@ -6,19 +6,18 @@ import { asksToSlowDown, isRefused, lacksLogin, replyErrors } from '../../common
 import { findResponse, isBetId } from '../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson, wordsOf } from './check-page.ts';
 
-/** What came back for a bet: the HTTP status, and the body as JSON. */
 export interface CasinoAnswer {
   readonly ok: boolean;
   readonly status: number;
   readonly body: unknown;
-  /** The request as it went out, where a script may have made another one of it. */
+  /** The request that was sent. A user script may have changed it. */
   readonly sent?: object;
 }
 
-/** The bet of an answer. Without one, fails with what the casino said. */
+/** Returns the bet in an answer. If there is none, fails with the casino's message. */
 export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields {
   const match = findResponse(body, { game: gameId });
-  // The whole body may be the bet, but only with an id: an empty answer must not pass for a lost bet.
+  // The whole body may be the bet, but only if it has an id. An empty answer is not a lost bet.
   if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
   const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
   const fate = isRefused(body, status) ? 'refused' : 'uncertain';
@@ -39,31 +38,30 @@ export class NoResult extends Error {
   }
 }
 
-/** The casino has settled a bet, but says of it what this game does not know. */
+/** The casino has settled the bet, but the game does not understand the answer. */
 export class UnreadableBet extends Error {
   override readonly name = 'UnreadableBet';
 }
 
 export interface Failure {
   readonly fate: Exclude<Fate, 'answered'>;
-  /** What the player must know of a bet that brought no result. */
+  /** Tells the player what became of the bet. */
   readonly text: string;
-  /** The reason alone. */
+  /** The reason alone, without what became of the bet. */
   readonly why: string;
-  /** Only the player can help: the casino wants to see him. */
+  /** Only the player can help: the casino wants to check that a person is there. */
   readonly needsPlayer: boolean;
-  /** Nothing was placed, and only the moment was wrong. */
+  /** Nothing was placed, and only the timing was wrong. The next bet can try again. */
   readonly isForLater: boolean;
-  /** For the casino the requests come too fast. */
+  /** The casino asks us to slow down. */
   readonly isTooFast: boolean;
-  /** What the casino sent in place of a bet. */
   readonly body?: unknown;
 }
 
-/** The new key comes to this window by itself. */
+/** This window receives the new access token by itself. */
 export const LOGIN_ADVICE = 'Sign in again in the home window, and go on here.';
 
-/** The casino knows nobody by the player's key, or no longer. */
+/** Whether the casino rejects the player's access token. */
 export function isSignedOut(error: unknown): boolean {
   if (error instanceof HttpError) return lacksLogin(undefined, error.status);
   return error instanceof NoResult && lacksLogin(error.body, error.status);
@@ -74,14 +72,14 @@ function isTooFast(error: unknown): boolean {
   return error instanceof NoResult && (error.status === 429 || asksToSlowDown(error.body));
 }
 
-/** What a failure says, and what the player can do about it. */
+/** Returns the reason for a failure, and what the player can do about it. */
 export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
   const said = error instanceof HttpError && isTooFast(error) ? 'Please slow down!' : wordsOf(error);
   return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 
-/** `step`: what was asked for is no bet but goes on with an open one, as "cash-out". */
+/** `step`: the name of the step that failed, for example "cash-out". Without it, the request opened a bet. */
 export function readFailure(error: unknown, step?: string): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error);
   const why = explain(error);
@@ -92,7 +90,7 @@ export function readFailure(error: unknown, step?: string): Failure {
   const text = {
     'not sent': `The ${asked} was not sent: ${why}`,
     refused: `The casino refused the ${asked}${step ? ', and the hand is still open' : ''}: ${why}`,
-    // The end of a run says this too, and other bets may have followed.
+    // The player may read this later, when other bets have followed. So the text says "a bet".
     uncertain: isPlaced
       ? `A bet was placed, but its answer is not understood: ${why}`
       : `Nobody knows whether ${step ? `the ${step} was carried out` : 'a bet was placed'}: ${why}`,

@@ -2,17 +2,15 @@ import type { BridgeSocketEvent } from '../../common/bridge.ts';
 import { messageOf } from '../../common/errors.ts';
 import { GRAPHQL_WS_PROTOCOL, type SocketClose, type SocketLike } from '../../common/graphql-ws.ts';
 
-/** Where the casino of a page has its live socket. */
 export const liveAddress = (page: string) => `${new URL(page).origin.replace('http', 'ws')}/_api/websockets`;
 
-/** The casino's live socket, as one of its pages opens it. */
 export function openLiveSocket(page: string): StakeBrowserWebSocket {
   return new StakeBrowserWebSocket(liveAddress(page), GRAPHQL_WS_PROTOCOL, page);
 }
 
 /**
- * A socket that lives in the casino's own page, with the casino's cookies and origin, and behaves here like the
- * browser's own. It is never reopened: a new connection is a new object.
+ * A socket that behaves like the browser's own but lives in the casino's page, with the casino's cookies and
+ * origin. It never reconnects: each connection needs a new object.
  */
 export class StakeBrowserWebSocket implements SocketLike {
   static readonly CONNECTING = 0;
@@ -42,13 +40,13 @@ export class StakeBrowserWebSocket implements SocketLike {
     });
   }
 
-  /** What is sent while the socket isn't open is dropped. */
+  /** Drops the data if the socket isn't open. */
   send(data: string): void {
     if (this.readyState !== StakeBrowserWebSocket.OPEN) return;
     vornMessages.request('stake-ws-send', { clientId: this.clientId, data }).catch(() => {});
   }
 
-  /** The owner hears nothing more, not even of the close. */
+  /** The owner gets no further events, not even the close. */
   close(code = 1000, reason = ''): void {
     if (this.readyState === StakeBrowserWebSocket.CLOSED) return;
     this.#end();

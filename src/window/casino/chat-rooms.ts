@@ -1,12 +1,12 @@
 export interface ChatRoom {
   readonly label: string;
-  /** Its flag or symbol. */
+  /** A flag or a symbol. */
   readonly sign: string;
-  /** Empty where the casino's id of the room isn't known: nothing can be posted there. */
+  /** Empty if the casino's id of the room isn't known. Nobody can post there. */
   readonly id: string;
 }
 
-/** The casino's chat rooms, in the order in which they are offered. */
+/** In the order in which the player sees them. */
 export const CHAT_ROOMS: readonly ChatRoom[] = Object.freeze(
   (
     [

@@ -8,16 +8,15 @@ import { readReply } from './check-page.ts';
 import { HttpService } from './http-service.ts';
 import { windowSettings } from './window-settings.ts';
 
-/** What became of a chat message. */
 export interface ChatAnswer {
   readonly fate: Fate;
-  /** Why it is not in the chat, or not for sure; mostly in the casino's own words. */
+  /** Why the message is not in the chat, or may not be. Mostly in the casino's own words. */
   readonly why: string;
 }
 
 /**
- * Says something in a chat room of the casino, once. Only the casino's own hosts ever get it. `isPatient`: what the
- * casino has turned away unread is said again.
+ * Posts a message in a chat room. Only the casino's own hosts receive it. `isPatient`: tries again if the
+ * casino has certainly not taken the message.
  */
 export async function postToChat(
   { accessToken, cookieHeader, userAgent, apiUrl }: Partial<CasinoAuth>,
@@ -50,7 +49,7 @@ async function isCasino(apiUrl: string): Promise<boolean> {
   return protocol === 'https:' && [new URL(casinoUrl).host, ...mirrors].includes(host);
 }
 
-/** The casino names every message that it has taken. An answer that says neither that nor an error proves nothing. */
+/** The casino returns an id for each message that it takes. Without an id or an error, nobody knows. */
 function assertTaken(reply: unknown): void {
   const message = fieldsOf(dataOf(reply).sendMessage ?? fieldsOf(reply).sendMessage);
   const [error] = replyErrors(reply);

@@ -4,10 +4,9 @@ import { Emitter, type Signal } from '../../common/signal.ts';
 import type { HouseBetDetail } from './live-feeds.ts';
 
 const REMEMBERED = 500;
-/** An entry comes within a second or two, or was lost. */
+/** An entry usually comes within two seconds, or never. */
 const PATIENCE_MS = 15_000;
 
-/** What the window reads of a bet in the casino's live feed. */
 export type HouseBet = Pick<HouseBetDetail, 'betId' | 'internalId' | 'betIdNumber'>;
 
 interface Wait {
@@ -16,9 +15,9 @@ interface Wait {
 }
 
 /**
- * The entries of the casino's live feed, which bring the public numbers of bets. One comes before the answer to its bet
- * or after it, twice over the relay and the window's own socket, or never: the feed has gaps while its socket reconnects.
- * `listen` tells each once.
+ * Collects the casino's live feed, which brings the public numbers of bets. A bet may appear there before or
+ * after its own answer, twice (from the home window and from the window's own socket), or never. `listen`
+ * reports each bet once.
  */
 export class HouseBets implements Signal<HouseBet> {
   readonly #clock: Clock;
@@ -46,7 +45,7 @@ export class HouseBets implements Signal<HouseBet> {
     return this.#entries.get(betId);
   }
 
-  /** The entry of a settled bet. Null: it has not come in time, though it may still. */
+  /** Returns the feed's entry for a settled bet. Null: it has not come in time, but may still come. */
   wait(betId: string): Promise<HouseBet | null> {
     const known = this.find(betId);
     if (known) return Promise.resolve(known);

@@ -28,7 +28,7 @@ fragment UserTags on User {
   name
 }`;
 
-/** Counts replies that are pages in place of data: the casino may want to see that a person is there. */
+/** Counts web pages that came instead of data. The casino may want to check that a person is there. */
 export interface HtmlReplyCounter {
   count: number;
   readonly threshold: number;
@@ -47,8 +47,8 @@ export interface FormField {
 }
 
 /**
- * One account's way to the casino's API. Everything travels through the casino's own page, which adds the
- * cookies and the browser's name, and which no other host than the casino's can be reached from.
+ * Sends one account's requests to the casino. They go through the casino's own page, which adds the cookies
+ * and the user agent and can't reach other hosts.
  */
 export class HttpService {
   readonly accessToken: string;
@@ -74,7 +74,7 @@ export class HttpService {
     this.#clock = clock;
   }
 
-  /** Gives the text of the reply. Tries again where that can't do anything twice. */
+  /** Returns the text of the answer. Tries again only if the request can't take effect twice. */
   async sendGraphQLRequestAsync(
     apiUrl = this.apiUrl,
     body: GraphqlBody,
@@ -85,12 +85,11 @@ export class HttpService {
     return this.#persist(() => stakeGraphqlRequest(target, accessToken, request), mayRepeat(request.query));
   }
 
-  /** Gives null when there is nothing to send or nowhere to send it. */
   async sendChatMessageAsync(chatId: string, message: string, apiUrl = this.apiUrl): Promise<string | null> {
     return this.#persist(() => this.sayOnceAsync(chatId, message, apiUrl), mayRepeat(SEND_MESSAGE));
   }
 
-  /** The same without another attempt, whatever the casino says. */
+  /** Like `sendChatMessageAsync`, but never tries again. */
   async sayOnceAsync(chatId: string, message: string, apiUrl = this.apiUrl): Promise<string | null> {
     const target = apiUrl || (this.origin && `${this.origin}/_api/graphql`);
     if (!chatId || !message || !target) return null;
@@ -114,7 +113,7 @@ export class HttpService {
     return this.#persist(() => stakeGraphqlRequest(target, accessToken, request), mayRepeat(request.query));
   }
 
-  /** One attempt. Gives null when the casino answers with a page in place of data. */
+  /** Tries once. Returns null if the casino answers with a web page instead of data. */
   async callGraphQLForUser(
     query: string,
     variables: { readonly [name: string]: Json },
@@ -201,7 +200,7 @@ export class HttpService {
   }
 }
 
-/** Asks the casino with a player's login, as it is by then; gives the text of the reply. */
+/** Returns a function that sends queries with the player's current login and returns the answer's text. */
 export function queryWith(login: CasinoAuth, clock?: Clock): (body: GraphqlBody) => Promise<string> {
   return (body) => {
     const { accessToken, cookieHeader, userAgent, apiUrl } = login;
@@ -211,8 +210,8 @@ export function queryWith(login: CasinoAuth, clock?: Clock): (body: GraphqlBody)
 }
 
 /**
- * Only after a 403 or 404 is it certain that the casino has done nothing. A query may also be asked again when
- * no answer came; a bet or a chat message may not: it could go out twice.
+ * After a 403 or 404, the casino has certainly done nothing. Without an answer, only a query may be sent
+ * again: a bet or a chat message could take effect twice.
  */
 function mayRepeat(query: string): (error: unknown) => boolean {
   const changesSomething = /\bmutation\b/.test(query);

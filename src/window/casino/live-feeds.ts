@@ -1,12 +1,11 @@
 import type { GraphqlSubscription } from '../../common/graphql-ws.ts';
 import { type Fields, fieldsOf, isRecord, recordsOf, textOf } from '../../common/json.ts';
 
-/** A bet in the casino's live feed. It brings the public number, which the bet's own reply doesn't have. */
+/** A bet in the casino's live feed. The feed has its public number; the answer to the bet doesn't. */
 export type HouseBetDetail = {
   readonly betId: string;
-  /** "house:" and the public number. */
+  /** For example "house:123456". */
   readonly internalId: string;
-  /** The public number alone. */
   readonly betIdNumber: string;
   readonly gameName: string;
   readonly gameIcon: string;
@@ -15,14 +14,14 @@ export type HouseBetDetail = {
   readonly payout: number;
   readonly currency: string;
   readonly active: boolean;
-  /** How a bet of crash or slide has ended, in the casino's word; "pending" while its round is on. */
+  /** The casino's word for the end of a crash or slide bet. It is "pending" during the round. */
   readonly result: string;
   readonly updatedAt: string;
   readonly userName: string;
 };
 
 export type AvailableBalanceUpdate = {
-  /** By how much the balance has changed. */
+  /** The change of the balance. */
   readonly amount: number;
   readonly identifier: string;
   readonly balanceAmount: number;
@@ -47,7 +46,7 @@ export type RainMessageUpdate = {
 const USER = 'user { id name preferenceHideBets __typename }';
 const BET = `id amount currency payout payoutMultiplier updatedAt ${USER} __typename`;
 
-// The results of crash and slide are of two types: under one name the casino would refuse the whole request.
+// The results of crash and slide differ in type. Under one name, the casino would refuse the request.
 const HOUSE_BETS = `subscription HouseBets {
   houseBets {
     ...RealtimeHouseBet
@@ -85,7 +84,6 @@ export const FEEDS = {
 
 export type Feed = keyof typeof FEEDS;
 
-/** Null for an entry that names no bet. */
 export function readHouseBet(entry: unknown): HouseBetDetail | null {
   if (!isRecord(entry) || !isRecord(entry.bet)) return null;
   const { bet } = entry;
@@ -133,7 +131,6 @@ export function readTextMessage({ data, user }: Fields): TextMessageUpdate | nul
   };
 }
 
-/** Null for a rain that nobody stands in. */
 export function readRainMessage({ data, user }: Fields): RainMessageUpdate | null {
   if (!isRecord(data) || data.__typename !== 'ChatMessageDataRain' || !isRecord(data.rain)) return null;
   const receivers = recordsOf(data.rain.rainUsers);

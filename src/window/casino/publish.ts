@@ -3,7 +3,7 @@ import { HttpService } from './http-service.ts';
 import { stakeFetch, stakeGraphqlRequest } from './request.ts';
 import { WebSocketService } from './web-socket-service.ts';
 
-/** Puts the casino clients on the page, for its console: our own modules import them. */
+/** Publishes the clients for the console of the page. Our own modules import them directly. */
 export function publishCasinoClients(): void {
   globalThis.stakeFetch = stakeFetch;
   globalThis.stakeGraphqlRequest = stakeGraphqlRequest;

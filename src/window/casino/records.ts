@@ -1,7 +1,6 @@
-// The casino's chat and results in records, for scripts on a page of their own. Our windows read the replies themselves.
+// These classes are for scripts on pages of their own. Our windows don't use them.
 import { CHAT_ROOMS } from './chat-rooms.ts';
 
-/** One of the casino's public chat rooms. */
 export class ChatChannel {
   constructor(
     readonly label: string,
@@ -25,7 +24,7 @@ export class ChatMessage {
   ) {}
 }
 
-/** A rain: somebody shares an amount among the players of a room. */
+/** In a rain, a player shares an amount among others in the chat room. */
 export class RainInfo {
   constructor(
     readonly amount = 0,

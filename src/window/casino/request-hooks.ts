@@ -1,20 +1,19 @@
 import type { SeedHold } from '../../common/seeds.ts';
 
-/** What the request functions read of a request. */
 export interface StakeRequestInit {
   readonly method?: string;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string;
   readonly signal?: AbortSignal;
-  /** It goes on with a bet of which the casino has just told that it is open. */
+  /** The request is a step of a hand that the casino has just listed as open. */
   readonly isConfirmed?: boolean | undefined;
 }
 
-/** Given when a request certainly never left the application; without it, a bet may exist at the casino. */
+/** Present only if the request was certainly not sent. Otherwise the bet may exist at the casino. */
 export interface RequestFailureInfo {
   readonly sent: false;
   readonly requestNotSent?: true;
-  /** Only its moment was wrong: its window makes another one soon. */
+  /** Only the timing was wrong. The window soon makes a new bet. */
   readonly isForLater?: boolean;
 }
 
@@ -23,36 +22,33 @@ export interface ReplyObservation {
   readonly status: number;
 }
 
-/** What a hook gives out for a request that it follows, and gets back with its outcome; null: it doesn't. */
+/** Identifies a request for the hook that follows it. Null: the hook doesn't follow the request. */
 export type RequestToken = unknown;
 
 export interface CodeRequestTicket {
-  /** The request to send from here on, perhaps rewritten. */
+  /** The request to send. The script may have changed it. */
   readonly options: StakeRequestInit;
   readonly token: RequestToken;
 }
 
-/** Keeps the player's seed from changing below an open bet. */
+/** Keeps the player's seed from changing during an open bet. */
 export interface SeedHook {
-  /** What the request carries along; null: it is no bet. Throws when no bet of its run may leave any more. */
+  /** Returns what the request must carry along, or null if it is no bet. Throws if its run has ended. */
   beforeRequest(url: string, init: StakeRequestInit): SeedHold | null;
   canDispatch(hold: SeedHold | null): unknown;
 }
 
 /**
- * Three parts of a game window may follow, and forbid, its casino requests. Each is looked up on the page at
- * every request; where one is missing, or one of its members, it follows nothing and forbids nothing. Only an
- * explicit false forbids.
+ * Three parts of a game window can follow and forbid its casino requests. They are looked up on the page at
+ * every request, and each of them may be missing. Only an explicit `false` forbids a request.
  */
 export interface RequestHooks {
-  /** User scripts. */
   readonly VornGameCode?: {
     beforeRequest(url: string, init: StakeRequestInit): Promise<CodeRequestTicket>;
     isSubmissionAllowed?(token: RequestToken): unknown;
     onFailure(token: RequestToken, error: unknown, info?: RequestFailureInfo): void;
     onResponse(token: RequestToken, body: string, observation: ReplyObservation): Promise<void>;
   };
-  /** A run for a casino challenge. */
   readonly VornChallengesGame?: {
     beforeRequest?(url: string, init: StakeRequestInit): RequestToken;
     isSubmissionAllowed?(token: RequestToken): unknown;

@@ -24,7 +24,7 @@ interface Situation {
   readonly verdicts?: { readonly code?: unknown; readonly challenge?: unknown; readonly seed?: unknown };
 }
 
-/** A page with all three hooks, each of which writes down what it hears. */
+/** Sets up a page with all three hooks. Each hook logs its calls. */
 function openPage({ reply = () => replyWith(200), tokens = {}, seedRefuses, verdicts = {} }: Situation) {
   const heard: string[] = [];
   const hear = (hook: string) => (_token: unknown, _error: unknown, info?: RequestFailureInfo) => {

@@ -11,7 +11,7 @@ export interface StakeFetchResponse {
   readonly headers: Headers;
   text(): Promise<string>;
   json(): Promise<unknown>;
-  /** The body that went out: a script may have made another one of it. */
+  /** The body that was sent. A user script may have changed it. */
   readonly sent: string | undefined;
 }
 
@@ -23,7 +23,7 @@ const FETCH: Front = {
   vetoText: ABORTED,
 };
 
-/** Sends any request to the casino. Every status is an answer; a failure means that none came. */
+/** Sends any request to the casino. Returns the answer whatever its status, and fails if there is none. */
 export async function stakeFetch(url: string, init: StakeRequestInit = {}): Promise<StakeFetchResponse> {
   const { reply, sent, readText } = await sendThroughHooks(FETCH, url, init);
   return {
@@ -40,7 +40,6 @@ export async function stakeFetch(url: string, init: StakeRequestInit = {}): Prom
   };
 }
 
-/** The answer to a GraphQL operation, whatever its status. */
 export interface CasinoReply extends Pick<StakeFetchResponse, 'ok' | 'status' | 'sent'> {
   readonly text: string;
 }
@@ -63,7 +62,7 @@ export async function sendGraphql(
   return { ok: reply.ok, status: reply.status, sent, text: await readText() };
 }
 
-/** Sends a GraphQL operation and gives the text of its reply. A status outside 200 to 299 is an `HttpError`. */
+/** Returns the text of the answer. Fails with an `HttpError` if the status is not 200 to 299. */
 export async function stakeGraphqlRequest(
   apiUrl: string,
   accessToken: string,
@@ -74,7 +73,7 @@ export async function stakeGraphqlRequest(
   return text;
 }
 
-/** The text of an answer that the casino gave gladly; any other is an `HttpError`. */
+/** Returns the text of an answer. Fails with an `HttpError` if the status is not 200 to 299. */
 export async function textOf(response: StakeFetchResponse): Promise<string> {
   const text = await response.text();
   if (!response.ok) throw new HttpError(response.status, text);

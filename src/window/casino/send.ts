@@ -5,30 +5,28 @@ import type { SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, StakeRequestInit } from './request-hooks.ts';
 import { traffic } from './traffic.ts';
 
-/** Sends the request with what it carries along. */
 type Send = (more: { readonly seed?: SeedHold; readonly letGoAt: number }) => Promise<BridgeReply>;
 
-/** In what the two request functions differ on the same road. */
+/** The differences between `stakeFetch` and `sendGraphql`. */
 export interface Front {
-  /** Reads the request as it is to go out and gives the step that sends it. */
+  /** Reads the final request and returns the function that sends it. */
   readonly prepare: (url: string, init: StakeRequestInit) => Send;
-  /** What the caller reads when a hook forbids the request. */
+  /** The error message if a hook forbids the request. */
   readonly vetoText: string;
 }
 
 export interface Delivery {
   readonly reply: BridgeReply;
-  /** The body that went out, whatever a script has made of it. */
   readonly sent: string | undefined;
-  /** Gives the body; the script host hears of the reply before its first reader does. */
+  /** Returns the body of the answer. The script host gets it first. */
   readonly readText: () => Promise<string>;
 }
 
 export const ABORTED = 'The operation was aborted.';
 
 /**
- * The one road of a casino request, in the order of its steps. Every hook and the caller learn what became of
- * it: it was not sent (the error is marked), it was answered, or, after any other failure, nobody can tell.
+ * Sends a request to the casino past all hooks. The hooks and the caller learn what became of it: it was
+ * answered, it was not sent (the error is marked), or, after any other error, nobody knows.
  */
 export async function sendThroughHooks(
   { prepare, vetoText }: Front,
@@ -41,7 +39,7 @@ export async function sendThroughHooks(
     VornSeedActivity: seed,
   }: RequestHooks = globalThis;
 
-  // A script may rewrite the request; from here on everybody sees what it has made of it.
+  // The script may change the request. All later steps see the changed one.
   const ticket = await code?.beforeRequest(url, given);
   const init = ticket?.options ?? given;
   const send = prepare(url, init);
@@ -79,13 +77,13 @@ export async function sendThroughHooks(
       challenge?.observe?.(challengeToken, reply.body, { ok: reply.ok, status: reply.status });
       return reply;
     } catch (error) {
-      // Nothing waits ready-made: its game makes another bet, of what its player wants by then.
+      // The bet is dropped, not kept for later. The game makes a new one from the current controls.
       if (hold && wasHeldBack(error)) traffic.turnBack(fieldsOf(error).code);
       throw failed(neverLeft(error) ? stakeRequestNotSent(error) : error);
     }
   };
 
-  // A caller may stop waiting, but not for a request that a run follows: the run needs the real outcome.
+  // The caller may stop waiting. But scripts and challenges need the real outcome of their requests.
   const isFollowed = codeToken !== null || challengeToken !== null;
   const reply = await (signal && !isFollowed ? unlessAborted(exchange(), signal) : exchange());
 
@@ -107,7 +105,7 @@ function abortError(message: string): Error {
   return new DOMException(message, 'AbortError');
 }
 
-/** The exchange goes on after an abort, and its hooks still hear how it ended. */
+/** The request goes on after an abort, and the hooks still learn its outcome. */
 function unlessAborted<T>(exchange: Promise<T>, signal: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const abort = () => reject(abortError(ABORTED));

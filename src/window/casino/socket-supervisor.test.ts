@@ -8,7 +8,7 @@ import type { WebSocketService } from './web-socket-service.ts';
 const BET = { betId: 'a', internalId: 'house:1' } as HouseBetDetail;
 const UPDATE: AvailableBalanceUpdate = { amount: 1, identifier: '', balanceAmount: 5, currency: 'btc' };
 
-/** Writes down what is asked of the socket clients, with the second in which it happens. */
+/** Logs each call to the socket clients, with the second in which it happens. */
 function supervise() {
   const clock = new ManualClock();
   const log: string[] = [];

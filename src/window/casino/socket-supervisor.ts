@@ -6,20 +6,20 @@ export interface SupervisorOptions {
   readonly createSocket: () => WebSocketService;
   readonly onHouseBet: (bet: HouseBetDetail) => void;
   readonly onBalance: (update: AvailableBalanceUpdate) => void;
-  /** Balances may have changed while nobody told of it. */
+  /** Balances may have changed without an event. */
   readonly onGap: () => void;
   readonly clock?: Clock;
 }
 
 const FIRST_SUBSCRIPTION_MS = 1000;
-/** A new connection is left alone this long. */
+/** A new connection is not checked before this time. */
 const GRACE_MS = 12_000;
 const WATCHDOG_MS = 2000;
 const RECONNECT_MS = 500;
 const RETRY_FAILED_MS = 1000;
 const ANSWER_MS = 2000;
 const SILENT_MS = 30_000;
-/** How often each feed is looked at, and how long it may be silent until it is subscribed anew. */
+/** How often each feed is checked, and after what silence it is subscribed again. */
 const FEEDS = {
   houseBet: { everyMs: 5000, quietMs: 20_000, subscribe: 'subscribeToHouseBets' },
   balance: { everyMs: 10_000, quietMs: 20_000, subscribe: 'subscribeToAvailableBalances' },
@@ -27,7 +27,7 @@ const FEEDS = {
 
 type Feed = keyof typeof FEEDS;
 
-/** The socket client wants a chat with its connection. Nobody listens to it. */
+/** The connection also subscribes to a chat, but nobody reads its messages. */
 const CHAT = `subscription Chat($chatId: String!) {
   chatMessages(chatId: $chatId) {
     id
@@ -37,8 +37,8 @@ const CHAT = `subscription Chat($chatId: String!) {
 }`;
 
 /**
- * Keeps one account's live feeds flowing: the casino's socket can go quiet without closing. It ends with the
- * account's session. After `stop`, nothing of it is heard any more, however late.
+ * Keeps an account's live feeds running, because the casino's socket can go silent without closing. After
+ * `stop`, no listener is called.
  */
 export class SocketSupervisor {
   readonly #options: SupervisorOptions;
@@ -65,7 +65,7 @@ export class SocketSupervisor {
     return this.#socket?.IsConnected === true;
   }
 
-  /** The casino has answered the last ping, or said something since. */
+  /** Whether the casino has answered the last ping or sent anything since. */
   get isAlive(): boolean {
     return this.isConnected && since(this.#socket!.heardAt, this.#clock) < PING_MS + ANSWER_MS;
   }
@@ -122,7 +122,7 @@ export class SocketSupervisor {
     this.#socket?.[FEEDS[feed].subscribe]();
   }
 
-  /** The one next step of the connection; a second wish while one is waiting changes nothing. */
+  /** Plans the next step of the connection, unless one is planned already. */
   #after(ms: number, step: () => void): void {
     this.#cancelNext ??= this.#clock.after(ms, () => {
       this.#cancelNext = null;

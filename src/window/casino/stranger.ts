@@ -1,15 +1,16 @@
 import { fieldsOf, textOf } from '../../common/json.ts';
 import type { PlayerLogin } from '../../common/session.ts';
 
-/** What the casino's ids look like. Those of different kinds can't be compared. */
+/** The forms of the casino's ids. Ids of different forms can't be compared. */
 const KINDS = [/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/, /^\d+$/];
 
-/** Stands beside a button that opens the site (`createSiteButton`). */
+/** The player reads this beside a button that opens the casino's site (`createSiteButton`). */
 export const SIGN_IN_ADVICE = 'Sign in there yourself before you go on.';
 
 /**
- * Where the casino goes by the cookie of its site, a request is that of whoever has signed in there last, whatever key it
- * carries. Says so when an answer names another player than the window's own; null: it doesn't.
+ * Returns a warning if an answer is about another player than the window's own. Null: it isn't. The casino
+ * may follow the cookie of its site instead of the access token. Then it books every bet for the player who
+ * signed in there last.
  */
 export function tellStranger(
   user: unknown,

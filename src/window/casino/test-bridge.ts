@@ -6,7 +6,7 @@ type Script = {
   readonly [C in keyof Requests]?: (payload: RequestPayload<C>) => unknown;
 };
 
-/** Puts a `vornMessages` on the page whose replies a test has written. */
+/** Sets up a `vornMessages` whose answers come from the test. */
 export function scriptBridge(script: Script) {
   const asked: { readonly channel: string; readonly payload: unknown }[] = [];
   const pushes = new Emitter<{ readonly channel: string; readonly payload: unknown }>();

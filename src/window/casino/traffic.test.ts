@@ -9,7 +9,6 @@ test('a busy computer gets fewer and fewer bets at once, and more again as soon 
   const steps: [heldMs: number, times: number, room: number, isBusy: boolean][] = [
     [3, 1, 9, false],
     [3, 100, 16, false],
-    // One slow moment changes little.
     [400, 1, 8, false],
     [3, 1, 9, false],
     [400, 5, 1, true],

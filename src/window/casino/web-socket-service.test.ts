@@ -9,7 +9,7 @@ import { WebSocketService } from './web-socket-service.ts';
 const HOUSE_BET = { id: 'a', iid: 'house:17', bet: { currency: 'BTC', amount: 2 } };
 const SECONDS = 1000;
 
-/** A service with a casino on the other side of the bridge that does only what the test tells it. */
+/** Returns a service and the controls of its casino, which does only what the test says. */
 function openService() {
   const clock = new ManualClock();
   const sockets: string[] = [];
@@ -33,7 +33,7 @@ function openService() {
   };
   const say = (message: object, clientId?: string) =>
     tell({ type: 'message', data: JSON.stringify(message) }, clientId);
-  /** What has been sent since the last look: a type and, for a subscription, what it is about. */
+  /** Returns what was sent since the last call: the type and, for a subscription, its subject. */
   const look = () =>
     sent.splice(0).map((data) => {
       const message: unknown = data.startsWith('close') ? data : JSON.parse(data);
@@ -78,7 +78,7 @@ test('reconnection waits 5 s longer each time, up to 30 s, until the casino ackn
   await service.connectAsync('main', '', true);
   for (const seconds of [5, 10, 15, 20, 25, 30, 30]) {
     const before = sockets.length;
-    // A casino that opens the connection and drops it hasn't acknowledged anything.
+    // The casino opens the connection but closes it without acknowledging it.
     await tell({ type: 'open' });
     await tell({ type: 'close' });
     await clock.pass(seconds * SECONDS - 1);

@@ -25,7 +25,7 @@ export interface LiveEvents {
   debugMessage: string;
   houseBet: HouseBetDetail;
   availableBalance: AvailableBalanceUpdate;
-  /** From now on changes of the balances are told. Nobody tells those from before. */
+  /** The balance feed has begun. Earlier changes may have been missed. */
   balancesFollowed: null;
 }
 
@@ -38,9 +38,8 @@ const CHAT = 'chat';
 const SHORT_TEXT = 200;
 const REMEMBERED_MESSAGES = 10_000;
 
-/** Follows the casino's house bets, the player's balances and, if wanted, a chat. */
 export class WebSocketService {
-  /** How many attempts in a row may fail; 0 switches reconnection off. */
+  /** How many attempts to reconnect may fail in a row. 0: it never reconnects. */
   maxReconnectAttempts = Number.POSITIVE_INFINITY;
   readonly #accessToken: string;
   readonly #casinoUrl: string;
@@ -60,7 +59,7 @@ export class WebSocketService {
   #ignoreErrors = false;
   #isStopped = false;
 
-  /** The connection lives in the casino's page, which has cookies and a user agent of its own. */
+  /** The cookies and the user agent are not used: the casino's page has its own. */
   constructor(
     accessToken: string,
     _cookieHeader: string,
@@ -85,7 +84,7 @@ export class WebSocketService {
     });
   }
 
-  /** The casino has acknowledged the connection, and it still stands. */
+  /** Whether the connection is open and the casino has acknowledged it. */
   get IsConnected(): boolean {
     return this.#live.state === 'ready';
   }
@@ -100,7 +99,7 @@ export class WebSocketService {
     this.#events[name] = callback as Handlers[Name];
   }
 
-  /** Opens a new connection in place of the present one. What goes wrong is told by the message events. */
+  /** Replaces the current connection. Problems are reported by the message events, not by the promise. */
   async connectAsync(channelId: string, query: string, ignoreErrors = false): Promise<void> {
     this.#chat = query ? { query, variables: { chatId: channelId } } : null;
     this.#ignoreErrors = ignoreErrors;
@@ -116,7 +115,7 @@ export class WebSocketService {
     this.#follow('availableBalances');
   }
 
-  /** Ends the connection; from here on none comes by itself. */
+  /** Closes the connection and ends all reconnecting. */
   async disconnectAsync(): Promise<void> {
     this.#isStopped = true;
     this.#wanted.clear();
@@ -168,7 +167,7 @@ export class WebSocketService {
     }
   }
 
-  /** Feeds are told apart by what they bring: a renewed subscription may still deliver under its old id. */
+  /** Tells feeds apart by their content: a renewed subscription may still deliver under its old id. */
   #handOut(payload: unknown): void {
     const data = dataOf(payload);
     const balance = readAvailableBalance(data.availableBalances);

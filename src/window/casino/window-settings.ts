@@ -2,7 +2,7 @@ import type { WindowSettings } from '../../common/window-settings.ts';
 
 let settings: Promise<WindowSettings> | undefined;
 
-/** The application's settings as far as windows need them. Asked for once a page. */
+/** Returns the settings that windows need. Each page asks for them only once. */
 export function windowSettings(): Promise<WindowSettings> {
   settings ??= vornMessages.request('get-window-settings').catch((error) => {
     settings = undefined;

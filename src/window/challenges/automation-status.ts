@@ -6,14 +6,14 @@ export type AutomationPhase =
   | 'launching'
   | 'playing'
   | 'stopping'
-  /** The game that is on has been played, or will be tried again soon. */
+  /** The current game has been played already, or will be tried again soon. */
   | 'waiting'
   | 'review';
 
 export interface AutomationStatus {
   readonly status: AutomationPhase;
   readonly reason?: string;
-  /** The run that is under way. */
+  /** Present while there is a run. */
   readonly runId?: string;
   readonly hit?: ChallengeHit;
 }

@@ -162,7 +162,7 @@ test('a game counts as played when the chat has its bet, and not before', async 
   assert.equal(await update(), 'paused');
   automation.setEnabled(true);
   assert.equal(await update(), 'playing');
-  // The home window may not see yet what the game window has written down last.
+  // The home window may not see the game window's latest entry in the ledger yet.
   world.claim = { key: 'bet', at: 0, publicBetId: 'casino:7' };
   await end('goal-reached', 'casino:7');
   assert.equal(await update(), 'waiting already-played');
@@ -173,7 +173,7 @@ test('a game counts as played when the chat has its bet, and not before', async 
   assert.equal(await update(), 'waiting already-played');
   assert.equal(plans.length, 2);
 
-  // A window that closes while its number is being sent in can't tell of it.
+  // If the window closes while the number is being posted, it can't report the result.
   world.claim = undefined;
   assert.equal(await update(), 'playing');
   world.claim = { key: 'bet', at: 0, publicBetId: 'casino:8' };

@@ -9,35 +9,34 @@ import type { AutomationPhase, AutomationStatus } from './automation-status.ts';
 import { type MonitorState, withoutHistory } from './monitor.ts';
 import { describeTooMuch } from './texts.ts';
 
-/** A run in its game window, as the home window holds it. */
+/** Controls a run in a game window from the home window. */
 export interface ChallengeLaunch {
-  /** Comes when no bet of the run is open and none will be placed. */
+  /** Resolves when no bet of the run is open and no further bet will be placed. */
   readonly done: Promise<ChallengeRunStatus>;
-  /** Fails when nobody can say whether the run will stop. */
+  /** Fails if it is not certain that the run will stop. */
   stop(reason: string): Promise<unknown>;
   update(state: VerifiedChallengeState): void;
-  /** Fails when the run doesn't confirm it. */
+  /** Fails if the run doesn't confirm the choice. */
   setPostEnabled(enabled: boolean): Promise<unknown>;
 }
 
-/** The launch was refused before anything had happened. */
+/** The launch has failed before anything was bet. It can be tried again. */
 export class NotStartedError extends Error {}
 
 export interface AutomationOptions {
   readonly prepare: (index: number) => ChallengePlan | null;
-  /** `hear` gets everything that the run tells of itself. */
+  /** `hear` is called with each status of the run. */
   readonly launch: (
     plan: ChallengePlan,
     hear: (status: ChallengeRunStatus) => void,
   ) => Promise<ChallengeLaunch>;
-  /** Why the game can't be set to these rules, or null. */
+  /** Returns why the game can't be played by these rules. Null: it can. */
   readonly refusalOf: (rules: ChallengeRuleConfig) => Promise<string | null>;
-  /** The bet that the player has sent in for this game of the challenge. */
+  /** Returns the player's bet whose number was posted for this game, or may have been. */
   readonly claimOf: (sessionId: string, index: number) => ChallengeLedgerEntry | undefined;
-  /** Whether the bets that the player has allowed for a challenge are all placed. */
   readonly isCountUsedUp: (sessionId: string) => boolean;
   readonly newRunId: () => string;
-  /** The most that may be bet without the player, in US dollars. */
+  /** The highest stake that may be bet without the player, in US dollars. */
   readonly maxBetUsd: number;
   readonly onStatus: (status: AutomationStatus) => void;
   readonly clock?: Clock;
@@ -46,7 +45,7 @@ export interface AutomationOptions {
 export interface ChallengeAutomation {
   readonly status: AutomationStatus;
   update(state: MonitorState): void;
-  /** Starts off. Turning it on forgets what has kept a game from being played. */
+  /** The automation is off at first. Turning it on again also gives failed games another try. */
   setEnabled(enabled: boolean): void;
   setPostEnabled(enabled: boolean): void;
   close(): void;
@@ -57,17 +56,17 @@ interface Run extends PlayedGame {
   readonly key: string;
   launch: ChallengeLaunch | null;
   isStopping: boolean;
-  /** The run can't tell how its last bet has ended. */
+  /** Nobody knows how the last bet has ended. */
   isInDoubt: boolean;
 }
 
-/** Why a game isn't played; with `rules`: by these alone. */
+/** Why a game isn't played. With `rules`, this applies only while the game has these rules. */
 interface Obstacle extends Pick<AutomationStatus, 'reason' | 'hit'> {
   readonly rules?: string;
 }
 
 const RETRY_MS = 5000;
-/** After these a game may be played again: nothing speaks against the game itself. */
+/** After these reasons, the same game may be played again. */
 const HARMLESS_ENDS = [
   'paused',
   'feed-lost',
@@ -77,7 +76,7 @@ const HARMLESS_ENDS = [
   'window-reloaded',
 ];
 
-/** Plays the games of a challenge one after another, each until a bet for it was sent in. */
+/** Plays the games of a challenge one after another, each until the number of a bet is posted. */
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
   const {
     prepare,
@@ -106,7 +105,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     if (!isClosed) onStatus(status);
   }
 
-  /** Decides what is to be done now. Called whenever something may have changed it. */
+  /** Decides what to do next. Called after every change. */
   function act(): void {
     if (!state) return say(isEnabled ? 'watching' : 'paused');
     if (run) return guide(run, state);
@@ -119,7 +118,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const claim = claimOf(state.sessionId, target.index);
     const obstacle = blocked.get(key);
     const ownBetId = obstacle?.hit?.publicBetId;
-    // What a run says of its own bet is newer: the list of sent bets shows here a moment later what was written there.
+    // If the run has reported the same bet, its report counts. This window sees the game window's entry in
+    // the ledger a moment later.
     const last: Obstacle | undefined =
       claim && (!ownBetId || ownBetId !== claim.publicBetId)
         ? { reason: claim.isTaken ? 'goal-reached' : 'post-unconfirmed', hit: claim }
@@ -138,7 +138,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     return rules === undefined || rules === JSON.stringify(config);
   }
 
-  /** A run goes on only while its game is on, by the rules with which it began. */
+  /** Passes the new state on to the run. Stops the run if its game is over or has other rules now. */
   function guide(current: Run, known: MonitorState): void {
     current.launch?.update(withoutHistory(known));
     const wish = isClosed ? 'automation-closed' : isEnabled ? null : 'paused';
@@ -167,7 +167,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const refusal = await refusalOf(target.config).catch(() => 'plan-unconfirmed');
     isLooking = false;
     if (refusal) blocked.set(key, { reason: refusal, rules: JSON.stringify(target.config) });
-    // Meanwhile the player may have turned it off, and the challenge may have gone on.
+    // During the wait, the player may have turned the automation off, or the next game may have begun.
     const isSame = state?.sessionId === sessionId && state.activeGameIndex === target.index;
     if (refusal || !isEnabled || isClosed || !isSame) return act();
 
@@ -217,14 +217,14 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const { reason = 'stopped' } = hit;
     finished = [...finished, own];
     if (run === own) run = null;
-    // Who loads its window anew wants it to go on.
+    // A player who reloads the window wants the game to go on at once.
     if (reason !== 'window-reloaded') hold(own.key, 'launch-retry');
     const rules = reason === 'preparation-failed' && { rules: JSON.stringify(own.config) };
     if (!HARMLESS_ENDS.includes(reason)) blocked.set(own.key, { reason, hit, ...rules });
     act();
   }
 
-  /** Without a confirmation the player's choice can't be guaranteed. */
+  /** Tells the run whether it may post the number. If the run doesn't confirm this, it is stopped. */
   async function tellPosting(current: Run): Promise<void> {
     try {
       await current.launch?.setPostEnabled(isPosting);
@@ -239,7 +239,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     },
     update(next) {
       state = next;
-      // The main process closes the window of a finished run when it learns that its game is over.
+      // Finished runs still get the state: the main process closes their windows when the game is over.
       finished = finished.filter(({ sessionId }) => sessionId === next.sessionId);
       for (const { launch: past } of finished) past?.update(withoutHistory(next));
       act();

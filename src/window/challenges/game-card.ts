@@ -13,7 +13,6 @@ const BADGES: Readonly<Record<CardState, string>> = {
   past: 'Played',
 };
 
-/** One game of a challenge: what it is, who has won it, and how it is played. */
 export function drawGameCard(
   game: ChallengeGame,
   state: CardState,
@@ -69,7 +68,7 @@ function drawPicture({ game }: ChallengeGame): HTMLElement {
   return element('img', { class: 'challenge-picture', src: `/images/originals-svg/${cardId}.svg`, alt: '' });
 }
 
-/** A seat for each winner there can be. */
+/** Draws one mark for each possible winner, at most ten. */
 function drawWinners({ winners, capacity }: ChallengeGame): HTMLElement {
   const seats = Array.from({ length: Math.min(capacity, 10) }, (_, place) =>
     element('i', { class: place < (winners ?? 0) ? 'taken' : undefined }),

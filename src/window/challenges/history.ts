@@ -11,13 +11,13 @@ import type { MonitorState } from './monitor.ts';
 const DAYS = 5;
 
 export interface PastDay {
-  /** The first moment of the day, by the player's clock. */
+  /** The beginning of the day in the player's time zone. */
   readonly start: number;
   /** The latest first. */
   readonly challenges: readonly PastChallenge[];
 }
 
-/** The challenges of the last five days. One that has just ended is among them, even before the feed says so. */
+/** Returns the challenges of the last five days. Adds the one that has just ended, if the feed lacks it. */
 export function pastDays(state: MonitorState, now: number): readonly PastDay[] {
   const { sessionId, startMessageAt, games, minUSD, phase, history } = state;
   const current: readonly PastChallenge[] =
@@ -42,7 +42,10 @@ export function pastDays(state: MonitorState, now: number): readonly PastDay[] {
   return [...days].map(([start, challenges]) => ({ start, challenges }));
 }
 
-/** `isOpen` remembers which days the player has opened or closed; the latest is open where nothing else is on. */
+/**
+ * `isOpen` stores which days the player has opened or closed. `isAlone`: there is no current challenge, so
+ * the latest day is open at first.
+ */
 export function drawHistory(
   days: readonly PastDay[],
   now: number,
@@ -66,7 +69,7 @@ export function drawHistory(
       summary,
       ...challenges.map(drawChallenge),
     );
-    // The click comes before the day opens or closes.
+    // At the click, `open` still has its old value.
     summary.addEventListener('click', () => isOpen.set(start, !day.open));
     return day;
   });
@@ -91,7 +94,7 @@ function drawChallenge(challenge: PastChallenge): HTMLElement {
   );
 }
 
-/** The service writes its own records: what is missing or of another kind counts as unknown. */
+/** The challenge service writes these records. Missing fields, or those of a wrong type, are unknown. */
 export function readPastGame(
   record: PastChallenge['games'][number],
   place: number,
@@ -116,7 +119,7 @@ export function readPastGame(
   };
 }
 
-/** One rule of several: a text, or a record that has one. */
+/** Returns the text of a rule, which is a string or a record. */
 function lineOf(rule: unknown): string {
   return textOf(isRecord(rule) ? (rule.text ?? rule.label) : rule);
 }

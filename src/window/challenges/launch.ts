@@ -3,7 +3,7 @@ import { getGame, HOME_CARDS } from '../../common/games.ts';
 import type { GameCard, GameParams } from '../../common/session.ts';
 import { type ChallengeLaunch, NotStartedError } from './automation.ts';
 
-/** The home screen's card of a plan's game, carrying the plan. */
+/** Returns the home screen's card for the game, with the plan in it. */
 export function cardFor(plan: ChallengePlan): GameCard {
   const cardId = getGame(plan.gameId)?.cardId;
   const card = HOME_CARDS.find(({ id }) => id === cardId);
@@ -16,13 +16,13 @@ export function cardFor(plan: ChallengePlan): GameCard {
   };
 }
 
-/** Has the main process open a window for the run, and follows it there. */
+/** Asks the main process to open a game window for the run. */
 export async function launchChallenge(
   params: GameParams,
   runId: string,
   hear: (status: ChallengeRunStatus) => void,
 ): Promise<ChallengeLaunch> {
-  // The run may speak before the reply is here.
+  // The first status of the run may come before the answer.
   let finish = (_: ChallengeRunStatus) => {};
   const done = new Promise<ChallengeRunStatus>((resolve) => {
     finish = resolve;

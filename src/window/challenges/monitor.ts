@@ -9,15 +9,15 @@ import type { ChallengePlan } from '../../common/challenges/run.ts';
 import { FRESH_MS, getConfig, isWithin } from '../../common/challenges/target.ts';
 import { type Clock, every, since, systemClock } from '../../common/clock.ts';
 
-/** How the challenge stands, and what the feed knows beside it. */
+/** The current challenge, and the earlier ones that the feed knows. */
 export interface MonitorState extends VerifiedChallengeState {
-  /** The first answer is still to come. */
+  /** The feed has not answered yet. */
   readonly isLoading: boolean;
   readonly history: ChallengeFeedSnapshot['history'];
   readonly historyStatus: ChallengeFeedSnapshot['historyStatus'];
 }
 
-/** As much of it as other windows need. */
+/** Returns the part of the state that other windows need. */
 export function withoutHistory({
   history,
   historyStatus,
@@ -30,21 +30,21 @@ export function withoutHistory({
 export interface MonitorOptions {
   readonly channel: string;
   readonly request: () => Promise<ChallengeFeedSnapshot>;
-  /** Hears of what the feed learns without being asked; gives the function that ends it. */
+  /** Listens to snapshots that the feed sends by itself. Returns the function that stops this. */
   readonly subscribe: (listener: (snapshot: ChallengeFeedSnapshot) => void) => () => void;
-  /** Called when something has changed, and once a second: a countdown goes on by itself. */
+  /** Called after each change, and once a second for the countdown. */
   readonly onChange: (state: MonitorState) => void;
   readonly clock?: Clock;
 }
 
 export interface ChallengeMonitor {
   getState(): MonitorState;
-  /** Everything that a game window needs for the game that is on; null when it isn't on, or not for sure. */
+  /** Returns the plan for playing a game. Null: it is not certain that this game is active. */
   prepare(index: number): ChallengePlan | null;
   close(): void;
 }
 
-/** The monitor of a window of ours: the main process reads the channel for all of them. */
+/** Creates a monitor for this window. The main process reads the channel for all windows. */
 export function watchChannel(channel: string, onChange: MonitorOptions['onChange']): ChallengeMonitor {
   return createMonitor({
     channel,
@@ -65,7 +65,7 @@ const LONGEST_BACK_OFF_MS = 60_000;
 const UNAVAILABLE = 'Challenge updates are unavailable. New bets are paused until the connection recovers.';
 const STALE = 'The last challenge update is too old. New bets are paused until a fresh one arrives.';
 
-/** Keeps the home window's view of the challenge up to date. */
+/** Asks the feed every second, and reads the state of the challenge from its messages. */
 export function createMonitor(options: MonitorOptions): ChallengeMonitor {
   const { channel, request, subscribe, onChange, clock = systemClock } = options;
   let latest: Pick<ChallengeFeedSnapshot, 'history' | 'historyStatus'> = { history: [], historyStatus: null };
@@ -73,16 +73,16 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
   let updatedAt: string | null = null;
   let error: string | null = null;
   let failures = 0;
-  /** The time of the last failure that the feed has told: it keeps its answers for a while. */
+  /** `fetchedAt` of the last failed answer. The feed repeats answers, but a failure counts only once. */
   let failedAt: string | null = '';
-  /** Grows with every snapshot that comes by itself: an answer that was asked for before is older. */
+  /** Grows with each snapshot that the feed sends by itself. Answers to older requests are then outdated. */
   let pushes = 0;
   let isClosed = false;
   let cancelNext = () => {};
 
   let derived = { state: derive([], channel, clock.now()), from: messages, second: -1 };
 
-  /** Reading all messages takes a while, and the clock's seconds are all that else can change it. */
+  /** Reading all messages is slow, so the state is kept until the messages or the second have changed. */
   function deriveNow(): ChallengeState {
     const second = Math.floor(clock.now() / 1000);
     if (derived.from !== messages || derived.second !== second) {
@@ -102,7 +102,7 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
     if (!isClosed) onChange(getState());
   };
 
-  /** False: the feed has nothing that can be relied on. */
+  /** Returns false if the snapshot is out of date or reports an error. */
   function accept(snapshot: ChallengeFeedSnapshot): boolean {
     if (snapshot.channel !== channel) return false;
     latest = { history: snapshot.history, historyStatus: snapshot.historyStatus };
@@ -111,7 +111,8 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
       error = snapshot.error ? UNAVAILABLE : STALE;
       return false;
     }
-    // One from the future is of a clock that was set back since.
+    // An older snapshot changes nothing. But if `updatedAt` is in the future, the clock was set back, and the
+    // snapshot is not older.
     if (isWithin(updatedAt, FRESH_MS, clock.now()) && verifiedAt! < updatedAt!) return true;
     if (JSON.stringify(snapshot.messages) !== JSON.stringify(messages)) ({ messages } = snapshot);
     updatedAt = verifiedAt;

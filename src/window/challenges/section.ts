@@ -22,7 +22,7 @@ export interface SectionOptions {
   readonly getParams: (card: GameCard) => GameParams;
 }
 
-/** The challenges of the home screen: what the channel says, and what the application does about it. */
+/** Shows the challenges on the home screen, and plays them if the player wants that. */
 export function openChallenges(container: HTMLElement, options: SectionOptions): { close(): void } {
   const { settings, player, getParams } = options;
   let isPosting = isPostingOn();
@@ -55,7 +55,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       return launchChallenge(getParams(card), plan.challengeRunId ?? '', hear);
     },
     async refusalOf(rules) {
-      // Nothing is bet for a number that could not be sent in.
+      // Without the ledger, the number of a bet could not be posted.
       if (isPosting && !readLedger()) return 'The list of sent bets cannot be read, so nothing is bet.';
       const { maxLossUsd } = settings;
       const isLost = lossesOf(accountOf(player), systemClock).usd + (rules.minUSD ?? 0) > maxLossUsd;
@@ -65,7 +65,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
     },
     claimOf(sessionId, ordinal) {
       const ledger = readLedger();
-      // Earlier versions have kept them under the name.
+      // Older versions stored the bets under the player's name.
       const accountKeys = [accountOf(player), accountOf({ userName: player.userName })];
       const claims = accountKeys.map(
         (accountKey) => ledger && findClaim(ledger, { accountKey, sessionId, ordinal }),

@@ -20,7 +20,7 @@ function prepare(title: string, rules: string) {
   return modules.get(config.game)!(config);
 }
 
-/** Rules with the settings that they lead to; null: the game can't be set to them. */
+/** The rules of challenges, and the settings that they need. Null: the game can't be set to them. */
 const SETTINGS: readonly (readonly [title: string, rules: string, settings: object | null])[] = [
   ['Dice', 'Roll 1.50 or 40.00', { condition: 'below', multiplier: 1.0102 }],
   ['Dice', 'Roll 99.5', { condition: 'above', multiplier: 1.0102 }],

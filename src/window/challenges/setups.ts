@@ -2,11 +2,11 @@ import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
 import type { ChallengeSetup, PrepareChallenge } from '../games/kit/challenge.ts';
 
 declare global {
-  /** The ids of all `*.challenge.ts`; the build writes them in. */
+  /** The ids of all `*.challenge.ts` files. The build inserts them. */
   var BUILT_CHALLENGES: readonly string[] | undefined;
 }
 
-/** Asked by the home page before a window opens, and by the game's own page. */
+/** Returns the settings that a game needs for a rule, or why it can't be played by this rule. */
 export async function prepareChallenge(rule: ChallengeRuleConfig): Promise<ChallengeSetup> {
   if (!globalThis.BUILT_CHALLENGES?.includes(rule.game)) {
     return { refused: 'This game cannot be set to a challenge yet.' };

@@ -1,21 +1,21 @@
 import { recall, remember } from '../remember.ts';
 
-/** Every window shares the storage, and hears what another one changes there. */
+/** All windows share these values in local storage. */
 const KEYS = { play: 'vornChallengesAuto', post: 'vornOriginalsChallengesPostId' } as const;
 
-/** The switches of the home window: to play challenges, and to send in the number of a bet. */
+/** The switches of the home window: play the challenges, and post the number of a bet. */
 export type ChallengeSwitch = keyof typeof KEYS;
 
 export function keepSwitch(name: ChallengeSwitch, isOn: boolean): void {
   remember(KEYS[name], String(isOn));
 }
 
-/** On, until the player has turned it off. */
+/** Posting is on until the player turns it off. */
 export function isPostingOn(): boolean {
   return recall(KEYS.post) !== 'false';
 }
 
-/** Tells of the switches that are turned in another window, until `signal` ends it. */
+/** Calls `hear` when the player changes a switch in another window, until `signal` is aborted. */
 export function followSwitches(
   hear: (name: ChallengeSwitch, isOn: boolean) => void,
   signal: AbortSignal,

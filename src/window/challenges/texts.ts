@@ -4,7 +4,7 @@ import { asSentence } from '../../common/errors.ts';
 import type { AutomationStatus } from './automation-status.ts';
 import type { PostResult } from './run/post.ts';
 
-/** Why a challenge or a game of it is left to the player. */
+/** Why the player must read the rules of a challenge or a game himself. */
 const DOUBTS: Readonly<Record<string, string>> = {
   'unknown-game': 'Game unavailable.',
   'unsupported-rules': 'These rules need confirmation before preparing.',
@@ -28,12 +28,12 @@ export function describeReasons(codes: readonly string[]): string {
   return [...new Set(codes.map((code) => DOUBTS[code] ?? ANY_DOUBT))].join(' ');
 }
 
-/** Whose bets count in each game; '' for everybody's. */
+/** Returns who can win. Empty: everybody. */
 export function describeAudience({ minimumVipLevel }: ChallengeEligibility): string {
   return minimumVipLevel ? 'Only VIP users can win: Bronze VIP and above.' : '';
 }
 
-/** Who may take part, and until when. */
+/** Returns who may take part, and the deadline. */
 export function describeConditions({ eligibility, deadlineAt }: ChallengeState): readonly string[] {
   const { excludePreviousParts, noRepeatedWinners } = eligibility;
   return [
@@ -45,13 +45,12 @@ export function describeConditions({ eligibility, deadlineAt }: ChallengeState):
   ];
 }
 
-/** A sum in US dollars. */
 export function inDollars(usd: number): string {
   const minimumFractionDigits = Number.isInteger(usd) ? 0 : 2;
   return `$${usd.toLocaleString('en-US', { minimumFractionDigits, maximumFractionDigits: 8 })}`;
 }
 
-/** The player's own limit keeps a game from being played for him. */
+/** The text for a game whose smallest bet exceeds the player's limit. */
 export function describeTooMuch(asked: number, most: number): string {
   return (
     `This game asks for ${inDollars(asked)} a bet, and at most ${inDollars(most)} is bet for you. ` +
@@ -59,12 +58,12 @@ export function describeTooMuch(asked: number, most: number): string {
   );
 }
 
-/** So does what was lost for him already. */
+/** The text for a game that could exceed the player's limit for the losses of a day. */
 export function describeLost(most: number): string {
   return `${inDollars(most)} is the most that may be lost for you in a day. Press Prepare to play it yourself.`;
 }
 
-/** `{bet}` stands for the bet that fulfils the rules, `{why}` for what the chat has said to its number. */
+/** `{bet}` is replaced by the bet that fulfils the rules, and `{why}` by the reason of a refused post. */
 const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
   'already-played': 'Your bet for this game was sent in. {bet} stands in the Challenges chat.',
   'launch-retry': 'Trying again in a moment.',
@@ -110,10 +109,10 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check the active game on Stake.',
 };
 
-/** A run that has ended for another reason leaves such a bet to the player. */
+/** Added if a run has found such a bet, but has ended for another reason. */
 const UNSENT = '{bet} fulfils the rules. Its number was not sent in.';
 
-/** After these the player may want another run. */
+/** After these reasons, the player may want to try again. */
 export const TRY_AGAIN: readonly string[] = [
   'manual-stop',
   'native-stop',
@@ -128,7 +127,7 @@ export const TRY_AGAIN: readonly string[] = [
   'feed-lost',
 ];
 
-/** Why a run waits, or has come to its end. A reason that is no code is a sentence already. */
+/** Returns why a run waits or has ended. `reason` is one of the codes above, or already a sentence. */
 export function describeEnd(reason: string, { publicBetId, error }: ChallengeHit = {}): string {
   const text = ENDS[reason] ?? (/^\S*$/.test(reason) ? 'The game has stopped. Look at its window.' : reason);
   const whole = publicBetId && !text.includes('{bet}') ? `${text} ${UNSENT}` : text;
@@ -137,12 +136,12 @@ export function describeEnd(reason: string, { publicBetId, error }: ChallengeHit
     .replace('{why}', () => asSentence(error ?? 'Check the challenge rules and connection.'));
 }
 
-/** The same for who looks at that window already. */
+/** Like `describeEnd`, for a player who already looks at the game window. */
 export function describeEndHere(reason: string, hit?: ChallengeHit): string {
   return describeEnd(reason, hit).replace(/ Look at its window\.| in its window/, '');
 }
 
-/** What the application is doing about the challenge, in a word and a sentence. */
+/** Returns what the automation is doing, as a word and a sentence. */
 export function describeAutomation(
   { status, reason = '', hit }: AutomationStatus,
   title: string,

@@ -17,7 +17,7 @@ import {
 export interface ViewActions {
   readonly onAutoChange: (isOn: boolean) => void;
   readonly onPostIdChange: (isOn: boolean) => void;
-  /** Opens a window that is set to the game's rules; the player starts it himself. False: not now. */
+  /** Opens a game window with the rules set, where the player presses Start. False: not possible now. */
   readonly onPrepare: (game: ChallengeGame) => boolean;
 }
 
@@ -26,7 +26,7 @@ export interface ChallengesView {
   render(state: MonitorState, automation: AutomationStatus, now: number): void;
 }
 
-/** What the player sees of the challenge. Drawn anew only where something has changed. */
+/** Creates the view of the challenges. It redraws only the parts that have changed. */
 export function createChallengesView(
   actions: ViewActions,
   {
@@ -106,7 +106,7 @@ export function createChallengesView(
   post.addEventListener('change', () => actions.onPostIdChange(post.checked));
 
   const openDays = new Map<number, boolean>();
-  /** Games as they were when the player has prepared them: with other rules they are to be prepared anew. */
+  /** The games that the player has prepared, with their rules. Changed rules must be prepared again. */
   const prepared = new Set<string>();
   const drawGames = whenChanged((state: MonitorState, canPrepare: boolean, redraw: () => void) => {
     const nameOf = ({ index, config }: ChallengeGame) => JSON.stringify([state.sessionId, index, config]);
@@ -136,7 +136,7 @@ export function createChallengesView(
       const title = getGame(activeGame?.game)?.title ?? 'The game';
       [word.textContent, sentence.textContent] = describeAutomation(automation, title);
 
-      // What concerns one game stands on its card.
+      // The card of the active game shows its own doubts.
       const doubts = state.reviewReasons.filter((reason) => !activeGame?.reviewReasons.includes(reason));
       const remarks = phase === 'ended' ? [] : [describeReasons(doubts), ...describeConditions(state)];
       notice.textContent = [error, ...remarks].filter(Boolean).join(' ');
@@ -177,7 +177,7 @@ export function createChallengesView(
   return view;
 }
 
-/** A challenge that is over moves to the last ones. */
+/** A challenge that has ended is shown in the history. */
 function currentGames({ phase, games }: MonitorState): readonly ChallengeGame[] {
   return phase === 'ended' ? [] : games;
 }
@@ -217,7 +217,7 @@ function drawCard(
   return drawGameCard(game, state, describeAudience(eligibility), button);
 }
 
-/** Calls `draw` only when `key` says something new: a card that is drawn anew would lose the player's focus. */
+/** Calls `draw` only when `key` has changed. A redrawn card would lose the player's focus. */
 function whenChanged<A extends unknown[]>(draw: (...args: A) => void): (key: unknown, ...args: A) => void {
   let last = '';
   return (key, ...args) => {

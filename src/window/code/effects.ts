@@ -13,11 +13,11 @@ export interface EffectsOptions {
   readonly hold: (why: 'pause' | 'seed', isHeld: boolean) => void;
   /** The player has pressed Stop. */
   readonly stopped: Signal<void>;
-  /** The script wants to run again once it has ended. */
+  /** Called when the script asks to start again. */
   readonly restart: () => void;
 }
 
-/** Does what a script asks of its window besides bets, one thing after another. */
+/** Does what a script wants from its window besides bets, one thing after another. */
 export async function runEffects(effects: readonly ScriptEffect[], options: EffectsOptions): Promise<void> {
   for (const effect of effects) await runEffect(effect, options);
 }
@@ -46,12 +46,12 @@ async function runEffect({ type, args }: ScriptEffect, options: EffectsOptions):
       return posts.post(id, channel);
     }
     case 'resetStats':
-      // The script's own figures, which it has emptied itself. Those of all windows are the player's.
+      // The script has already reset its own figures. The player's statistics stay as they are.
       return;
   }
 }
 
-/** A hand that is open somewhere puts the new seed off, perhaps for hours: the player need not wait for it. */
+/** Waits for the new seed, perhaps for hours: an open hand in any window delays it. Stop ends the wait. */
 async function resetSeed({ seeds, editor, hold, stopped }: EffectsOptions): Promise<void> {
   const state = seeds();
   if (!state) throw new ScriptError('no-seed', 'The seed connection is unavailable.');

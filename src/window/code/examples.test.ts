@@ -35,7 +35,7 @@ const pays =
     Number(payoutMultiplier) >= least;
 const listOf = (value: unknown) => value as readonly Fields[];
 
-/** What the last bet of an example must show, and none before it, in the casino's own words; else a first win. */
+/** Each example must stop at the first bet that reaches this goal. Default: the first win. */
 const GOALS: { readonly [id in GameId]?: Goal } = {
   diamonds: (_, { hand }) => {
     const gems = hand as readonly string[];
@@ -65,7 +65,7 @@ const GOALS: { readonly [id in GameId]?: Goal } = {
   samurai: pays(5),
 };
 
-/** What the kit's loops do with an open hand: they ask the script, and make its answer the game's next request. */
+/** Plays on with an open hand like the loops of the kit: the script's answer becomes the next step. */
 const HANDS: { readonly [id in GameId]?: (hand: OpenHand) => Promise<Step> } = {
   async blackjack({ bet, decide, ...hand }) {
     const open = { ...hand, state: readRound(bet)!, choices: { denied: new Set<string>() } };
@@ -94,7 +94,7 @@ interface OpenHand {
 const TAKEN = { ok: true, status: 200 };
 const PAGE = { currency: 'btc', usdRate: 60_000, conversionRates: { BTC: { USD: 60_000 } } };
 
-/** A window without a page, at a casino without a network: between the two all is as it always is. */
+/** Connects a window without a page to a casino without a network. Everything between them is real. */
 function sit(game: ScriptGame, casino: Casino) {
   const { id, course } = game.game;
   const account = casino.accounts[0]!;
@@ -137,7 +137,6 @@ function sit(game: ScriptGame, casino: Casino) {
     }
   }
 
-  /** Sends one request of a bet, and gives what the casino answers. */
   async function send({ path, resultKey, kind }: Transport, body: Fields, answer: Answer): Promise<object> {
     const made = kind === 'rest' ? body : { query: `mutation { ${resultKey} { id } }`, variables: body };
     const { options, token } = await code.beforeRequest(path, { method: 'POST', body: JSON.stringify(made) });
@@ -223,7 +222,7 @@ for (const { id, title } of GAMES) {
       const bets = await playExample(game, source);
       const reached = bets.map((bet) => goal(bet, fieldsOf(bet.state)));
       const first = reached.indexOf(true);
-      // Slide settles all placements of a round, also those after the one that has won.
+      // Slide settles all bets of a round, even those after the one that has won.
       const round = bets[first]?.gameId;
       const last = round ? bets.findLastIndex(({ gameId }) => gameId === round) : first;
       assert.ok(

@@ -4,7 +4,10 @@ import type { ScriptRun } from './run.ts';
 import type { BetToken } from './run-bets.ts';
 import type { GameCode } from './surface.ts';
 
-/** Answers for the run that holds the game; without one all is allowed. What belongs to an earlier run changes nothing. */
+/**
+ * Connects the game to the present run of a script. Without a run, everything is allowed. Answers to the
+ * requests of an earlier run are ignored.
+ */
 export function createGameCode(game: Game, current: () => ScriptRun | null): GameCode {
   const betsOf = (token: unknown) => {
     const bets = (token as BetToken | null)?.bets;

@@ -45,7 +45,7 @@ export interface ScriptWindow {
 
 export interface ScriptHost {
   readonly code: GameCode;
-  /** The game stands: the player can write and start a script for it. */
+  /** Called when the game has loaded. Opens the editor on its Code tab. */
   open(driver: GameDriver): void;
 }
 
@@ -54,7 +54,7 @@ const RESTING = 'Your own stop rules and the bet count rest.';
 const UNFINISHED = 'Stop the script first, and let its last bets finish.';
 const BUSY = 'The game still plays. Stop it, and let its last bets finish.';
 const UNSETTLED = 'The last bets are not settled yet. Start the script when they are.';
-/** What the player can do about a game that neither plays nor can start. */
+/** Tells the player why a script can't start in this state, and what he can do. */
 const OBSTACLES: { readonly [state in RunState]?: string } = {
   waiting: UNSETTLED,
   finishing: UNSETTLED,
@@ -62,28 +62,27 @@ const OBSTACLES: { readonly [state in RunState]?: string } = {
   locked: 'Nobody knows yet how the last bet has ended. Look at it on the casino’s site.',
 };
 
-/** Lets scripts of the player's play the game of a window. */
+/** Lets the player's scripts play the game of a window. */
 export function createScriptHost(window: ScriptWindow): ScriptHost {
   const { game, params, settings, wallet, turbo, clock, content, unloading } = window;
   const ids = new PublicIds(game.game, window.houseBets);
   const ended = new AbortController();
-  // Before the game's own Escape: the player has stopped the script, not the game.
+  // Added before the game's own listener for Escape, so that the script hears of a manual stop.
   document.addEventListener('keydown', stopByKey, { signal: ended.signal });
   const sounds = createStopManager();
   const stopped = new Emitter();
   let driver: GameDriver;
   let editor: CodeEditor;
-  /** It holds the game also after its end, until the player leaves the Code tab. */
+  /** A run holds the game even after its end, until the player leaves the Code tab. */
   let run: ScriptRun | null = null;
   let isPlaying = false;
-  /** The player has stop rules of his own, which don't end a script. */
+  /** The player has set rules that don't apply while a script plays. */
   let hasRestingRules = false;
   let isStopped = false;
-  /** The script has asked to run again. */
   let mustRestart = false;
-  /** Sets again what the player had set himself. */
+  /** Restores the player's own settings. */
   let giveBack = () => {};
-  /** How his scripts have left it. */
+  /** The settings that the last script has left behind. */
   let leftSettings: Settings | null = null;
 
   function createRun(): ScriptRun {
@@ -114,7 +113,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
             else mustRestart = true;
           },
         }),
-      // The switch tells how the script bets, whatever the player has chosen for himself.
+      // The Turbo switch shows how the script bets, not what the player has chosen.
       onShown: () => turbo.setEnabled(!created.isSequential, { persist: false }),
       onStarted() {
         editor.setRunning(true);
@@ -132,7 +131,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     return created;
   }
 
-  /** Plays a script, and again as often as it asks for that; a restart counts as running. */
+  /** Plays a script, and starts it again as often as it asks for that. */
   async function play(source: string): Promise<void> {
     if (isPlaying || driver.state !== 'idle') {
       throw new ScriptError('busy', OBSTACLES[driver.state] ?? BUSY);
@@ -158,7 +157,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     turbo.setEnabled(isOwnTurbo, { persist: false });
     isPlaying = false;
     editor.setRunning(false);
-    // A line is marked in the script; all else that there is to say stands in the console.
+    // An error with a line is marked in the script. All others are explained in the console.
     if (current.error) editor.selectPane(current.error.line ? 'script' : 'console');
     const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;
     if (isFound) editor.setStatus(FOUND, 'warning');
@@ -171,7 +170,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     follow(playing);
   }
 
-  /** Says how a run goes on. */
+  /** Shows the state of a run. */
   function follow(playing: ScriptRun): void {
     const { holds, bets, isFinishing, isRunning } = playing;
     editor.setPaused(holds.has('pause') && isRunning);
@@ -187,21 +186,21 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     }
   }
 
-  /** How a run stands; what has ended it goes before. */
+  /** Shows the error that has ended the run, or else this text. */
   function tell({ error }: ScriptRun, otherwise: string, advice = ''): void {
     if (!error) return editor.setStatus(otherwise);
     const message = advice ? `${asSentence(error.message)} ${advice}` : error.message;
     editor.setStatus({ ...error, message }, 'error');
   }
 
-  /** Nothing of a run is given up but what nobody will ever hear of. */
+  /** Stops the script, but waits for its open bets. Only bets that may never be settled are given up. */
   function stop(): void {
     isStopped = true;
     run?.stop(true);
     stopped.emit();
     if (!run?.isFinishing) return;
     if (run.bets.hasLostBet || driver.state === 'idle') run.giveUp();
-    // A refusal has left a hand open.
+    // A refused step has left a hand open. The game plays it to its end.
     else if (driver.state === 'paused') driver.stop();
   }
 
@@ -213,13 +212,13 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     driver = loaded;
     const panel = openCodeTab({
       content,
-      // Another tab may have what ends a doubt.
+      // If the game is locked, the button that unlocks it may be on another tab.
       mayLeave: () => (isPlaying || (run && !['idle', 'locked'].includes(driver.state)) ? UNFINISHED : null),
       isHeld: () => run !== null,
       left() {
         run?.end();
         run = null;
-        // Unless he has set something else since.
+        // Keeps the settings if the player has changed them since.
         if (isAsLeft()) giveBack();
         leftSettings = null;
       },
@@ -248,7 +247,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   const showPage = (page: 'docs' | 'community') =>
     vornMessages.notify('open-scripts-page', { page, gameId: game.game.id });
 
-  /** What else ends a script: the game itself, another currency, the end of the window. */
+  /** A script also ends with the game's own run, with a new currency, and with the window. */
   function followGame(): void {
     const { signal } = ended;
     addEventListener(

@@ -4,14 +4,14 @@ import { findResponse, findResponses, type SettledBet } from '../../common/repli
 import { createLiveBets } from '../../common/statistics/live-bets.ts';
 import type { ReplyObservation } from '../casino/request-hooks.ts';
 
-/** The bets of a script in the rounds that the casino plays for everybody: a reply only confirms them. */
+/** Follows a script's bets in crash and slide. The answer only confirms them. The live feed settles them. */
 export interface LiveRounds {
   readonly game: 'crash' | 'slide';
-  /** `sent`: what the request asked for. */
+  /** `sent`: the variables of the request. */
   place(request: { readonly submissions: readonly string[] }, sent: Fields, currency: string): void;
-  /** Nothing was placed by this request. */
+  /** Called when a request has placed nothing. */
   forget(request: object): void;
-  /** Gives the number of bets that the casino has taken. */
+  /** Returns the number of bets that the casino has taken. */
   answered(request: object, reply: Fields, observation: ReplyObservation): Promise<number>;
   settle(bet: Fields): Promise<boolean>;
 }
@@ -21,7 +21,7 @@ const MAX_TOLD = 512;
 type Recorder = (settled: SettledBet, bet: Fields, submissionId: string) => Promise<void>;
 
 export function createLiveRounds(game: LiveRounds['game'], record: Recorder): LiveRounds {
-  /** What the casino has said last of each bet. */
+  /** The latest record of each bet from the casino. */
   const told = new RecentMap<unknown, Fields>(MAX_TOLD);
   let recording: Promise<void>[] = [];
   const bets = createLiveBets(game, (settled, placement) => {
@@ -43,7 +43,7 @@ export function createLiveRounds(game: LiveRounds['game'], record: Recorder): Li
     place(request, sent, currency) {
       const placed: unknown = game === 'slide' ? sent.bets : [sent];
       const placements = (Array.isArray(placed) ? placed : []).filter(isRecord).map((bet, i) => ({
-        // By this number the placement is known again when it is settled.
+        // Identifies the bet when it is settled.
         epoch: Number(request.submissions[i]),
         currency,
         amount: Number(bet.amount),

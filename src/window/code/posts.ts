@@ -5,14 +5,14 @@ import { CHAT_ROOMS } from '../casino/chat-rooms.ts';
 const MAX_WAITING = 32;
 
 export interface PostsOptions {
-  /** The public number of a completed bet; fails when it doesn't come. */
+  /** Returns the public number of a settled bet. Fails if the number doesn't come. */
   readonly labelOf: (betId: string) => Promise<string>;
   readonly isCompleted: (betId: string) => boolean;
   readonly say: (room: string, message: string) => Promise<ChatAnswer>;
   readonly log: (entry: ScriptLog) => void;
 }
 
-/** Posts the public numbers of bets to the casino's chat: each bet once a room, one message after another. */
+/** Posts the public numbers of bets in the chat, one after another, and each bet only once in a room. */
 export class BetIdPosts {
   readonly #options: PostsOptions;
   readonly #posted = new Set<string>();

@@ -6,7 +6,7 @@ import { isPublicLabel } from '../panels/rh-rules.ts';
 
 const MAX_WAITING = 128;
 
-/** The public numbers of bets as scripts name them. */
+/** Finds the public numbers of bets, in the form that scripts use. */
 export class PublicIds {
   readonly #houseBets: Pick<HouseBets, 'find' | 'wait'>;
   readonly #isRound: boolean;

@@ -21,16 +21,16 @@ import { createLiveRounds, type LiveRounds } from './live-rounds.ts';
 import type { PublicIds } from './public-ids.ts';
 import { toResult, toRound } from './settled-bet.ts';
 
-/** Follows one request of a bet until the casino has answered it. */
+/** Identifies a request of a bet until it is answered. */
 export interface BetToken {
   readonly bets: RunBets;
-  /** It opens its bet; others go on with an open one. */
+  /** True: the request opens a bet. False: it is a step of an open hand. */
   readonly isOpening: boolean;
   readonly submissions: readonly string[];
   isAnswered: boolean;
 }
 
-/** A bet on its way, and its place where several leave together. */
+/** A bet that is not settled yet. `slot`: its place among several bets of one request. */
 interface OpenBet {
   readonly plan: CodePlan;
   readonly slot: Fields;
@@ -40,30 +40,30 @@ export interface RunBetsOptions {
   readonly game: ScriptGame;
   readonly session: ScriptSession;
   readonly ids: PublicIds;
-  /** A bet has left or is settled: the script may plan the next one. */
+  /** Asks the script for its next bet. Called when a bet was sent or settled. */
   readonly planNext: () => Promise<void>;
-  /** A run that was just to finish would now wait for ever. */
+  /** Called when a finishing run would wait forever for an uncertain bet. */
   readonly onStuck: () => void;
 }
 
-/** The code of a run's end after which nobody knows of its last bet, unless the casino still tells it. */
+/** The error code of a run that has ended with an uncertain bet. The live feed may still settle this bet. */
 export const BET_LOST = 'bet-lost';
 
 const MAX_COMPLETED = 512;
 const UNCONFIRMED = 'The casino confirmed no bet.';
 const PARTIAL = 'Slide returned a partial batch. Finish its accepted bets before restarting.';
 
-/** The bets of one run: each request carries the plan that waits, and each result reaches the script once. */
+/** Follows the bets of one run. Each request gets one plan, and the script hears of each result once. */
 export class RunBets {
   readonly #options: RunBetsOptions;
   readonly #open = new Map<string, OpenBet>();
-  /** The latest bets that have been settled. */
+  /** The ids of the latest settled bets. */
   readonly #completed = new RecentMap<string, true>(MAX_COMPLETED);
   readonly #live: LiveRounds | null;
   #count = 0;
-  /** Bets whose request went unanswered. */
+  /** The submissions that are uncertain. */
   readonly #lost = new Set<string>();
-  /** The last step of the open bet was not carried out, and the game asks for it once more. */
+  /** The last step was not carried out, so the game asks for it again. */
   #isStepRepeated = false;
 
   constructor(options: RunBetsOptions) {
@@ -73,7 +73,7 @@ export class RunBets {
       id === 'crash' || id === 'slide' ? createLiveRounds(id, (...bet) => this.#record(...bet)) : null;
   }
 
-  /** Nobody knows of an open bet whether it was placed: it may stay open for ever. */
+  /** Whether an open bet is uncertain. It may never be settled. */
   get hasLostBet(): boolean {
     return [...this.#lost].some((submission) => this.#open.has(submission));
   }
@@ -82,7 +82,7 @@ export class RunBets {
     return this.#isStepRepeated;
   }
 
-  /** Writes the waiting plan into the request that opens a bet. What fails in here was not sent. */
+  /** Writes the waiting plan into the request that opens a bet. If this fails, nothing is sent. */
   place(init: StakeRequestInit): CodeRequestTicket {
     const { session, game, planNext } = this.#options;
     if (!session.isRunning()) {
@@ -117,21 +117,21 @@ export class RunBets {
     }
   }
 
-  /** A request that goes on with the open bet leaves as the game has made it. */
+  /** Leaves a step as the game has made it. */
   goOn(init: StakeRequestInit): CodeRequestTicket {
     const submissions = [...this.#open.keys()];
     return { options: init, token: { bets: this, isOpening: false, submissions, isAnswered: false } };
   }
 
-  /** The live feed was faster than the answer, which has nothing more to tell. */
+  /** Whether the live feed has already settled the bets. If so, the answer brings nothing new. */
   #isSettled({ submissions }: BetToken): boolean {
     return this.#live !== null && !submissions.some((submission) => this.#open.has(submission));
   }
 
-  /** No answer came. */
+  /** Called when no answer came. */
   failed(token: BetToken, error: unknown, info?: RequestFailureInfo): void {
     if (this.#isSettled(token)) return;
-    // A stop calls off the bets that haven't left yet.
+    // Stop calls off the bets that were not sent yet.
     if (info?.sent === false && !this.#options.session.isRunning()) this.#release(token);
     else void this.#end(token, error);
   }
@@ -165,7 +165,7 @@ export class RunBets {
     else session.setRound(toRound(game, bet, currency));
   }
 
-  /** The casino takes the bets of a round, or some of them; how they end its live feed tells. */
+  /** Checks how many bets of a round the casino has taken. The live feed settles them later. */
   async #readRound(
     live: LiveRounds,
     token: BetToken,
@@ -185,7 +185,7 @@ export class RunBets {
     }
   }
 
-  /** A request has failed, and the run with it, unless it can go again. Whatever may have been placed stays open. */
+  /** Called when a request has failed. Ends the run unless it can be repeated. Uncertain bets stay open. */
   async #end(token: BetToken, error: unknown): Promise<void> {
     const { session, planNext, onStuck } = this.#options;
     const { isOpening, submissions } = token;
@@ -202,13 +202,13 @@ export class RunBets {
     if (wasFinishing && session.isFinishing()) onStuck();
   }
 
-  /** The same request is taken after a rest, and the same bet after the one before it, or in the next round. */
+  /** Whether the request can be repeated: after a pause, after another open bet, or in the next round. */
   #isForLater({ isOpening }: BetToken, { isForLater, fate, body }: Failure): boolean {
     if (isForLater || fate !== 'refused' || !isOpening) return isForLater;
     return this.#live ? isLateBetRefusal(body) : !this.#options.game.game.next && isParallelBetRefusal(body);
   }
 
-  /** The casino's live feed has settled a bet of a round. True: it was one of the script's. */
+  /** Called when the live feed has settled a bet. True: it was a bet of the script. */
   settleLive(bet: Fields): Promise<boolean> {
     return this.#live?.settle(bet) ?? Promise.resolve(false);
   }
@@ -237,7 +237,7 @@ export class RunBets {
     return this.#completed.has(betId);
   }
 
-  /** Nothing was placed by this request. */
+  /** Called when a request has placed nothing. */
   #release(token: BetToken): void {
     const { isOpening, submissions } = token;
     if (!isOpening) return;

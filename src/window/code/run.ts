@@ -23,35 +23,34 @@ export interface RunOptions {
   readonly driver: GameDriver;
   readonly ids: PublicIds;
   readonly clock: Clock;
-  /** Runs the script in an engine of its own. */
   readonly startScript: typeof startScript;
   readonly getContext: () => PageContext;
   readonly getMoneyContext: SessionOptions['getMoneyContext'];
   readonly log: (entry: ScriptLog) => void;
   readonly onEffects: (effects: readonly ScriptEffect[]) => Promise<void>;
-  /** The next bet stands on the page. */
+  /** Called when the game's controls show the next bet. */
   readonly onShown: () => void;
-  /** The first bet may go. */
+  /** Called before the first bet. */
   readonly onStarted: () => void;
-  /** No further bet starts; what is open is played to its end. */
+  /** Called when the script places no further bets, but some are still open. */
   readonly onFinishing: () => void;
 }
 
-/** One run of a script: the game places its bets, one for each plan. */
+/** One run of a script. The game places the bets, one for each plan. */
 export class ScriptRun {
   readonly #options: RunOptions;
   readonly #session;
   readonly bets: RunBets;
-  /** New bets wait: the script has paused, or the seed is changing. */
+  /** Reasons why new bets must wait: the script has paused, or the seed is changing. */
   readonly holds = new Set<'pause' | 'seed'>();
-  /** The next bet of the game has its plan, though its request has not been made yet. */
+  /** The next bet has its plan, but no request yet. */
   #isClaimed = false;
   #lastError: RunError | null = null;
-  /** The last action in an open round. */
+  /** The script's last action in an open hand. */
   #chosen: RoundAction | null = null;
   #planning: Promise<void> | null = null;
   #endRun = () => {};
-  /** Nothing is open any more, and the game has handled the last answer. */
+  /** Resolves when no bet is open, and the game has handled the last answer. */
   readonly #over = new Promise<void>((resolve) => {
     this.#endRun = resolve;
   });
@@ -81,9 +80,9 @@ export class ScriptRun {
   #finish(isOver: boolean): void {
     const { driver, clock, onFinishing } = this.#options;
     if (!isOver) onFinishing();
-    // The game handles the answer first that the script has just heard of.
+    // The game must first handle the answer that the script has just received.
     clock.after(0, () => {
-      // Bets on their way still count and are drawn; a hand is played to its end.
+      // Bets in flight still count, and an open hand is played to its end.
       if (isOver || this.error || this.#session.getStatus().active) driver.stop();
       if (isOver) this.#endRun();
     });
@@ -101,12 +100,12 @@ export class ScriptRun {
     return this.#session.isRunning();
   }
 
-  /** The script places no further bet, but something of it is still open. */
+  /** The script places no further bets, but some are still open. */
   get isFinishing(): boolean {
     return this.#session.isFinishing();
   }
 
-  /** Plays the script from its first line until nothing of it is open any more. */
+  /** Plays the script until its last bet is settled. */
   async play(source: string): Promise<void> {
     const { driver, onStarted } = this.#options;
     try {
@@ -133,19 +132,19 @@ export class ScriptRun {
     this.#session.fail(error);
   }
 
-  /** Waits no longer for what is still open. The script hears of its end. */
+  /** Ends the run without waiting for the open bets. The script is still told of its end. */
   giveUp(): void {
     this.#session.giveUp();
   }
 
-  /** Leaves the run as it is: what is still open does not reach the script any more. */
+  /** Ends the run at once. Later results don't reach the script. */
   end(): void {
     this.#lastError = this.error;
     this.#session.dispose();
     this.#endRun();
   }
 
-  /** Asks the script for its next bet, unless one waits already. */
+  /** Asks the script for its next bet, unless one is already waiting. */
   planNext(): Promise<void> {
     this.#planning ??= this.#session
       .prepareCandidate()
@@ -163,7 +162,7 @@ export class ScriptRun {
     return this.#options.game.isSequential === true || this.plan?.mode !== 'fast';
   }
 
-  /** Whether a bet may start now. Without a plan for it the script is asked, and the next tick tries again. */
+  /** Whether a bet may start now. If there is no plan, asks the script for one. The next tick tries again. */
   #mayBet(): boolean {
     const { run, active } = this.#session.getStatus();
     const isAlone = run.inFlight === 0 && !active;
@@ -174,7 +173,7 @@ export class ScriptRun {
     return false;
   }
 
-  /** Puts the next bet on the page. */
+  /** Sets the game's controls to the next bet. False: no bet may start now. */
   prepare(): boolean {
     return this.#mayBet() && this.#show(this.plan!);
   }
@@ -193,7 +192,7 @@ export class ScriptRun {
     return this.isRunning && this.#session.hasCandidate();
   }
 
-  /** Sets the game's own controls, so that the player sees what is played. */
+  /** Sets the game's own controls, so that the player sees what the script plays. */
   #show({ settings, quote }: CodePlan): boolean {
     const { game, driver, getContext } = this.#options;
     const { amount, precision } = quote;
@@ -212,9 +211,9 @@ export class ScriptRun {
     }
   }
 
-  /** The script's next action in an open round; without one the game's own. */
+  /** Returns the script's next action in an open hand, or `fallback`, the game's own choice. */
   async decide(round: ScriptRound, fallback: RoundAction): Promise<RoundAction> {
-    // A script may count its answers, and it has given this one.
+    // The script must not be asked twice for the same step, because it may count its answers.
     if (this.bets.isStepRepeated && this.#chosen) return this.#chosen;
     this.#chosen = await this.#choose(round, fallback);
     return this.#chosen;

@@ -6,7 +6,7 @@ import type { CodePlan, ScriptBetResult, ScriptRound } from '../../common/script
 
 const LONGEST_DATE = 80;
 
-/** What the casino says of a bet beside its money, in the script's words and in its own. */
+/** Returns the state and the date of a bet. `state` is for scripts, `rawState` is as the casino sent it. */
 function detailsOf({ game }: ScriptGame, bet: Fields) {
   const rawState = fieldsOf(bet.state);
   const dateTime = [bet.dateTime, bet.createdAt].find((text) => typeof text === 'string');
@@ -19,13 +19,13 @@ function detailsOf({ game }: ScriptGame, bet: Fields) {
 
 export interface SettledAs {
   readonly plan: CodePlan | null;
-  /** The bet's public number, where it is known. */
+  /** The public number of the bet. Null: not known. */
   readonly betId: string | null;
-  /** The place of this bet in a batch. */
+  /** The place of the bet among several bets of one request. */
   readonly slot?: Fields;
 }
 
-/** A settled bet as the script hears of it. */
+/** Returns a settled bet as scripts read it. */
 export function toResult(
   game: ScriptGame,
   settled: SettledBet,
@@ -49,7 +49,7 @@ export function toResult(
   };
 }
 
-/** A bet that asks for further actions, or waits for its round. */
+/** Returns an open bet as scripts read it. */
 export function toRound(game: ScriptGame, bet: Fields, currency: string): ScriptRound {
   const details = detailsOf(game, bet);
   const money = ['amount', 'payout', 'payoutMultiplier'].filter((name) => Number.isFinite(bet[name]));

@@ -3,9 +3,9 @@ import type { ScriptLog } from '../../common/scripts/records.ts';
 import type { RequestHooks } from '../casino/request-hooks.ts';
 import type { CodeHost } from '../games/kit/desk.ts';
 
-/** What the games, the bet-flow gate and the request functions ask of a script. Without a run all is allowed. */
+/** Games, bet flow and casino requests reach the script through this. Without a run, all is allowed. */
 export interface GameCode extends CodeHost, Required<NonNullable<RequestHooks['VornGameCode']>> {
-  /** The bet that the gate lets in takes the plan; the gate gives it back when the bet was none. */
+  /** Reserves the waiting plan for the bet that is about to start. False: no bet may start now. */
   claimFlowPlan(): boolean;
   releaseFlowPlan(): void;
   isSequential(): boolean;
@@ -16,19 +16,18 @@ export type StatusKind = 'info' | 'success' | 'warning' | 'error';
 export interface CodeEditorOptions {
   readonly container: HTMLElement;
   readonly game: string;
-  /** What a player finds who has written nothing yet. */
+  /** Shown until the player writes a script of his own. */
   readonly template: string;
-  /** Pages about scripts, by their titles. */
+  /** Open pages about scripts. The keys are the captions. */
   readonly links: Readonly<Record<string, () => void>>;
   readonly onStart: (source: string) => Promise<void>;
   readonly onStop: () => void;
-  /** The player lets a script go on that has paused itself. */
+  /** Called when the player resumes a script that has paused itself. */
   readonly onResume: () => void;
 }
 
-/** By this handle the host drives the editor. */
 export interface CodeEditor {
-  /** An error may name its line, which is then marked. */
+  /** If `message` has a `line`, this line of the script is marked. */
   setStatus(message: unknown, kind?: StatusKind): void;
   setRunning(isRunning: boolean): void;
   setPaused(isPaused: boolean): void;

@@ -2,16 +2,16 @@ import { catchStart } from '../start-button.ts';
 
 export interface CodeTabOptions {
   readonly content: HTMLElement;
-  /** Why the player can't leave the tab now; null: he can. */
+  /** Returns why the player can't leave the tab now. Null: he can. */
   readonly mayLeave: () => string | null;
   readonly left: () => void;
-  /** A script holds the game, so that its own Start is not to be used. */
+  /** Whether a script holds the game. If so, the game's own Start can't be used. */
   readonly isHeld: () => boolean;
   readonly say: (message: string) => void;
   readonly ended: AbortSignal;
 }
 
-/** Gives the panel of the game's Code tab, and watches who comes to it and goes. */
+/** Returns the panel of the game's Code tab, and watches when the player opens or leaves the tab. */
 export function openCodeTab({
   content,
   mayLeave,

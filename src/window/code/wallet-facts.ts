@@ -9,7 +9,7 @@ const MAX_RATES = 16;
 
 type View = PlayerWallet['view'];
 
-/** What scripts know of the wallet that they play with. */
+/** Returns what a script can read about the wallet. */
 export function readWallet(wallet: Pick<PlayerWallet, 'view' | 'balances'>): PageContext {
   const { view } = wallet;
   const { selectedCurrency: currency, fiatCurrency, currencyConfig } = view;
@@ -39,12 +39,12 @@ function stakeLimits(view: View) {
       currencyPrecision: resolveAmount(0, context).precision,
     };
   } catch {
-    // Without a rate no stake can be planned either, and the plan says why.
+    // There is no rate. The plan of the next bet will fail too, and tell the player why.
     return { minBetSize: null, currencyPrecision: 8 };
   }
 }
 
-/** The rates by upper-case code, those of the player's own currency first. */
+/** Returns the rates by currency. The player's own currency comes first, because a long list is cut. */
 function readRates({ selectedCurrency, currencyConfig }: View) {
   const own = (name: string) => name.toLowerCase() === selectedCurrency;
   const currencies = [...(currencyConfig?.currencies ?? [])].sort(

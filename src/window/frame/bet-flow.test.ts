@@ -46,7 +46,7 @@ test('a bet that left under a rule decides about the next one, though its player
   assert.equal(flow.tryEnter(), false);
   flow.leave();
   assert.deepEqual([flow.tryEnter(), flow.tryEnter()], [true, true]);
-  // None of these was to decide, but the next one is.
+  // A bet whose result is needed can't start beside others.
   rules = rulesOf({ hasLimit: true });
   assert.equal(flow.tryEnter(), false);
 });

@@ -3,23 +3,22 @@ import type { GameCode } from '../code/surface.ts';
 import type { BetFlow } from '../games/kit/desk.ts';
 import type { AdvancedRules } from '../games/kit/loops/run-screen.ts';
 
-/** A user script that drives the page has its own say in when a round may open. */
 export type ScriptFlow = Pick<GameCode, 'isActive' | 'isSequential' | 'claimFlowPlan' | 'releaseFlowPlan'>;
 
 export interface BetFlowOptions {
-  /** What the player has set in the game of the window, once there is one. */
+  /** What the player has set in the game. Undefined until the game has loaded. */
   readonly rules: () => Pick<AdvancedRules, 'isOpen' | 'hasLimit' | 'movesStake'> | undefined;
   readonly isTurbo: () => boolean;
   readonly script: () => ScriptFlow | undefined;
 }
 
-/** As the page publishes it: with what other scripts on it may ask, and our own loops need not. */
+/** Adds the functions that only other scripts on the page use. */
 export interface PageBetFlow extends BetFlow {
   isBetRequest(
     input: string | { url?: string; method?: string; body?: unknown },
     init?: BetRequestInit,
   ): boolean;
-  /** Kept for its callers: what is on its way stays counted. */
+  /** Does nothing: bets in flight must stay counted. Other scripts may still call it. */
   reset(): void;
 }
 
@@ -29,12 +28,12 @@ interface BetRequestInit {
 }
 
 /**
- * Decides for every bet whether it may start now. Bets overlap freely in turbo mode; they go one at a time
- * when an Advanced rule needs each result, when turbo is off, or when a script asks for it.
+ * Decides whether a bet may start now. In turbo mode, bets overlap. They go one at a time without turbo, when
+ * a rule needs each result, or when a script wants it.
  */
 export function createBetFlow({ rules, isTurbo, script }: BetFlowOptions): PageBetFlow {
   let entered = 0;
-  /** The bet on its way decides about the next one, whatever its player sets meanwhile. */
+  /** The open bet was sent under a rule that needs its result, so no other bet may start beside it. */
   let isAlone = false;
 
   function isAdvancedActive(): boolean {
@@ -42,7 +41,7 @@ export function createBetFlow({ rules, isTurbo, script }: BetFlowOptions): PageB
     return set?.isOpen() === true && (set.hasLimit() || set.movesStake());
   }
 
-  /** The limits hold whatever tab is shown, but rest while a script plays. */
+  /** Stop on Win and Stop on Loss apply on every tab, but not while a script plays. */
   function needsEachResult(): boolean {
     const host = script();
     if (host?.isActive()) return host.isSequential();
@@ -75,7 +74,6 @@ export function createBetFlow({ rules, isTurbo, script }: BetFlowOptions): PageB
 const BET_FIELDS =
   /\bmutation\s+\w*Bet\b|diceRoll|slotsTomeOfLifeBet|flipBet|limboBet|drillBet|rockPaperScissorsBet|kenoBet|diamonds/i;
 
-/** Whether a request places a bet, told by its address and its text alone. */
 export function isBetRequest(
   input: string | { url?: string; method?: string; body?: unknown },
   init: BetRequestInit = {},

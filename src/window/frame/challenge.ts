@@ -6,7 +6,6 @@ import type { LoadResult } from './loader.ts';
 
 type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading' | 'wallet'>;
 
-/** A window that was opened for a challenge plays it as soon as its game stands. */
 export async function startChallenge(loaded: LoadResult, around: Surroundings): Promise<void> {
   const { challengePlan, challengeRunId: runId } = around.params;
   const { challenges: settings } = await windowSettings();
@@ -20,7 +19,7 @@ export async function startChallenge(loaded: LoadResult, around: Surroundings): 
   const { playChallenge } = await import('../challenges/run/play.ts');
   await playChallenge({
     ...around,
-    // The parameters have been read by now.
+    // `resolveGameParams` has already parsed the plan.
     plan: challengePlan as unknown as ChallengePlan,
     settings,
     driver: loaded.driver,

@@ -3,13 +3,14 @@ import { type GameParams, playerOf } from '../../common/session.ts';
 import type { Frame } from '../games/kit/desk.ts';
 
 /**
- * The casino has one open hand of a game for each player, whatever address he plays at, and two windows would play on
- * with the same one. The browser gives a claim back when its window goes, however it goes.
+ * Lets only one window at a time play a game with hands. The casino keeps one open hand of each game for a
+ * player, so two windows would play on with the same one. The browser ends the claim when its window closes
+ * or crashes.
  */
 export function gameClaims(params: Readonly<GameParams>, locks: LockManager): Frame['claimGame'] {
   return async (gameId) => {
     const { title, course } = getGame(gameId)!;
-    // Crash and slide have their rounds, which tell of the bets of other windows.
+    // The rounds of crash and slide show the bets of other windows, so no claim is needed.
     if (course !== 'steps') return () => {};
     const claim = new Promise<(() => void) | string>((resolve, reject) => {
       const request = locks.request(

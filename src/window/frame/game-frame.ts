@@ -12,7 +12,6 @@ import { gameClaims } from './game-claims.ts';
 import { openBets } from './open-bets.ts';
 import { betSender } from './send-bet.ts';
 
-/** The casino's live feed, as the page's events tell it. */
 export function hearHouseBets(): HouseBets {
   const houseBets = new HouseBets();
   addEventListener('vorn-house-bet', ({ detail }) => houseBets.hear(detail));
@@ -25,7 +24,6 @@ export interface GameFrameParts extends Pick<Frame, 'flow' | 'code' | 'houseBets
   readonly casinoUrl: string;
 }
 
-/** What the window gives to the game in it. */
 export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Frame {
   const { params } = parts;
   const query = queryWith(params);

@@ -8,7 +8,7 @@ import type { GameModule } from '../games/kit/loops/mount.ts';
 export type LoadResult =
   { readonly ok: true; readonly driver: GameDriver } | { readonly ok: false; readonly reason: 'boot-failed' };
 
-/** Loads a game of the table into the page. The page shows which game has run by a flag of its name. */
+/** Loads a game into the page, and sets a global flag with the game's name for other scripts. */
 export async function loadGameScript(
   content: HTMLElement,
   gameId: string,
@@ -21,7 +21,7 @@ export async function loadGameScript(
   delete flags[flag];
   try {
     const styles = loadStyles(game.id);
-    // The build makes it of `ID.game.ts`.
+    // The build makes this file from `ID.game.ts`.
     const module: { readonly game: GameModule } = await import(`/games/${game.id}.js`);
     await styles;
     const driver = module.game.mount(content, frame);
@@ -33,7 +33,7 @@ export async function loadGameScript(
   }
 }
 
-/** The styles of a game bear its id. Without them it looks poor, but plays. */
+/** Resolves even if the styles can't be loaded: the game still works without them. */
 export function loadStyles(gameId: string): Promise<void> {
   const link = element('link', { id: 'gameStyles', rel: 'stylesheet', href: `/games/${gameId}.css` });
   document.getElementById(link.id)?.remove();

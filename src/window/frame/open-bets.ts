@@ -12,8 +12,9 @@ const QUERY = `query ActiveCasinoBets {
 }`;
 
 /**
- * The ids of a game's open bets, as the casino lists them now. A bet that is asked for by its id is there whatever the
- * casino calls its game. Fails when its answer does not say, or when `isStranger` knows that it speaks of another player.
+ * Returns the ids of a game's open bets, as the casino lists them now. The bet with `betId` is included even
+ * if the casino has another name for its game. Fails if the answer has no list, or if `isStranger` says that
+ * it is about another player.
  */
 export async function openBets(
   query: (body: GraphqlBody) => Promise<string>,
@@ -26,7 +27,7 @@ export async function openBets(
   const { user } = dataOf(reply);
   const { activeCasinoBets: bets } = fieldsOf(user);
   if (!Array.isArray(bets)) throw new Error('The casino did not list the open bets.');
-  // A hand that the casino has booked on another account is played to its end there.
+  // The hand may be booked on another player's account. It is still played to its end.
   const isThere = recordsOf(bets).some(({ id }) => id === betId);
   if (!isThere && isStranger(user)) throw new Error('The casino listed the open bets of another player.');
   const game = getGame(gameId);

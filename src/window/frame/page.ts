@@ -51,7 +51,7 @@ publishGameServices(flow, turbo);
 
 addEventListener('pagehide', () => unloading.emit());
 
-// The main process sends them after every load of the page. Should they come again, the window is built anew.
+// The main process sends the parameters after each load. If they come again, the window is rebuilt.
 let leave = () => {};
 vornMessages.listen('originals-game-params', (message) => {
   const sources = { query: location.search, storage: localStorage };
@@ -59,7 +59,7 @@ vornMessages.listen('originals-game-params', (message) => {
   leave = loadGame(resolveGameParams(message, sources) as GameParams);
 });
 
-/** Builds the window around a game. Gives the function that ends what belongs to it. */
+/** Builds the window for a game. Returns the function that closes it again. */
 function loadGame(params: GameParams): () => void {
   globalThis.__VORN_GAME_PARAMS = params;
   if (params.gameName) byId('gameTitle').textContent = document.title = params.gameName;
@@ -78,7 +78,7 @@ function loadGame(params: GameParams): () => void {
     onGap: () => void wallet.refresh(),
   });
   const bindSeeds = () => {
-    // Sports bets draw on no seed. A failure is the seed state's to show.
+    // Sports bets use no seed. The seed state shows its failures itself.
     if (params.gameId !== 'sports') void globalThis.VornSeedState?.bind(params).catch(() => {});
   };
   bindSeeds();

@@ -4,9 +4,7 @@ import { SHARED_KEYS } from '../home/stored-login.ts';
 import { recall } from '../remember.ts';
 import { recallChoice } from '../wallet/preferences.ts';
 
-/** Where a window's parameters may come from beside the message of the main process. */
 export interface ParamSources {
-  /** The query of the window's address. */
   readonly query: string;
   readonly storage: Pick<Storage, 'getItem'>;
 }
@@ -14,9 +12,9 @@ export interface ParamSources {
 const FROM_QUERY = ['apiUrl', 'userAgent', 'userName', 'gameId', 'gameName', 'selectedCurrency'] as const;
 
 /**
- * The parameters of a game window. The message of the main process comes first, then the address, then local
- * storage; only the player's last choice of currency wins over them all. Token and cookies come from the
- * message alone.
+ * Returns the parameters of a game window. The message of the main process comes first, then the address,
+ * then local storage. Only the player's last choice of currency overrides them all. The token and the cookies
+ * come from the message alone.
  */
 export function resolveGameParams(
   message: Partial<GameParams>,
@@ -44,7 +42,7 @@ function readInterval(value: unknown): number | undefined {
   return isGiven && Number.isFinite(Number(value)) ? Number(value) : undefined;
 }
 
-/** A plan that can't be read is told apart from none. */
+/** An unreadable plan is marked as invalid, so that it isn't taken for a window without a challenge. */
 function readPlan(plan: unknown): object {
   let value = plan;
   if (typeof plan === 'string') {

@@ -14,7 +14,7 @@ import type { PageBetFlow } from './bet-flow.ts';
 
 type RhPanelOptions = Omit<Parameters<typeof createRhPanel>[0], 'params'>;
 
-/** The panels and services of a game page, for its console: our own modules import them. */
+/** These services are for the console of the game page. Our own modules import them directly. */
 const SERVICES = {
   VornRhPanel: Object.freeze({
     create: (options: RhPanelOptions = {}) =>
@@ -41,7 +41,6 @@ export function publishGameServices(flow: PageBetFlow, turbo: Turbo): void {
   });
 }
 
-/** The wallet of the game that is loaded now. */
 export function publishWallet(wallet: PlayerWallet): void {
   globalThis.VornGameWallet = Object.freeze({ snapshot: () => wallet.snapshot() });
   globalThis.getAmountDisplayState = () => {
@@ -52,7 +51,7 @@ export function publishWallet(wallet: PlayerWallet): void {
 
 export interface GameRunningDetail {
   readonly running: boolean;
-  /** Missing: the same as `running`. */
+  /** Default: the same as `running`. */
   readonly acceptingNewBets?: boolean;
 }
 

@@ -36,7 +36,7 @@ test("a window takes its own player's balances alone, and finds a way of its own
   assert.equal(asked.length, 0);
   assert.deepEqual(new Set(heard.splice(0)), new Set(['balance of ada', 'bet told to ada']));
 
-  // Another player has signed in at home. Everybody's bets are told to everybody.
+  // Another player signs in at home. The window still gets the public bets, but not the balances.
   for (let second = 0; second < 20; second++) {
     tell('bob');
     await clock.pass(1000);

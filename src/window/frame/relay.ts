@@ -5,14 +5,14 @@ import { SocketSupervisor, type SupervisorOptions } from '../casino/socket-super
 import { WebSocketService } from '../casino/web-socket-service.ts';
 
 const SHARED_WSS_FALLBACK_CHECK_MS = 5000;
-/** A message of the home window that is younger than this keeps the window's own socket closed. */
+/** The window opens its own socket when the home window has been silent for this long. */
 const SHARED_WSS_FRESH_MS = 10_000;
 
 export type FeedListeners = Pick<SupervisorOptions, 'onHouseBet' | 'onBalance' | 'onGap'>;
 
 /**
- * The home window's casino socket serves every game window. When nothing comes from there, the window opens a
- * socket of its own, which then stays. Gives the function that ends both.
+ * Follows the casino's live feeds through the socket of the home window. If the home window is silent, this
+ * window opens a socket of its own and keeps it. Returns the function that stops both.
  */
 export function followCasinoFeeds(
   params: PlayerLogin,
@@ -23,7 +23,7 @@ export function followCasinoFeeds(
   let own: SocketSupervisor | null = null;
 
   const stopListening = vornMessages.listen('originals-wss-event', ({ type, player, payload }) => {
-    // The home window may be another player's by now. Bets are told to everybody, balances are not.
+    // The home window may have another player now. The feed's bets are public, but balances are not.
     const isOwn = player === playerOf(params);
     if (isOwn) heardAt = clock.now();
     if (!payload) return;

@@ -1,6 +1,6 @@
 /**
- * While a game runs, the player can't change its currency; while it may still open bets, the seed activity
- * counts them to the run. Gives the function that ends the following.
+ * Locks the currency while a game runs, and tells the seed activity while the run may open bets. Returns the
+ * function that stops this.
  */
 export function followRuns(gameId: string, lockBalance: (isLocked: boolean) => void): () => void {
   const ended = new AbortController();

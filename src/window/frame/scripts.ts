@@ -3,10 +3,7 @@ import { getScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ScriptHost, ScriptWindow } from '../code/host.ts';
 
-/**
- * What lets a player's script play this window's game. Null where scripts are off, and where a challenge plays: then
- * nothing is loaded.
- */
+/** Prepares the window for user scripts. Returns null if scripts are off or a challenge plays. */
 export async function openScripts(
   around: Omit<ScriptWindow, 'game' | 'settings' | 'casinoUrl' | 'clock'>,
 ): Promise<ScriptHost | null> {

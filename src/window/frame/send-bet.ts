@@ -7,7 +7,7 @@ import { readBetReply } from '../casino/check-page.ts';
 import { type CasinoReply, sendGraphql, stakeFetch } from '../casino/request.ts';
 import type { Frame } from '../games/kit/desk.ts';
 
-/** Sends bets the way the table of games says. Nothing is ever sent a second time. `checkPlayer` sees whose each bet is. */
+/** Returns the function that sends bets, each only once. `checkPlayer` gets the player of each answer. */
 export function betSender(
   params: Readonly<GameParams>,
   casinoOrigin: string,

@@ -15,7 +15,7 @@ interface Surroundings {
   readonly announceRunning: (running: boolean, acceptingNewBets: boolean) => void;
 }
 
-/** Sports is no game with a loop: the feed of everybody's bets sets the pace, and a program of its own follows it. */
+/** Sports has no betting loop. A program of its own follows the feed of all players' bets. */
 export async function mountSports(content: HTMLElement, around: Surroundings): Promise<void> {
   const { params, wallet, unloading, announceRunning } = around;
   let isLeft = false;
@@ -51,7 +51,7 @@ export async function mountSports(content: HTMLElement, around: Surroundings): P
   }
 }
 
-/** The player's token travels over https; a casino on this machine may do without. */
+/** The player's token may only be sent over https, except to a casino on this machine. */
 function casinoOrigin(apiUrl: string): string {
   if (!URL.canParse(apiUrl)) throw new Error('Sports requires an active account.');
   const { protocol, hostname, origin, username, password } = new URL(apiUrl);

@@ -5,7 +5,10 @@ import { readBalances } from '../wallet/balances.ts';
 import { PlayerWallet } from '../wallet/player-wallet.ts';
 import { GAME_VOICE } from '../wallet/voice.ts';
 
-/** The account's balances as the home window knew them, kept fresh from here on. So are currency and rates in `params`. */
+/**
+ * Opens the wallet with the balances from the home window and keeps it up to date. Also updates the currency
+ * and the rates in `params`.
+ */
 export function openWallet(params: GameParams): PlayerWallet {
   const wallet = new PlayerWallet({
     query: queryWith(params),
@@ -23,7 +26,7 @@ export function openWallet(params: GameParams): PlayerWallet {
   return wallet;
 }
 
-/** Then the window has played since it was opened: balances and rates of that time no longer hold. */
+/** After a reload, the balances and rates that the window was opened with are out of date. */
 function isReloaded(): boolean {
   const [visit] = performance.getEntriesByType('navigation');
   return visit instanceof PerformanceNavigationTiming && visit.type !== 'navigate';

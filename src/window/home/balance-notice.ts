@@ -7,7 +7,7 @@ import type { PlayerWallet } from '../wallet/player-wallet.ts';
 const KEY_EXPIRED =
   'The casino does not accept your API key any more. Sign in with a new one: your open games take it over.';
 
-/** Says why the balances may be old, and offers what helps. Gives the function that ends it, too. */
+/** Tells the player why the balances may be old, and offers a button that helps. `end` stops this. */
 export function createBalanceNotice(
   wallet: PlayerWallet,
   server: string,
@@ -35,7 +35,7 @@ export function createBalanceNotice(
     else await wallet.refresh();
     setDisabled(help, false);
   });
-  // A passed check loads the site anew.
+  // The casino's site loads again when the player has passed its check.
   const end = vornMessages.listen('casino-view:state', ({ phase }) => {
     if (phase !== 'loading' && wantsPerson(wallet.trouble)) void wallet.refresh();
   });

@@ -7,7 +7,7 @@ const STATES: Readonly<Record<Exclude<CasinoViewState['phase'], 'closed'>, (host
   failed: (host) => `${host} can’t be reached.`,
 };
 
-/** Shows what the casino site's own window is doing, as long as there is one. */
+/** Shows the state of the window with the casino's site, while that window is open. */
 export function followCasinoView(): void {
   const panel = byId('webViewOverlay');
   const line = byId('webViewState');
@@ -22,7 +22,7 @@ export function followCasinoView(): void {
   });
   byId('closeWebViewButton').addEventListener('click', close);
   addEventListener('keydown', ({ key }) => {
-    // On the home screen the panel is out of sight, and Escape means something else.
+    // After the login, the panel is hidden and Escape has other uses.
     if (key === 'Escape' && panel.checkVisibility()) close();
   });
 }

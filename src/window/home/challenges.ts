@@ -2,7 +2,7 @@ import { windowSettings } from '../casino/window-settings.ts';
 import type { SectionOptions } from '../challenges/section.ts';
 import { element } from '../dom.ts';
 
-/** The place of the challenges. Their program is loaded, and their feed asked, when the player first goes there. */
+/** The section is empty at first. Its code is loaded when the player opens it for the first time. */
 export function createChallengesSection(options: Omit<SectionOptions, 'settings'>): {
   readonly element: HTMLElement;
   open(): Promise<void>;

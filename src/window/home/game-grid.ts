@@ -2,7 +2,6 @@ import { HOME_CARDS } from '../../common/games.ts';
 import type { GameCard } from '../../common/session.ts';
 import { actionButton, element } from '../dom.ts';
 
-/** All games as cards with a picture each, and a search among them. */
 export function createGamesSection(openGame: (card: GameCard) => void): HTMLElement {
   const search = element('input', {
     class: 'input game-search',
@@ -30,22 +29,21 @@ export function createGamesSection(openGame: (card: GameCard) => void): HTMLElem
   return section;
 }
 
-/** A key that is held down would open a window at every beat. */
+/** A held Enter key would open one window after another. */
 function openOnce(event: KeyboardEvent): void {
   if (!event.repeat || event.key !== 'Enter') return;
   event.preventDefault();
   event.stopPropagation();
 }
 
-/** Fills the grid with the games, and keeps those that the player searches for. */
 function renderGames(
   { grid, search, none }: { grid: HTMLElement; search: HTMLInputElement; none: HTMLElement },
   openGame: (card: GameCard) => void,
 ): void {
   const cards = HOME_CARDS.map((game) => {
-    // The style sheet writes the name below the picture; a reader hears it once, from the picture.
+    // The style sheet shows the name below the picture. Screen readers read only the `alt` text.
     return actionButton(
-      // Who double-clicks wants one window.
+      // A double click opens only one window.
       ({ detail }) => detail < 2 && openGame(game),
       { class: 'game-card', 'data-game': game.id, 'data-name': game.name },
       element(
@@ -84,7 +82,7 @@ function renderGames(
   });
 }
 
-/** The card that an arrow key leads to from the one in focus. */
+/** Returns the card to which an arrow key moves the focus. */
 function neighbour(cards: readonly HTMLElement[], key: string): HTMLElement | undefined {
   const at = cards.indexOf(document.activeElement as HTMLElement);
   const columns = cards.filter((card) => card.offsetTop === cards[0]?.offsetTop).length;

@@ -4,7 +4,6 @@ import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { CasinoSession } from './login.ts';
 import type { HomeSettings } from './settings.ts';
 
-/** Everything that a game window is opened with, as things stand at the click. */
 export function getGameParams(
   card: GameCard,
   session: CasinoSession,

@@ -24,11 +24,11 @@ const SIGN_OF_LIFE_MS = 4000;
 
 export interface HomeScreen {
   readonly element: HTMLElement;
-  /** Ends everything that belongs to the session: nothing of it is heard any more. */
+  /** Removes the screen, and ends all connections and timers of the session. */
   close(): void;
 }
 
-/** What a signed-in player sees. It lives as long as his session. `renewKey`: he needs another key. */
+/** Opens the screen after a login. `renewKey`: called when the player must enter a new API key. */
 export function openHomeScreen(
   session: CasinoSession,
   switchAccount: () => void,
@@ -45,7 +45,7 @@ export function openHomeScreen(
   const player = playerOf(session);
   const tellBalance = (payload: AvailableBalanceUpdate) =>
     vornMessages.notify('originals-wss-event', { type: 'availableBalance', player, payload });
-  // The one live connection of the application: game windows hear of everything through it.
+  // The game windows get the casino's live feeds through this connection.
   const live = new SocketSupervisor({
     createSocket: () => new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl),
     onHouseBet: (payload) =>
@@ -63,7 +63,7 @@ export function openHomeScreen(
       }
     },
   });
-  // Where nobody bets, each game window would soon take the silence for a lost connection and open one of its own.
+  // Without this signal, the game windows would take a quiet feed for a lost connection and open their own.
   const endSigns = every(SIGN_OF_LIFE_MS, () => {
     if (live.isAlive) vornMessages.notify('originals-wss-event', { type: 'alive', player, payload: null });
   });
@@ -101,7 +101,7 @@ export function openHomeScreen(
   );
 
   mountLiveStats({ anchor: statistics, wallet });
-  // A failure is the seed state's to show.
+  // The seed state shows its failures itself.
   globalThis.VornSeedState?.bind(session).catch(() => {});
   wallet.keepFresh('now');
 

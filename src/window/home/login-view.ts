@@ -11,7 +11,7 @@ import { StoredLogin } from './stored-login.ts';
 const NO_KEY = 'Please enter a valid API key';
 const UNREADABLE = "The casino's answer could not be read. Please try again.";
 
-/** The part of the window where the player signs in. `enter` builds what he sees afterwards. */
+/** The login form and the saved profiles. `enter` opens the home screen after a login. */
 export class LoginView {
   readonly #container = document.querySelector<HTMLElement>('.container')!;
   readonly #form = byId<HTMLFormElement>('loginForm');
@@ -27,7 +27,7 @@ export class LoginView {
   readonly #savedCookies: (server: string) => string;
   #isSigningIn = false;
 
-  /** `savedCookies` are those that the casino's site has set at an earlier start. */
+  /** `savedCookies`: returns the casino's cookies that were saved at an earlier start. */
   constructor(
     mirrors: readonly string[],
     enter: (session: CasinoSession) => void,
@@ -37,7 +37,7 @@ export class LoginView {
     this.#savedCookies = savedCookies;
     this.#server.replaceChildren(...mirrors.map((host) => element('option', { value: host }, host)));
     if (mirrors.includes(this.#stored.server)) this.#server.value = this.#stored.server;
-    // The player can type before there is something to look at.
+    // The background pictures can wait, so that the player can type at once.
     requestIdleCallback(drawScenery);
 
     this.#form.addEventListener('submit', (event) => {
@@ -57,11 +57,11 @@ export class LoginView {
   async restore(): Promise<void> {
     await this.#profiles.protectOldTokens();
     const apiKey = await this.#stored.readApiKey();
-    // The player may have been faster.
+    // The player may have typed a key already.
     this.#apiKey.value ||= apiKey;
   }
 
-  /** The saved profiles, or the form when there are none. */
+  /** Shows the saved profiles, or the form if there are none. */
   show(): void {
     this.#container.hidden = false;
     this.#container.classList.remove('loading');
@@ -92,7 +92,7 @@ export class LoginView {
     this.#apiKey.focus();
   }
 
-  /** His key goes too, wherever it was kept for the next login. */
+  /** If the form would show the key of this profile at the next start, forgets it there too. */
   async #remove(profile: CasinoProfile): Promise<void> {
     const apiKey = await this.#profiles.tokenOf(profile);
     await this.#profiles.remove(profile);
@@ -110,7 +110,7 @@ export class LoginView {
 
   async #signInAs(profile: CasinoProfile): Promise<void> {
     await this.#fill(profile);
-    // The second one of a double click.
+    // This is the second click of a double click.
     if (this.#isSigningIn) return;
     this.#picker.hidden = true;
     this.#container.classList.add('loading');
@@ -123,11 +123,11 @@ export class LoginView {
     this.#say(`The API key of ${profile.name} could not be kept here. ${NO_KEY}`);
   }
 
-  /** One at a time, from the click until the home screen stands or the player knows why it doesn't. */
+  /** Returns whether the player is signed in. Does nothing while another login is running. */
   async #signIn(): Promise<boolean> {
     if (this.#isSigningIn) return false;
     const server = this.#server.value;
-    // A key is often pasted with a blank at its end: only the live socket would take that as part of it.
+    // A pasted key often ends with a space. Requests would still work, but the live socket would not.
     const apiKey = this.#apiKey.value.trim();
     if (!apiKey) return this.#say(NO_KEY);
 
@@ -151,7 +151,7 @@ export class LoginView {
     }
   }
 
-  /** A login that can't be remembered is a login all the same. */
+  /** The login goes on even if it can't be saved. */
   async #remember(store: () => Promise<void>): Promise<void> {
     await store().catch((error: Error) => console.warn('The login could not be saved:', error.message));
   }
@@ -178,11 +178,11 @@ export class LoginView {
   }
 
   async #openCasino(): Promise<void> {
-    // How the load ends is told beside the form.
+    // The panel beside the form tells the player whether the site has loaded.
     await openCasinoSite(this.#server.value).catch(() => {});
   }
 
-  /** The casino's window, when it is open, goes along to another mirror; its cookies are needed for the login. */
+  /** If the casino's window is open, shows the chosen mirror there: the login needs that mirror's cookies. */
   async #followServer(): Promise<void> {
     if (!byId('webViewOverlay').classList.contains('visible')) return;
     this.#loginButton.disabled = true;

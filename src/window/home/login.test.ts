@@ -171,7 +171,7 @@ test('tokens that an older version left in plain text move to the protected stor
     ['ada', 'eve'],
     'the player finds his profiles from the first moment',
   );
-  // A login that is quicker than the protected storage costs none of them.
+  // The player signs in before all old tokens have moved. No profile is lost.
   await profiles.save({ name: 'bob', server: 'a', apiKey: 'new-key' });
   await moved;
   assert.deepEqual(

@@ -15,22 +15,21 @@ import {
   USER_BALANCES,
 } from '../wallet/queries.ts';
 
-/** One account's login, from here until the player switches to another. */
+/** The login of an account, until the player switches to another one. */
 export interface CasinoSession extends PlayerLogin {
   readonly balances: readonly BalanceEntry[];
   readonly currencyConfig: CurrencyConfig | null;
 }
 
-/** The name of an account that the casino gives none for. */
 export const NAMELESS = 'Unknown';
 const UNKNOWN_KEY = 'The casino does not know this API key.';
-/** So long the player waits for one answer; the casino's page itself may take 30 seconds to load. */
+/** The limit for each answer. The casino's page alone may take 30 seconds to load. */
 const PATIENCE_MS = 35_000;
 
 /**
- * Asks the casino who the token belongs to, and for his balances and rates. The cookies are those that its site
- * has stored in the browser for this mirror, or those of an earlier start. A casino that doesn't answer the first
- * question ends the login; what the others ask for can come later.
+ * Asks the casino for the owner of the token, the balances and the rates. Fails if the casino doesn't answer
+ * or doesn't know the token. Balances and rates may be missing. `savedCookies` are used if the browser has
+ * none for this mirror.
  */
 export async function signIn(
   server: string,
@@ -51,7 +50,7 @@ export async function signIn(
   const balances = await soon(query(USER_BALANCES))
     .then(readReply)
     .then((reply) => {
-      // A name that only the key tells proves nothing.
+      // A name that comes only from the token doesn't prove that the casino accepts it.
       if (!isKnown && !isRecord(dataOf(reply).user)) throw new Error(UNKNOWN_KEY);
       userId = readUserId(reply) || userId;
       return readUserBalances(reply);
@@ -60,7 +59,7 @@ export async function signIn(
       if (isKnown || error instanceof BalancesRefusedError) return [];
       throw error;
     });
-  // Not before: the casino may renew its cookies with any answer, and older ones would take their place again.
+  // The casino may renew its cookies with any answer, so they are read after the answers.
   const { cookies, userAgent } = await vornMessages.request('casino-view:cookies', server);
   const login = {
     apiUrl,
@@ -70,7 +69,7 @@ export async function signIn(
     userName,
     ...(userId && { userId }),
   };
-  // Running games hear of this login: only now is it certain that it is one.
+  // Running games get this login too, so it is sent only after the casino has accepted it.
   await vornMessages.request('set-casino-auth-context', login);
   const currencyConfig = await soon(query(CURRENCY_CONFIGURATION))
     .then(readReply)
@@ -79,7 +78,7 @@ export async function signIn(
   return { ...login, balances, currencyConfig };
 }
 
-/** The account's name as the casino tells it, else as the token carries it. */
+/** Returns the account's name from the casino's answer or, if it has none, from the token. */
 export function readUserName(reply: unknown, accessToken: string): string {
   const { me, user } = dataOf(reply);
   const token = fieldsOf(readTokenPayload(accessToken));

@@ -16,7 +16,7 @@ export interface NavigationActions {
   readonly switchAccount: () => void;
 }
 
-/** `offerChallenges` lets the player go there; until then they are not for him. */
+/** The button for the challenges is disabled until `offerChallenges` is called. */
 export function createNavigation({ show, openSettings, switchAccount }: NavigationActions): {
   readonly element: HTMLElement;
   offerChallenges(): void;
@@ -75,7 +75,7 @@ function navigationButton(icon: keyof typeof ICONS, label: string): HTMLButtonEl
   };
   return element(
     'button',
-    // Narrow windows show the picture alone.
+    // Narrow windows show only the icon.
     { type: 'button', class: 'originals-home-nav-button', 'aria-label': label },
     drawing(
       'svg',

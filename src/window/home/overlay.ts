@@ -4,11 +4,11 @@ export interface Overlay {
 }
 
 /**
- * Makes a dialog that fills the window with a card in its middle. Escape and a click beside the card close it,
- * unless `mayClose` has something against it.
+ * Makes a dialog fill the window, with a card in its middle. Escape or a click beside the card closes it,
+ * unless `mayClose` returns false.
  */
 export function createOverlay(dialog: HTMLDialogElement, mayClose: () => boolean = () => true): Overlay {
-  // The browser lets a page refuse its Escape once, and closes the dialog at the next.
+  // A page can refuse Escape only once. At the second Escape, the browser would close the dialog.
   const holdEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();

@@ -10,7 +10,7 @@ import { LoginView } from './login-view.ts';
 import { checkForUpdate } from './update-overlay.ts';
 
 declare global {
-  /** Brings the login back, in place of the home screen. */
+  /** Closes the home screen and shows the login again. */
   var __VORN_SWITCH_ACCOUNT__: (() => void) | undefined;
 }
 
@@ -47,7 +47,7 @@ windowSettings()
       login.askForKey();
     };
     globalThis.__VORN_SWITCH_ACCOUNT__ = switchAccount;
-    // Begins with the profiles of older versions, so that they are shown too.
+    // `restore` first updates the profiles of older versions, so that `show` lists them too.
     const restored = login.restore();
     login.show();
     return restored;

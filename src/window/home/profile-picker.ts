@@ -9,7 +9,6 @@ export interface ProfileActions {
   readonly add: () => void;
 }
 
-/** One bubble a saved login, then one for a new login. */
 export function drawProfiles(
   grid: HTMLElement,
   profiles: readonly CasinoProfile[],
@@ -36,7 +35,7 @@ function drawProfile(profile: CasinoProfile, actions: ProfileActions): HTMLEleme
 
   const action = (label: string, className: string, act: (profile: CasinoProfile) => void) =>
     actionButton(() => act(profile), { class: `link ${className}`, 'aria-label': `${label} ${name}` }, label);
-  // Beside the bubble, not in it: a button can hold no other.
+  // The actions are beside the bubble, because a button can't contain other buttons.
   return element(
     'div',
     { class: 'profile' },

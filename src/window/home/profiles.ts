@@ -1,11 +1,11 @@
 import { type Fields, readJson, recordsOf, textOf } from '../../common/json.ts';
 import { NAMELESS } from './login.ts';
 
-/** A saved login. Its access token lies in the protected storage, under the profile's id. */
+/** A saved login. Its access token is in the protected storage. */
 export interface CasinoProfile {
   readonly id: string;
   readonly name: string;
-  /** The casino's id of the player; older versions have kept none. */
+  /** The casino's id of the player. Older versions didn't save it. */
   readonly userId?: string;
   readonly server: string;
   readonly lastUsedAt: number;
@@ -13,7 +13,7 @@ export interface CasinoProfile {
 
 type SavedLogin = Pick<CasinoProfile, 'name' | 'userId' | 'server'> & { readonly apiKey: string };
 
-/** The system's protected storage, as far as the login may use it. */
+/** The system's protected storage. The login can read and write only its own secrets. */
 export interface LoginSecrets {
   read(name: string): Promise<string | null>;
   /** Null removes the secret. */
@@ -38,7 +38,7 @@ export class Profiles {
     this.#secrets = secrets;
   }
 
-  /** The last used first. One without a mirror signs in at the one that is chosen. */
+  /** Returns the profiles, the last used first. Without a `server`, the form's choice applies. */
   list(): readonly CasinoProfile[] {
     return this.#read().flatMap(({ id, name, userId, server, lastUsedAt }) =>
       typeof id === 'string'
@@ -53,12 +53,12 @@ export class Profiles {
     );
   }
 
-  /** Null when the token was lost with the last session. */
+  /** Null: the token is lost. Without a keyring, the system keeps it only until the application ends. */
   tokenOf({ id }: CasinoProfile): Promise<string | null> {
     return this.#secrets.read(secretOf(id));
   }
 
-  /** Puts a login at the head of the list, in place of its older record. The oldest beyond ten drops out. */
+  /** Puts the login at the top of the list and removes its older entry. Only the latest ten are kept. */
   async save(login: SavedLogin): Promise<void> {
     const { apiKey, ...player } = login;
     if (!player.name || !apiKey) return;
@@ -72,7 +72,7 @@ export class Profiles {
   async #isOf(profile: CasinoProfile, { name, userId, server, apiKey }: SavedLogin): Promise<boolean> {
     if (profile.server !== server) return false;
     if (profile.userId && userId) return profile.userId === userId;
-    // The casino has no name for some accounts: their tokens tell them apart.
+    // Accounts without a name can only be told apart by their tokens.
     return profile.name === name && (name !== NAMELESS || (await this.tokenOf(profile)) === apiKey);
   }
 
@@ -81,8 +81,8 @@ export class Profiles {
   }
 
   /**
-   * Older versions kept the token in the profile itself. It moves to the protected storage; its profile is listed from
-   * the first moment.
+   * Older versions kept the token in the profile itself. Moves it to the protected storage. The profiles can
+   * be listed before that is done.
    */
   async protectOldTokens(): Promise<void> {
     if (!this.#read().some(({ apiKey }) => apiKey !== undefined)) return;
@@ -101,7 +101,7 @@ export class Profiles {
     return recordsOf(readJson(this.#storage.getItem(KEY) ?? '[]'));
   }
 
-  /** No token outlives its profile. */
+  /** Saves the profiles, and deletes the tokens of those that were removed. */
   async #store(profiles: readonly CasinoProfile[]): Promise<void> {
     const dropped = this.list().filter(({ id }) => !profiles.some((profile) => profile.id === id));
     this.#storage.setItem(KEY, JSON.stringify(profiles));

@@ -2,7 +2,7 @@ import { element } from '../dom.ts';
 import { createOverlay } from './overlay.ts';
 import { loadSettings, readBetInterval, saveSettings } from './settings.ts';
 
-/** Shows the settings to change them. What is no pause is dropped, and the old one stays. */
+/** Lets the player change the settings. An invalid pause is ignored, and the old one stays. */
 export function createSettingsOverlay(storage: Storage) {
   const interval = element('input', {
     class: 'input number',
@@ -39,7 +39,7 @@ export function createSettingsOverlay(storage: Storage) {
   const overlay = createOverlay(dialog);
 
   cancelButton.addEventListener('click', overlay.close);
-  // The browser's own complaint about a wrong number would keep the card open.
+  // With the browser's own check, a wrong number would keep the card open.
   card.noValidate = true;
   card.addEventListener('submit', (event) => {
     event.preventDefault();

@@ -1,7 +1,6 @@
 import { fieldsOf, readJson } from '../../common/json.ts';
 
 export interface HomeSettings {
-  /** The pause between two bets, in milliseconds. */
   readonly betIntervalMs: number;
 }
 
@@ -17,7 +16,7 @@ export function saveSettings(storage: Pick<Storage, 'setItem'>, settings: HomeSe
   storage.setItem(KEY, JSON.stringify(settings));
 }
 
-/** Null for what is no pause: nothing, no number, or less than none. */
+/** Null: the value is empty, negative or not a number. */
 export function readBetInterval(value: unknown): number | null {
   if (value === null || value === undefined || String(value).trim() === '') return null;
   const interval = Number(value);

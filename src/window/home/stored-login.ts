@@ -1,6 +1,6 @@
 import type { LoginSecrets } from './profiles.ts';
 
-/** What the login form is filled with the next time. */
+/** The login that the form shows at the next start. */
 export interface LastLogin {
   readonly server: string;
   readonly apiKey: string;
@@ -8,9 +8,9 @@ export interface LastLogin {
 
 const API_KEY = 'ApiKey';
 const SERVER = 'SelectedServer';
-/** Game windows fall back on what stands there when their parameters lack it. */
+/** Game windows read these values if their parameters lack them. */
 export const SHARED_KEYS = { apiUrl: 'vornOriginalsApiUrl', userAgent: 'vornOriginalsUserAgent' } as const;
-/** Written by older versions and read by nobody: the token and the cookies in plain text. */
+/** Older versions stored the token and the cookies here, without protection. Nothing reads them. */
 const LEAKS = ['vornOriginalsAccessToken', 'vornOriginalsCookieHeader'];
 
 export class StoredLogin {

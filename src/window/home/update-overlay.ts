@@ -6,7 +6,7 @@ import { createOverlay } from './overlay.ts';
 const PREPARING = 'Preparing the update...';
 const FAILED = 'The update could not be installed.';
 
-/** Asks once a start whether there is a newer version, and offers it. Never holds up the window. */
+/** Called once at the start. Offers the player a newer version if there is one. */
 export async function checkForUpdate(): Promise<void> {
   try {
     const result = await vornMessages.request('updater:check');

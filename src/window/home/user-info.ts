@@ -4,7 +4,7 @@ import { element } from '../dom.ts';
 
 const LINK_CHECK_MS = 1000;
 
-/** The logo, and who is signed in. */
+/** Shows the logo and the player's name. */
 export function createNameplate(userName: string): HTMLElement {
   return element(
     'div',
@@ -19,7 +19,7 @@ export function createNameplate(userName: string): HTMLElement {
   );
 }
 
-/** Who is signed in, and whether the casino's live feed reaches him. Gives the function that ends it, too. */
+/** Like `createNameplate`, and also shows whether the live feed is connected. `end` stops the updates. */
 export function createUserInfo(
   userName: string,
   live: SocketSupervisor,

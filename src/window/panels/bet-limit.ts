@@ -3,45 +3,45 @@ import { element, setText } from '../dom.ts';
 import { plainNumber } from '../plain-number.ts';
 import { followTyping, typedText, writeField } from '../typing.ts';
 
-/** What the player has allowed, and what is left of it. A limit of 0 is none. */
+/** The number of allowed bets, and how many are left. A `limit` of 0 means that there is no limit. */
 export interface BetCount {
   readonly limit: number;
   readonly remaining: number;
 }
 
-/** Keeps a bet count beyond its run, and beyond its window. */
+/** Keeps a bet count after its run has ended or its window has closed. */
 export interface BetCountStore {
-  /** Null: nothing was allowed yet. */
+  /** Null: the player has not set a count yet. */
   read(): BetCount | null;
   write(count: BetCount): void;
 }
 
 export interface BetLimit {
-  /** Takes the field's number for a new run. */
+  /** Called when a new run begins. Reads the number in the field. */
   reset(): void;
-  /** The same run goes on, with the bets that it had left. */
+  /** Called when a run is resumed. The old count goes on. */
   resume(): void;
-  /** Counts one bet; true when none is left. */
+  /** Counts one bet. Returns true if it was the last one. */
   consume(): boolean;
-  /** The run is over: the field shows the player's own number again. */
+  /** Called when a run has ended. The field shows the player's own number again. */
   end(): void;
-  /** From now on the count lives in a store, and each run goes on with what is left. */
+  /** From now on, the store keeps the count, and each run continues it. */
   keepIn(store: BetCountStore): void;
-  /** The game places several bets at once, and each time counts as one. */
+  /** Counts rounds instead of bets, for games that place several bets at once. */
   countRounds(): void;
   increment(): void;
   isLimitReached(): boolean;
   getLimit(): number;
-  /** The bets still allowed, not those made. */
+  /** Returns the number of bets that are left. */
   getCount(): number;
 }
 
-/** The whole number that a text begins with; none, or a negative one, is 0. */
+/** Returns the whole number at the start of a text. Without a number, or with a negative one, returns 0. */
 function parseCount(text: string): number {
   return Math.max(0, Number.parseInt(plainNumber(text, { isWhole: true }) ?? text, 10) || 0);
 }
 
-/** The card "Bet Count": how many bets a run may place. 0 is no limit, and says so. */
+/** Creates the card "Bet Count", which limits the bets of a run. */
 export function createBetLimit({ container = document.body }: { container?: HTMLElement } = {}): BetLimit {
   const input = element('input', {
     id: 'betLimitInput',
@@ -76,7 +76,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
       return setText(state, 'no limit');
     }
     const isRest = isCounting || store !== null;
-    // A 0 would say that there is no limit, and could not be typed there to say so.
+    // If no bet is left, the field is empty. A 0 would mean "no limit", and could not be typed again.
     writeField(input, String(isRest ? remaining || '' : limit));
     setText(state, !isRest ? 'a run' : remaining > 0 ? `${plural(remaining, counted)} left` : 'used up');
   };
@@ -85,13 +85,13 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     store?.write(count);
     show();
   };
-  /** During a run, a number that the player commits is what is left from then on. */
+  /** During a run, a new number in the field sets how many bets are left. */
   const take = () => {
     const count = parseCount(typedText(input));
     change({ limit: count, remaining: count });
   };
   const consume = () => {
-    // Another window may have spent some of it.
+    // Another window may have used some of the bets.
     const now = store?.read() ?? { limit, remaining };
     change({ ...now, remaining: Math.max(0, now.remaining - 1) });
     return limit > 0 && remaining === 0;

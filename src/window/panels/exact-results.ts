@@ -2,15 +2,15 @@ import { parseRoll, toCents } from '../../common/rolls.ts';
 import { actionButton, element } from '../dom.ts';
 import { followNumber, refuse, typedText } from '../typing.ts';
 
-/** Exact rolls to stop on, one field each. */
+/** The fields for exact results that stop a run. */
 export interface ExactResultsPanel {
   readonly element: HTMLElement;
   readonly firstInput: HTMLInputElement;
   inputs(): HTMLInputElement[];
-  /** Null when a field holds no value that can be rolled, or no field holds any. */
+  /** Null: all fields are empty, or one of them has a value that can't be rolled. */
   getValues(): number[] | null;
   isValid(): boolean;
-  /** Marks the wrong fields; with `focus` the first of them takes the focus. */
+  /** Marks the wrong fields. Returns true if there are none. `focus`: focuses the first wrong field. */
   validate(focus?: boolean): boolean;
   matches(roll: number): boolean;
   setEnabled(on: boolean): void;
@@ -19,7 +19,7 @@ export interface ExactResultsPanel {
 
 export interface ExactResultsOptions {
   readonly enabled?: boolean;
-  /** The first field always bears this id, whichever row it is in. */
+  /** The id of the first field. If that field is removed, the next one gets the id. */
   readonly firstInputId?: string;
   readonly values?: readonly number[];
 }

@@ -3,7 +3,6 @@ import { type BetLimit, createBetLimit } from './bet-limit.ts';
 import { createRhPanel, type RhPanel } from './rh-panel.ts';
 import { createStopManager, type StopManager } from './stop-manager.ts';
 
-/** The cards below every game's controls, and its stop sound. */
 export function createPanels(
   container: HTMLElement,
   params: Readonly<GameParams>,

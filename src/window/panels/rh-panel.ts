@@ -6,18 +6,18 @@ import { element } from '../dom.ts';
 import { followTyping, refuse, typedText } from '../typing.ts';
 import { type BetIdEvaluation, evaluateBetId, isPublicLabel, isUsable, type RhSettings } from './rh-rules.ts';
 
-/** Hears what has become of a post. */
+/** Tells the player what became of a post to the chat. */
 type Tell = (text: string, tone?: 'error') => void;
 
 export interface RhPanel {
   evaluateBetId(label: string): BetIdEvaluation;
-  /** A stop hit on this row: posts its public number, now or once it is known. */
+  /** Called when a bet is a hit. Posts its public number to the chat, now or as soon as it is known. */
   postOnHit(label: string, row: HTMLElement | null, tell?: Tell): void;
-  /** The row has just got its public number. */
+  /** Called when a row has got its public number. Posts the number if `postOnHit` is waiting for it. */
   flushPendingPost(label: string, row: HTMLElement | null, tell?: Tell): void;
   setLastBetId(label: string): void;
   isPostEnabled(): boolean;
-  /** The rules as they stand in the card. To write them does what the player's hand would do. */
+  /** The rules in the card. `write` changes the card's controls. */
   readonly rules: { read(): RhSettings; write(rules: RhSettings): void };
 }
 
@@ -25,11 +25,11 @@ export interface RhPanelOptions {
   readonly container?: HTMLElement;
   readonly accessToken?: string;
   readonly apiOrigin?: string;
-  /** Kept current by the frame. */
+  /** The game frame keeps these values up to date. */
   readonly params: Readonly<Partial<GameParams>>;
 }
 
-/** The card "Mode RH": digit rules on the casino's public bet number, and the post of a hit to a chat room. */
+/** Creates the card "Mode RH": stop rules about public numbers, and the chat room for the number of a hit. */
 export function createRhPanel(options: RhPanelOptions): RhPanel {
   const { container = document.body, params } = options;
   const controls = createControls();
@@ -165,7 +165,7 @@ function createControls() {
   const showBody = () => body.classList.toggle('is-hidden', !enabled.checked);
   enabled.addEventListener('input', showBody);
   enabled.addEventListener('change', showBody);
-  // A player combines the ranges with one rule of this group; a challenge run may tick several by itself.
+  // The player can select only one of these rules, and the ranges besides. A challenge may select several.
   const group = [contains.check, last3.check, ends.check, parity.input];
   for (const ticked of group) {
     ticked.addEventListener('click', () => {

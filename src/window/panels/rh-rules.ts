@@ -1,4 +1,4 @@
-/** The player's digit rules on the casino's public bet number. Texts stand as typed and are read at each use. */
+/** The player's stop rules about the digits of public numbers. The texts are stored as typed. */
 export interface RhSettings {
   readonly enabled: boolean;
   readonly containsEnabled: boolean;
@@ -14,7 +14,7 @@ export interface RhSettings {
 }
 
 export interface BetIdEvaluation {
-  /** The switch is on and at least one rule is ticked. */
+  /** The switch is on, and at least one rule is selected. */
   readonly enabledAny: boolean;
   readonly matched: boolean;
   readonly digits: string;
@@ -23,13 +23,13 @@ export interface BetIdEvaluation {
 export interface FinalDigitRange {
   readonly min: bigint;
   readonly max: bigint;
-  /** How many of the last digits are compared. */
+  /** The number of last digits that are compared. */
   readonly width: number;
 }
 
 const MAX_RANGES = 64;
 
-/** A label that shows the casino's public number, as "casino:123456". */
+/** Whether a label shows a public number, for example "casino:123456". */
 export function isPublicLabel(label: string): boolean {
   return /^(?:casino|house):\d+$/.test(label);
 }
@@ -46,7 +46,7 @@ export function evaluateBetId(settings: RhSettings, label: string): BetIdEvaluat
   return { enabledAny, matched: enabledAny && matchBetIdDigits(settings, digits), digits };
 }
 
-/** Every ticked rule must pass; one without a usable value never does. */
+/** Whether all selected rules match. A rule without a valid value never matches. */
 function matchBetIdDigits(settings: RhSettings, digits: string): boolean {
   if (!digits) return false;
   const some = (text: string, passes: (value: string) => boolean) => parseDigitList(text).some(passes);
@@ -66,14 +66,14 @@ function parseDigitList(text: string): string[] {
     .filter(Boolean);
 }
 
-/** Whether any bet number can meet a rule of this kind and text. One that none can meet lets a run go on for ever. */
+/** Whether a public number can match a rule with this text. If none can, the rule would never stop a run. */
 export const isUsable = {
   digits: (text: string) => parseDigitList(text).length > 0,
   last3: (text: string) => parseDigitList(text).some(({ length }) => length <= 3),
   ranges: (text: string) => parseDigitRanges(text) !== null,
 };
 
-/** One wrong piece makes the whole text invalid. */
+/** Null: at least one of the ranges is invalid. */
 export function parseDigitRanges(text: string): FinalDigitRange[] | null {
   const pieces = text.trim().split(/[\s,]+/);
   if (pieces.length > MAX_RANGES) return null;

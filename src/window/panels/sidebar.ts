@@ -1,7 +1,7 @@
 import { element } from '../dom.ts';
 import { recall, remember } from '../remember.ts';
 
-/** One width of the controls column for all games and all windows, under this key in local storage. */
+/** Local storage keeps the width of the controls under this key, for all games and all windows. */
 export const preferenceKey = 'vornOriginalsSidebarWidth';
 
 const DEFAULT_WIDTH = 320;
@@ -25,7 +25,7 @@ export function clamp(value: unknown, maximum = MAX_WIDTH): number {
 
 let current: Sidebar | null = null;
 
-/** Lets the player drag the boundary between a game's board and its controls. One mount is alive at a time. */
+/** Lets the player change the width of the game's controls. Replaces an earlier mount. */
 export function mountSidebar(root: HTMLElement | null, storage: Storage = localStorage): Sidebar | null {
   current?.dispose();
   current = null;
@@ -75,7 +75,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
     }
   }
 
-  /** A wide preference outlives a narrow window: only the fixed bounds apply to what is stored. */
+  /** Saves the width that the player wants, even if this window is too narrow for it. */
   function store(width: number): void {
     preferred = clamp(width);
     remember(preferenceKey, String(preferred), storage);

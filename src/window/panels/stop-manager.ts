@@ -1,7 +1,7 @@
 export interface StopManager {
-  /** Starts the sound from its beginning; a page that may not play yet stays silent. */
+  /** Plays the sound from its beginning. Does nothing if the browser doesn't allow sound yet. */
   playSound(): void;
-  /** Marks the row that stopped the run, with the sound. */
+  /** Marks the row of the bet that stopped the run, and plays the sound. */
   markStop(row: HTMLElement | null | undefined): void;
 }
 
@@ -10,7 +10,7 @@ const STOP_SOUND = 'vovad.azu';
 export function createStopManager({ soundSrc = STOP_SOUND }: { soundSrc?: string } = {}): StopManager {
   let player: HTMLAudioElement | undefined;
   const playSound = () => {
-    // For a sound that is held ready the browser keeps a process of its own, which it then needs only now and again.
+    // The sound is loaded only when it is needed, because the browser runs an extra process for it.
     player ??= new Audio(soundSrc);
     player.currentTime = 0;
     player.play().catch(() => {});

@@ -4,12 +4,12 @@ import { recall, remember } from '../remember.ts';
 const OFF = 'off';
 const DEFAULT_INTERVAL_MS = 100;
 
-/** The switch at the end of a game's tab bar: may a bet start while others still wait for their replies? */
+/** The switch beside a game's tabs. In turbo mode, a bet may start while others are in flight. */
 export interface Turbo {
   install(options: { readonly gameId?: string; readonly betIntervalMs?: number }): void;
   destroy(): void;
   isEnabled(): boolean;
-  /** `persist` false changes this page only, not what the next window of the game starts with. */
+  /** `persist: false` changes only this window, not the setting for the game's later windows. */
   setEnabled(on: boolean, options?: { readonly persist?: boolean }): boolean;
   setLocked(on: boolean): void;
   getConfiguredInterval(): number;

@@ -5,7 +5,7 @@ import type { SeedHook, StakeRequestInit } from '../casino/request-hooks.ts';
 
 interface SeedRun {
   readonly generation: number;
-  /** Unset before the first run: the game's requests may leave. */
+  /** Whether the run may send bets. Undefined before the first run: the game may send them. */
   readonly accepting?: boolean;
 }
 
@@ -15,12 +15,12 @@ export interface SeedActivity extends SeedHook {
 }
 
 /**
- * Knows which requests draw on the player's seed, and lets a bet leave only while its run goes on. The main
- * process holds the seed for what a request carries along from here.
+ * Recognises the bets that use the player's seed, and stops those whose run has ended. The main process keeps
+ * the seed unchanged for each `SeedHold` that is sent along with a request.
  */
 export function createSeedActivity(newId: () => string): SeedActivity {
   const seedRuns = new Map<GameId, SeedRun>();
-  /** The run that each opening bet belongs to. */
+  /** The number of the run that each new bet belongs to. */
   const runOf = new WeakMap<SeedHold, number>();
 
   function mayLeave(hold: SeedHold): boolean {
@@ -54,7 +54,7 @@ export function createSeedActivity(newId: () => string): SeedActivity {
         ...request,
         ...(init.isConfirmed && { isConfirmed: true }),
       });
-      // A hand may be played to its end after its run.
+      // An open hand may be played to its end after the run.
       if (hold.goesOn) return hold;
       const run = seedRuns.get(request.game) ?? { generation: 0 };
       seedRuns.set(request.game, run);
@@ -65,7 +65,7 @@ export function createSeedActivity(newId: () => string): SeedActivity {
   });
 }
 
-/** The game whose bet a request opens or goes on with. The rounds that the casino plays for everybody draw on no seed. */
+/** Returns the game of a bet request. Null: it is no bet, or it uses no seed of the player (crash, slide). */
 function readSeedRequest(
   url: string,
   init: StakeRequestInit,

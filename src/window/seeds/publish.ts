@@ -5,12 +5,12 @@ const newId = () => crypto.randomUUID();
 
 export function publishSeedState(): void {
   if (globalThis.VornSeedState) return;
-  // After a reload nobody is left to read the replies to what the page had in flight before.
+  // After a reload, nobody reads the answers to the page's earlier requests.
   vornMessages.request('vorn-seed-command', { op: 'dispose' }).catch(() => {});
   globalThis.VornSeedState = createSeedState(vornMessages, newId);
 }
 
-/** For pages that bet: from here on each bet request holds the account's seed in place. */
+/** Only for pages that place bets. From now on, each bet keeps the account's seed unchanged until its end. */
 export function publishSeedActivity(): void {
   globalThis.VornSeedActivity ??= createSeedActivity(newId);
 }

@@ -11,15 +11,15 @@ import {
   type SeedSnapshot,
 } from '../../common/seeds.ts';
 
-/** The seed state of the page's casino account. The main process holds it; this is the page's way there. */
+/** Gives the page access to the seed state of its account, which the main process manages. */
 export interface SeedState {
   bind(params: { readonly apiUrl?: string; readonly accessToken?: string }): Promise<SeedSnapshot>;
   get(): SeedSnapshot;
-  /** Waits until the seed stays as it is for a bet that is about to leave. */
+  /** Called before a bet is sent. Waits until the seed may be used. */
   reserve(request: SeedReservation): Promise<SeedLeaseTicket>;
-  /** The bet has not left and never will. */
+  /** Called when the bet will not be sent after all. */
   release(ticket: SeedLeaseTicket): Promise<void>;
-  /** Gives the account a new client seed once none of its bets is open. */
+  /** Gives the account a new client seed when none of its bets is open. */
   reset(): Promise<SeedSnapshot>;
   subscribe(listener: (snapshot: SeedSnapshot) => void): () => void;
   dispose(): void;
@@ -29,7 +29,7 @@ export function createSeedState(messages: PageMessages, newId: () => string): Se
   let snapshot = EMPTY_SNAPSHOT;
   let binding: SeedBinding | null = null;
   let bound: Promise<SeedSnapshot> | null = null;
-  /** Counts the bindings. What belongs to an earlier one changes nothing of the present one. */
+  /** Grows with each binding, so that late answers to an older one can be recognised. */
   let generation = 0;
   let isDisposed = false;
   const listeners = new Set<(snapshot: SeedSnapshot) => void>();
@@ -44,7 +44,7 @@ export function createSeedState(messages: PageMessages, newId: () => string): Se
       try {
         listener(snapshot);
       } catch {
-        // The others hear of it all the same.
+        // The other listeners must still be called.
       }
     }
   }
@@ -69,7 +69,7 @@ export function createSeedState(messages: PageMessages, newId: () => string): Se
     return reply;
   }
 
-  /** Every operation on the account waits for its binding, and fails with it. */
+  /** Waits for the binding of the account. Fails if the binding has failed. */
   async function assertBound(): Promise<void> {
     assertAlive();
     if (!bound) throw new Error('Bind an account before using seed state.');

@@ -44,13 +44,13 @@ const TABS: Readonly<Record<ActivityTab, TabTexts>> = {
 
 const MOST_OWN_BETS = 200;
 
-/** The three lists of the sports window: everybody's bets, and the player's own. */
+/** Creates the lists of the sports window: all players' bets, and the player's own open and settled bets. */
 export function createActivity(onRefresh: () => void) {
   const tabs = Object.keys(TABS) as ActivityTab[];
   let lists: Readonly<Record<ActivityTab, readonly RowContent[]>> = { monitor: [], active: [], history: [] };
   const rows = new Map<string, BetRow>();
   let shown: ActivityTab = 'monitor';
-  /** Whose rows stand in the table; null: nobody's. */
+  /** The tab whose rows are in the table. Null: the table has no rows. */
   let drawn: ActivityTab | null = null;
 
   const buttons = tabs.map((tab) => {
@@ -118,7 +118,7 @@ export function createActivity(onRefresh: () => void) {
   function render(): void {
     for (const { tab, count } of buttons) setText(count, String(lists[tab].length));
     const list = lists[shown];
-    // Nobody can read a list that runs away.
+    // The list must not move while the player reads it.
     const isHeld = shown === 'monitor' && drawn === shown && wrap.matches(':hover, :focus-visible');
     setText(news, isHeld ? 'Held while you point at it' : 'New activity appears automatically');
     if (isHeld) return;
@@ -130,7 +130,7 @@ export function createActivity(onRefresh: () => void) {
       rows.set(key, row);
       gone.delete(key);
       row.show(content);
-      // A row that is in its place already is not touched: the list stays smooth at fifty bets a second.
+      // A row that is already in its place is not touched. This keeps the list smooth at fifty bets a second.
       const present = body.children[place] ?? null;
       if (present !== row.element) body.insertBefore(row.element, present);
     }

@@ -8,10 +8,9 @@ import { isSettled, UNCONFIRMED } from './own-bets.ts';
 import { REASONS, SPORTS } from './rules.ts';
 import { amountText } from './stake.ts';
 
-/** A bet of the feed, and where it stands by the player's rules and books. */
+/** A bet from the feed. `standing` says whether it was copied, and whether it matches the player's rules. */
 export type FeedRow = SportBetRecord & { readonly standing: NonNullable<Standing> | 'eligible' };
 
-/** What a row of the table says. */
 export interface RowContent {
   readonly key: string;
   readonly event: string;
@@ -78,7 +77,7 @@ export function readOwnRow(bet: OwnSportBet): RowContent {
 
 const OUTCOMES = { win: 'Won', loss: 'Lost', tie: 'Stake back' } as const;
 
-/** The casino's words for a bet that simply waits for its event. */
+/** The casino's words for a bet that only waits for the end of its event. */
 const KNOWN_OPEN: readonly string[] = ['', 'pending', 'confirmed', 'active', 'open'];
 
 function describe(bet: FeedRow | OwnSportBet) {
@@ -97,7 +96,7 @@ function describe(bet: FeedRow | OwnSportBet) {
 
 const LIVE: readonly string[] = ['live', 'inplay', 'in_play', 'started'];
 
-/** Bets of others are in the currency that they bet in. */
+/** Formats an amount in the currency of its bet, which may not be the player's. */
 function inOwnCurrency(amount: number, currency: string): string {
   const wallet = { selectedCurrency: currency, displayFiat: false, fiatCurrency: '', currencyConfig: null };
   return amountText(amount, wallet);
@@ -107,7 +106,7 @@ function titleCase(words: string): string {
   return words.replace(/(^|\s)\S/g, (first) => first.toUpperCase());
 }
 
-/** As the styles know them. */
+/** The styles use these names too. */
 export type BetColumn = 'event' | 'player' | 'odds' | 'money';
 
 export interface BetRow {

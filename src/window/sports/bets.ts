@@ -9,7 +9,7 @@ export interface SportOutcome extends OwnOutcome {
   readonly active: boolean | null;
 }
 
-/** A bet of anybody, as the casino's feed shows it or as it was looked up. */
+/** A bet of any player, from the casino's feed or from a look-up. */
 export interface SportBetRecord {
   readonly id: string;
   /** The public number. */
@@ -21,7 +21,7 @@ export interface SportBetRecord {
   readonly currency: string;
   readonly createdAt: string;
   readonly outcomes: readonly SportOutcome[];
-  /** Looked up: it tells how the selections stand now. */
+  /** Whether the bet comes from a look-up. Then the selections are in their current state. */
   readonly verified: boolean;
 }
 
@@ -42,13 +42,13 @@ const ALIASES: Readonly<Record<string, string>> = {
   valorant: 'esports',
 };
 
-/** One name for a sport, whatever the casino calls it. */
+/** Returns one name for all the names that the casino uses for a sport. */
 export function sportName(name: unknown): string {
   const slug = text(name, 80).toLowerCase();
   return Object.hasOwn(ALIASES, slug) ? ALIASES[slug]! : slug;
 }
 
-/** What the selections of every kind of bet say of their event. */
+/** Reads the event of a selection. The casino's answers have it in different places. */
 function readEvent(selection: unknown) {
   const { fixture, outcome } = fieldsOf(selection);
   const event = fieldsOf(fixture ?? fieldsOf(fieldsOf(fieldsOf(outcome).market).game).fixture);
@@ -78,7 +78,8 @@ function readOutcome(selection: unknown, verified: boolean): SportOutcome | null
 }
 
 /**
- * Null for what is no whole sports bet: the feed brings bets on races too. `seen` is the bet as the feed showed it.
+ * Returns null if the entry is no complete sports bet: the feed also contains bets on races. `seen`: the same
+ * bet as the feed showed it.
  */
 function readBet(entry: unknown, verified: boolean, seen?: SportBetRecord): SportBetRecord | null {
   if (!isRecord(entry)) return null;
@@ -117,12 +118,12 @@ export function normalizeFeedBet(entry: unknown): SportBetRecord | null {
   return readBet(entry, false);
 }
 
-/** The answer to a look-up of a bet that the feed has shown. */
+/** Reads the answer to a look-up. `seen`: the same bet as the feed showed it. */
 export function normalizeLookupBet(reply: unknown, seen: SportBetRecord): SportBetRecord | null {
   return readBet(dataOf(reply).bet, true, seen);
 }
 
-/** A bet of the player's own; `wrapper` is what the casino's lists put around it. */
+/** Reads one of the player's own bets. `wrapper`: the entry of the casino's list that contains the bet. */
 export function normalizeOwnBet(bet: unknown, wrapper?: unknown): OwnSportBet | null {
   if (!isRecord(bet) || (bet.__typename ?? 'SportBet') !== 'SportBet') return null;
   const id = text(bet.id, LONGEST_ID);
@@ -161,8 +162,8 @@ function readOwnOutcome(selection: unknown): OwnOutcome {
 }
 
 /**
- * What a bet is known by. While one of these is reserved, the bet is not copied: neither the same entry of the feed,
- * nor another player's bet on the same selections.
+ * Returns the keys of a bet. The bet is not copied if one of them is reserved. So nothing is copied twice,
+ * not even when another player bets on the same selections.
  */
 export function reservationKeys({ id, iid, outcomes }: SportBetRecord): readonly string[] {
   const ids = outcomes.map((outcome) => outcome.id).sort();

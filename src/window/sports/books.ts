@@ -1,6 +1,6 @@
 import type { CopyRecord, SavedSettings, SportsCopyStore } from '../../common/sports/copies.ts';
 
-/** The main process's side of the books, which is on the disk when it answers. */
+/** The main process keeps the books: a record of each copy. They are on the disk when a promise resolves. */
 export interface KeptBooks {
   begin(): Promise<SportsCopyStore>;
   reserve(record: CopyRecord): Promise<boolean>;
@@ -17,13 +17,13 @@ export const keptBooks: KeptBooks = {
   saveSettings: (saved) => vornMessages.request('sports-copies:save-settings', saved),
 };
 
-/** The player's copies as the window reads them: never ahead of what is on the disk. */
+/** The window's view of the books. A new copy appears here only after it is on the disk. */
 export class CopyBooks {
   readonly #kept: KeptBooks;
   readonly saved: SavedSettings | null;
   readonly #records: Map<string, CopyRecord>;
   readonly #reserved: Set<string>;
-  /** By the number of the bet that was copied. */
+  /** The copies by the number of the original bet. */
   readonly #bySource: Map<string, CopyRecord>;
 
   constructor(kept: KeptBooks, { saved, records, reservations }: SportsCopyStore) {
@@ -47,7 +47,7 @@ export class CopyBooks {
     return this.#reserved.has(key);
   }
 
-  /** False: another window has copied something of it. */
+  /** Returns false if another window has already copied the bet or its selections. */
   async reserve(record: CopyRecord): Promise<boolean> {
     const isNew = await this.#kept.reserve(record);
     for (const key of record.keys) this.#reserved.add(key);
@@ -72,7 +72,7 @@ export class CopyBooks {
     await this.#kept.saveSettings(saved);
   }
 
-  /** The disk still says that these are on their way: after a new start nobody knows more. */
+  /** The disk still says "submitting". After a restart this means "uncertain", so it does here too. */
   #leaveOpen(records: readonly CopyRecord[], error: unknown): never {
     for (const { key } of records) {
       const record = this.#records.get(key);

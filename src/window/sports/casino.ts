@@ -13,7 +13,7 @@ import { BET_TYPE, DEFAULT_HISTORY_STATUS, QUERIES } from './queries.ts';
 import { text } from './reading.ts';
 import { FINISHED_FIXTURE_STATUSES } from './rules.ts';
 
-/** Sends a request with the player's login, gives the text of its reply. */
+/** Sends a request with the player's login, and returns the text of the answer. */
 export type Ask = (body: GraphqlBody) => Promise<string>;
 
 export interface Stake {
@@ -23,9 +23,9 @@ export interface Stake {
 
 const PAGE = { limit: 50, offset: 0 } as const;
 
-/** What sports asks of the casino. */
+/** Sends the sports requests to the casino. */
 export class SportsCasino {
-  /** It has taken a request for another player's. Tells whose, and what helps. */
+  /** The casino has answered for another player. The value is a warning for the player. */
   readonly strangers = new Emitter<string>();
   readonly #ask: Ask;
   readonly #player: Partial<PlayerLogin>;
@@ -35,7 +35,7 @@ export class SportsCasino {
     this.#player = player;
   }
 
-  /** How a bet of the feed stands now. */
+  /** Returns the current state of a bet from the feed. */
   async lookup(seen: SportBetRecord): Promise<SportBetRecord> {
     const reply = await this.#query('VornSportsLookup', QUERIES.lookup, {
       ...(seen.iid ? { iid: seen.iid } : { betId: seen.id }),
@@ -68,7 +68,7 @@ export class SportsCasino {
     return readList(list, (entry) => normalizeOwnBet(fieldsOf(entry).bet, entry));
   }
 
-  /** Places a bet on the selections of one that was just looked up. Every failure is a `SportsFailure`. */
+  /** Places a bet on the selections of a looked-up bet. Every failure is a `SportsFailure`. */
   async place(stake: Stake, bet: SportBetRecord): Promise<OwnSportBet> {
     if (!isPlaceable(stake, bet)) {
       throw new SportsFailure('not sent', 'The Sports bet settings are invalid.');
@@ -132,7 +132,7 @@ export class SportsCasino {
   }
 }
 
-/** Each bet once. */
+/** Returns each bet only once. */
 function readList(
   list: readonly unknown[],
   read: (entry: unknown) => OwnSportBet | null,

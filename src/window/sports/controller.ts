@@ -36,13 +36,13 @@ export interface SportsOptions {
 
 const NOT_REFRESHED = 'Sports history could not refresh. Existing copies have not been repeated.';
 const MOST_SEEN = 50;
-/** At fifty bets a second each one of its own would have everything painted again. */
+/** The screen is drawn at most this often, because the feed can bring fifty bets a second. */
 const DRAW_MS = 250;
 const POLL_MS = 10_000;
-/** Copies that follow each other closely are asked for together. */
+/** After a copy, the next question to the casino waits this long, so that it covers several copies. */
 const AFTER_COPY_MS = 2000;
 
-/** Brings together the feed, the rules, the books and the screen of the sports window. */
+/** Connects the feed, the rules, the records and the screen of the sports window. */
 export class SportsController {
   readonly #options: SportsOptions;
   readonly #books: CopyBooks;
@@ -52,27 +52,27 @@ export class SportsController {
   readonly #view: SportsView;
   readonly #leaveWallet: () => void;
   #settings: SportsSettings;
-  /** What copies are paid from. It counts each stake at once; only the casino's word fills it up again. */
+  /** The wallet that pays for copies. Stakes leave it at once, and only the casino's reports add money. */
   #purse: SportsWallet;
-  /** What was in it before the copy that is being placed. */
+  /** The balance before the copy that is being placed. */
   #balanceBefore: number | null = null;
   #balances: PlayerWallet['balances'];
   /** The latest first. */
   #seen: readonly SportBetRecord[] = [];
   #tone: Tone = 'info';
-  /** Whatever is said until the next start says this too. */
+  /** Every message until the next start ends with this warning. */
   #warning = '';
-  /** The player has read that the live feed fails. */
+  /** Whether the player was told that the live feed has failed. */
   #isLineTroubled = false;
   #isDisposed = false;
-  /** Grows with each start and each stop: he may call off a start that still waits for the disk. */
+  /** Changes with each start and stop. The player may press Stop while a start still waits for the disk. */
   #turn = 0;
   #wasPlacing = false;
   #cancelDraw: (() => void) | null = null;
   #cancelPoll = () => {};
   #pollAt = Number.POSITIVE_INFINITY;
 
-  /** Fails when the player's books can't be read: without them nobody knows what has been copied. */
+  /** Fails if the records can't be read: without them, nobody knows what was copied before. */
   static async open(options: SportsOptions): Promise<SportsController> {
     const { userName, accessToken } = options.params;
     if (!userName || !accessToken) throw new Error('Sports requires an active account.');
@@ -151,7 +151,7 @@ export class SportsController {
     resolveSportsStake(settings.amount, this.#purse);
     const unit = this.#purse;
     const turn = ++this.#turn;
-    // Books that can't be written would end the first copy before it began.
+    // If the records can't be written, copying must fail now and not at the first bet.
     await this.#save(settings);
     if (this.#isDisposed || turn !== this.#turn || !isSameUnit(unit, this.#purse)) return;
     this.#warning = '';
@@ -172,7 +172,7 @@ export class SportsController {
     await ended;
   }
 
-  /** Rules that can't be taken end the copying: nobody knows what the player meant. */
+  /** Invalid rules stop the copying, because nobody knows what the player meant. */
   async changeSettings(typed: unknown): Promise<void> {
     if (this.#isDisposed) return;
     const { isRunning } = this.#copier;
@@ -189,7 +189,7 @@ export class SportsController {
     }
   }
 
-  /** Asks the casino what has become of the player's own bets. */
+  /** Asks the casino for the state of the player's own bets. */
   async refresh(): Promise<void> {
     try {
       const why = await this.#ownBets.refresh();
@@ -226,7 +226,7 @@ export class SportsController {
     }
   }
 
-  /** 0 while nobody knows what a dollar is worth; the player can't start with it. */
+  /** Returns 0 without an exchange rate. The player can't start with this amount. */
   #usualAmount(): number {
     try {
       return defaultSportsStake(this.#purse);
@@ -254,7 +254,7 @@ export class SportsController {
 
   #count({ amount, currency }: CopyRecord): void {
     if (currency !== this.#purse.selectedCurrency || this.#balanceBefore === null) return;
-    // The casino may have told the new balance already.
+    // The casino may have reported the new balance already. The stake must not be subtracted twice.
     const left = Math.max(0, this.#balanceBefore - amount);
     this.#purse = { ...this.#purse, amount: lesser(this.#purse.amount, left) };
   }
@@ -267,7 +267,7 @@ export class SportsController {
     const isSame = isSameUnit(now, before);
     this.#purse = isTold || !isSame ? now : { ...now, amount: lesser(now.amount, before.amount) };
     this.#drawSoon();
-    // The typed amount would mean another sum, from this moment on.
+    // In another unit, the typed amount would be another stake.
     if (!isSame) {
       this.#view.setWallet(now);
       void this.#copier.stop();
@@ -288,7 +288,7 @@ export class SportsController {
     this.#pollIn(POLL_MS);
   }
 
-  /** The sooner of two plans holds. */
+  /** Plans the next poll, unless an earlier one is planned. */
   #pollIn(ms: number): void {
     const { clock } = this.#options;
     const at = clock.now() + ms;
@@ -327,7 +327,7 @@ export class SportsController {
     this.#view.setStatus(`${text} ${this.#warning}`.trim(), this.#tone);
   }
 
-  /** What happens by itself in the background never covers a word on the player's money. */
+  /** Shows a message from the background. It never replaces an error, which may be about money. */
   #murmur(text: string, tone: Tone = 'warning'): void {
     if (this.#tone !== 'error') this.#say(text, tone);
   }
@@ -350,7 +350,7 @@ export class SportsController {
   }
 }
 
-/** Reads what the player has set, or fails in words. */
+/** Reads the player's settings. Fails with a text for the player. */
 function readSettings(typed: unknown): SportsSettings {
   const amount = isRecord(typed) ? Number(typed.amount) : Number.NaN;
   if (!(amount > 0 && Number.isFinite(amount))) throw new Error('Enter a positive Bet Amount.');

@@ -13,7 +13,7 @@ import { DEFAULTS } from './rules.ts';
 
 const RULES = { ...DEFAULTS, maxOdds: 3, amount: 1 };
 
-/** A bet of the feed; the casino below finds it again by its number. */
+/** Returns a bet from the feed. The casino in `begin` finds it by its number. */
 function bet(selection: string, more: Partial<SportBetRecord> = {}): SportBetRecord {
   const outcome = {
     id: selection,
@@ -54,7 +54,10 @@ const accept: Placing = ({ outcomeIds }) => ({
   },
 });
 
-/** Everything that happens to the books and at the casino, in its order. */
+/**
+ * Starts to copy. `steps` logs all changes of the records and all bets at the casino, in order. Steps that
+ * start with `breaks` fail.
+ */
 function begin({ placing = accept, breaks = '' }: { placing?: Placing; breaks?: string } = {}) {
   const clock = new ManualClock();
   const steps: string[] = [];

@@ -11,7 +11,7 @@ import { BooksBehind, type CopyEnd, placeCopy } from './place-copy.ts';
 import { type Reason, ruleAgainst, type SportsCopySettings } from './rules.ts';
 
 export interface SportsSettings extends SportsCopySettings {
-  /** The stake of each copy, in the unit that the player types. */
+  /** The stake of each copy, in the player's display unit. */
   readonly amount: number;
 }
 
@@ -22,41 +22,41 @@ export interface CopierOptions {
   readonly books: CopyBooks;
   readonly clock: Clock;
   readonly player: string;
-  /** Whether the live feed flows: without it nobody knows what has changed meanwhile. */
+  /** Whether the live feed is connected. Otherwise nobody knows what has changed, and no copy is placed. */
   readonly isConnected: () => boolean;
-  /** The typed amount as a stake that the balance covers; fails in words. */
+  /** Converts the typed amount to a stake that the balance covers. Fails with a text for the player. */
   readonly stakeOf: (typed: number) => MoneyQuote;
-  /** The casino has taken a copy. */
+  /** Called when the casino has accepted a copy. */
   readonly onPlaced: (copy: CopyRecord) => void;
-  /** It runs, ends or finishes, or a copy has come to something. */
+  /** Called when copying starts, stops or finishes, and after each copy. */
   readonly onChange: () => void;
   readonly say: (text: string, tone: Tone) => void;
 }
 
-/** Copying by one set of rules. Whatever was begun under it ends with it. */
+/** Here a run is the time under one set of rules. New rules begin another run and drop the waiting bets. */
 interface Run {
   readonly settings: SportsSettings;
   readonly ended: AbortController;
 }
 
-/** A bet of the feed on its way to a copy. */
+/** A bet from the feed that may be copied. */
 interface Candidate {
   readonly bet: SportBetRecord;
   readonly run: Run;
-  /** What no other candidate may have meanwhile. */
+  /** The keys that this candidate blocks for all others. */
   readonly keys: Set<string>;
 }
 
-/** Where a bet of the feed stands, apart from the rules. */
+/** What has become of a bet from the feed. Null: nothing yet. */
 export type Standing = 'own' | 'next' | 'copied' | 'uncertain' | 'reserved' | Reason | null;
 
 const MOST_WAITING = 32;
 const STOPPED = 'Copying has stopped.';
 const REMEMBERED_REFUSALS = 100;
 
-/** Copies bets of others, one at a time and none of them twice. */
+/** Copies bets of other players, one at a time and none of them twice. */
 export class Copier {
-  /** Told apart from other openings of the window. */
+  /** Different each time the window is opened. */
   readonly sessionId = `${Date.now()}-${crypto.randomUUID().slice(0, 8)}`;
   readonly #options: CopierOptions;
   #run: Run | null = null;
@@ -65,9 +65,9 @@ export class Copier {
   #isWorking = false;
   #placing: Promise<boolean> | null = null;
   #copies = 0;
-  /** Why bets were left that looked good in the feed. */
+  /** Why bets were not copied after their look-up, although they matched the rules in the feed. */
   readonly #refused = new RecentMap<string, Reason>(REMEMBERED_REFUSALS);
-  /** The books could not be told of a copy. Until the window is opened anew, nothing can be trusted to them. */
+  /** Set when the result of a copy could not be saved. Nothing is copied until the window is reopened. */
   #trouble: Error | null = null;
 
   constructor(options: CopierOptions) {
@@ -78,7 +78,7 @@ export class Copier {
     return this.#run !== null;
   }
 
-  /** A copy is being placed, and nobody knows yet what becomes of it. */
+  /** Whether a copy is being placed and its result is not known yet. */
   get isPlacing(): boolean {
     return this.#placing !== null;
   }
@@ -95,24 +95,24 @@ export class Copier {
     return this.#refused.get(source) ?? null;
   }
 
-  /** Fails while nothing may be copied. */
+  /** Fails if nothing can be copied now. */
   assertReady(): void {
     if (this.#trouble) throw this.#trouble;
     if (this.#placing) throw new Error('The last copy request is still finishing.');
   }
 
-  /** Goes by these rules from now on. What waits under the rules before is dropped. */
+  /** Copies by these rules from now on. Drops the bets that wait under earlier rules. */
   run(settings: SportsSettings): void {
     this.#turn({ settings, ended: new AbortController() });
   }
 
-  /** No new copy from now on. Ends when the one that is being placed has come to something. */
+  /** Starts no new copy, and waits for the result of the current one. */
   async stop(): Promise<void> {
     this.#turn(null);
     await this.#placing;
   }
 
-  /** A bet has come by in the feed. */
+  /** Called for each bet in the feed. */
   consider(bet: SportBetRecord): void {
     const run = this.#run;
     if (!run || this.#queue.length >= MOST_WAITING || ruleAgainst(bet, run.settings)) return;
@@ -123,7 +123,7 @@ export class Copier {
     void this.#work();
   }
 
-  /** The feed shows the player's own bets too, those that were copied among them. */
+  /** The feed also shows the player's own bets, including the copies. */
   #isOwn({ user }: SportBetRecord): boolean {
     return user.toLowerCase() === this.#options.player.toLowerCase();
   }
@@ -135,7 +135,7 @@ export class Copier {
     this.#options.onChange();
   }
 
-  /** False: the same bet, or one on the same selections, is on its way or has been copied. */
+  /** Blocks the keys of a bet. Returns false if the bet or its selections are or were copied already. */
   #claim({ keys }: Candidate, bet: SportBetRecord): boolean {
     const wanted = reservationKeys(bet).filter((key) => !keys.has(key));
     if (wanted.some((key) => this.#claimed.has(key) || this.#options.books.isReserved(key))) return false;
@@ -171,8 +171,8 @@ export class Copier {
   }
 
   /**
-   * The way of one copy. It ends at the first no; only the last step sends a bet. True: the request could not leave
-   * at once, and by now the odds may be others.
+   * Looks up a bet and copies it if the rules still allow it. Returns true if the request could not be sent
+   * in time. Then the caller tries again with a new look-up, because the odds may have changed.
    */
   async #attempt(candidate: Candidate): Promise<boolean> {
     const { bet, run } = candidate;
@@ -208,7 +208,7 @@ export class Copier {
     };
   }
 
-  /** True: the request was too late to leave. */
+  /** Returns true if the request could not be sent in time. */
   async #place(copy: CopyRecord, bet: SportBetRecord, isWanted: () => boolean): Promise<boolean> {
     const { casino, books } = this.#options;
     try {
@@ -239,7 +239,7 @@ export class Copier {
     } else if (end.failure) this.#report(end.failure);
   }
 
-  /** A no that holds for one bet alone lets copying go on. */
+  /** Copying only goes on if the failure concerns no other bet. */
   #report(error: unknown): void {
     if (!(error instanceof SportsFailure) || error.fate === 'uncertain') this.#halt(error);
     else if (error.concernsAll) this.#halt(error, 'warning');
@@ -257,7 +257,7 @@ function sourceOf({ iid, id }: SportBetRecord): string {
   return iid || id;
 }
 
-/** Ends early when the run does. */
+/** Resolves early when the run ends. */
 function pause(ms: number, clock: Clock, ended: AbortSignal): Promise<void> {
   if (ms <= 0 || ended.aborted) return Promise.resolve();
   return new Promise((resolve) => {

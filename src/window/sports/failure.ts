@@ -6,18 +6,18 @@ import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { explain, LOGIN_ADVICE } from '../casino/answer.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 
-/** No other bet would fare better. */
+/** With one of these errors, the next bet would fail too. */
 const CONCERNS_ALL = /balance|funds|not ?authenticated|not ?authorized|forbidden|minimum ?bet|amount must/i;
 
 const LONGEST_MESSAGE = 600;
 
-/** A sports request that failed, and what is known of it. */
+/** A sports request that failed, and what is known about it. */
 export class SportsFailure extends Error {
   override readonly name = 'SportsFailure';
   readonly fate: Exclude<Fate, 'answered'>;
-  /** The next bet would fail in the same way. */
+  /** Whether the next bet would fail in the same way. */
   readonly concernsAll: boolean;
-  /** The casino's id of a bet that was placed, though not as it was asked for; its record when it can be read. */
+  /** The casino's id of a bet that was placed, but not as requested. `row` is its record, if readable. */
   readonly betId: string | null;
   readonly row: OwnSportBet | null;
 
@@ -33,13 +33,13 @@ export class SportsFailure extends Error {
     this.row = more.row ?? null;
   }
 
-  /** The casino's page was busy for a moment, and nothing was sent. */
+  /** Whether nothing was sent because the computer was busy for a moment. */
   get wasHeld(): boolean {
     return fieldsOf(this.cause).code === COMPUTER_BUSY;
   }
 }
 
-/** The casino has answered with errors. One that is known proves that nothing was placed. */
+/** Returns the failure for the casino's errors. Only known errors prove that nothing was placed. */
 export function refusalOf(errors: readonly CasinoError[]): SportsFailure {
   const said = errors.map(({ message }) => message.trim()).find(Boolean) ?? 'The casino refused the request.';
   const message = said.slice(0, LONGEST_MESSAGE);
@@ -55,7 +55,7 @@ const PLACING = {
   uncertain: 'The Sports bet response was not received. Check active bets before continuing.',
 } as const;
 
-/** The request that places a bet has brought no answer that can be read. */
+/** Returns the failure for a bet request without a readable answer. */
 export function placingFailure(cause: unknown): SportsFailure {
   const fate = fateOf(cause);
   const said = wantsPerson(cause) ? CHECK_ADVICE : `The casino turned the Sports bet away: ${explain(cause)}`;

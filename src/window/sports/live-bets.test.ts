@@ -45,7 +45,7 @@ function follow() {
 test('a connection that never opens is tried again after 1, 2, 4, 8 and 16 s, then offered to the player', async () => {
   const { live, clock, opened, heard } = follow();
   await clock.pass(600_000);
-  // Each attempt has ten seconds.
+  // Each attempt fails after ten seconds.
   assert.deepEqual(opened, [0, 11, 23, 37, 55, 81]);
   assert.deepEqual(heard.slice(-2), [
     'Sports live connection stopped after repeated connection failures.',

@@ -17,10 +17,10 @@ export type Connection = 'connecting' | 'connected' | 'reconnecting' | 'offline'
 
 export interface LiveBetsOptions {
   readonly openSocket: () => SocketLike;
-  /** Read anew for each connection. */
+  /** Read again for each connection, because it may change. */
   readonly accessToken: string;
   readonly clock: Clock;
-  /** Each bet of the feed once. */
+  /** Called once for each bet in the feed. */
   readonly onBet: (bet: SportBetRecord) => void;
   readonly onConnection: (connection: Connection) => void;
   readonly onTrouble: (message: string) => void;
@@ -35,12 +35,12 @@ const LOSSES: Readonly<Record<Loss, string>> = {
   'not opened': 'Sports live connection timed out.',
   'not acknowledged': 'Sports live connection was not acknowledged.',
   silent: 'Sports live connection timed out.',
-  // The next one follows by itself.
+  // The player need not know: a new connection follows by itself.
   closed: '',
   'given up': '',
 };
 
-/** The casino's public feed of everybody's sports bets. */
+/** Follows the casino's public feed of all players' sports bets. */
 export class LiveBets {
   readonly #options: LiveBetsOptions;
   readonly #socket: GraphqlSocket;
@@ -69,7 +69,7 @@ export class LiveBets {
     return state === 'waiting' ? 'reconnecting' : 'connecting';
   }
 
-  /** Follows the feed from now on. Where that is under way already, nothing changes. */
+  /** Connects to the feed, unless it is connected or about to be. */
   connect(): void {
     if (this.#socket.state !== 'idle') return;
     this.#socket.connect();

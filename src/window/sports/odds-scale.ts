@@ -2,18 +2,18 @@ import { clamp } from '../../common/clamp.ts';
 import { element } from '../dom.ts';
 import type { FeedRow } from './bet-row.ts';
 
-/** Equal steps for 1.001, 1.01, 1.1, 2, 11 and 101: what lies above 1 is what can be won. */
+/** These odds have equal distances: the scale is logarithmic in the possible profit (the odds minus 1). */
 const TICKS = [1.001, 1.01, 1.1, 2, 11, 101];
 
-/** Where odds stand on the scale, from 0 to 100. */
+/** Returns the position of odds on the scale, from 0 to 100. */
 function placeOf(odds: number): number {
   const place = (Math.log10(odds - 1) + 3) * (100 / (TICKS.length - 1));
   return clamp(place, 0, 100);
 }
 
 /**
- * The feed as it falls: each bet a drop at its odds, the newest on top. The band is the player's range; what he
- * would copy, or has copied, stands out.
+ * Shows each bet of the feed as a drop at its odds, with the newest on top. The band is the player's range.
+ * Bets that match the rules or were copied stand out.
  */
 export function createOddsScale() {
   const band = element('div', { class: 'sports-band' });

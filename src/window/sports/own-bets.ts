@@ -3,7 +3,7 @@ import type { CopyBooks } from './books.ts';
 import type { SportsCasino } from './casino.ts';
 import { FINAL_STATUSES } from './queries.ts';
 
-/** Nothing of the bet's money moves any more. */
+/** Whether the payout of the bet is final. */
 export function isSettled({ active, status, payout }: OwnSportBet): boolean {
   return active === false && FINAL_STATUSES.includes(status) && payout !== null;
 }
@@ -21,13 +21,13 @@ const MOST_LOOKUPS = 10;
 type OwnBetQueries = Pick<SportsCasino, 'getActive' | 'getHistory' | 'lookupOwn'>;
 type ConfirmedBooks = Pick<CopyBooks, 'records' | 'keep'>;
 
-/** Follows the player's own bets at the casino, and tells the books what has become of the copies. */
+/** Follows the player's own bets at the casino, and records what has become of the copies. */
 export class OwnBets {
   readonly #casino: OwnBetQueries;
   readonly #books: ConfirmedBooks;
   #lists: OwnBetLists = { active: [], history: [] };
   #refreshing: Promise<unknown> | null = null;
-  /** Where the next look-ups of single bets begin. */
+  /** The position at which the next look-ups of single bets begin. */
   #turn = 0;
 
   constructor(casino: OwnBetQueries, books: ConfirmedBooks) {
@@ -36,8 +36,8 @@ export class OwnBets {
   }
 
   /**
-   * Asks the casino, once for all who ask at the same time. Gives why it tells neither list, or null. Fails when the
-   * books can't be told.
+   * Asks the casino for the player's bets. Simultaneous callers share one refresh. Returns null, or the
+   * reason if neither list could be read. Fails if the copies can't be recorded.
    */
   refresh(): Promise<unknown> {
     this.#refreshing ??= this.#refresh().finally(() => {
@@ -67,7 +67,7 @@ export class OwnBets {
     return active || history ? null : failure;
   }
 
-  /** A few at a time, so that a long list is worked through over several rounds. */
+  /** Returns only a few ids at a time, so that a long list is looked up over several refreshes. */
   #takeTurn(ids: readonly string[]): readonly string[] {
     if (ids.length === 0) return ids;
     const start = this.#turn % ids.length;
@@ -76,7 +76,7 @@ export class OwnBets {
     return taken;
   }
 
-  /** What the casino tells, with the copies that it doesn't tell of. */
+  /** The bets from the casino's lists, and the copies that these lists don't contain. */
   get lists(): OwnBetLists {
     const bets = new Map([...this.#lists.history, ...this.#lists.active].map((bet) => [bet.id, bet]));
     for (const copy of this.#books.records) {
@@ -100,7 +100,7 @@ function confirmed(copy: CopyRecord, bet: OwnSportBet): CopyRecord {
   return { ...copy, row, state: isSettled(bet) ? 'settled' : 'accepted' };
 }
 
-/** Stands in the list for a copy of which nobody knows whether it was placed. */
+/** Returns a row for a copy that may have been placed. */
 function placeholder({ id, key, event, amount, currency, createdAt }: CopyRecord): OwnSportBet {
   return {
     id: id ?? key,
@@ -119,7 +119,7 @@ function placeholder({ id, key, event, amount, currency, createdAt }: CopyRecord
   };
 }
 
-/** Sums of the copies that were made since the window was opened, in the currency of the bets. */
+/** The sums of the copies since the window was opened, in one currency. */
 export interface SportsSessionSummary {
   readonly staked: number;
   readonly returned: number;
@@ -127,7 +127,7 @@ export interface SportsSessionSummary {
   readonly wins: number;
   readonly losses: number;
   readonly copies: number;
-  /** Of all sessions: they wait for the player. */
+  /** From all sessions, because the player must still check these copies. */
   readonly uncertain: number;
 }
 

@@ -6,21 +6,20 @@ import type { SportsCasino } from './casino.ts';
 import { SportsFailure } from './failure.ts';
 import { isSettled } from './own-bets.ts';
 
-/** What became of a copy. */
 export type CopyEnd =
   | { readonly fate: 'answered'; readonly copy: CopyRecord }
   | { readonly fate: 'uncertain'; readonly copy: CopyRecord; readonly failure: SportsFailure }
-  /** Without a failure, it was not wanted any more. */
+  /** Without a failure, the copy was no longer wanted. */
   | { readonly fate: 'refused' | 'not sent'; readonly failure?: SportsFailure };
 
 /**
- * Places one copy. The order of its steps is what keeps a bet from being placed twice:
+ * Places one copy. The order of the steps ensures that no bet is copied twice:
  *
- * 1. The copy is in the books, on the disk. When that fails, it ends here and nothing is sent.
- * 2. The request leaves, once. Whatever dies from now on, the books know of the copy, and its bet stays blocked.
- * 3. Only a copy that was certainly not placed is taken out of the books again.
+ * 1. The copy is recorded on the disk. If that fails, nothing is sent.
+ * 2. The request is sent once. Even if the application crashes now, the record blocks the bet.
+ * 3. Only if the copy was certainly not placed, its record is deleted.
  *
- * Null: something of this bet has been copied before.
+ * Returns null if the bet or its selections were copied before.
  */
 export async function placeCopy(
   { casino, books, isWanted }: CopyDesk,
@@ -37,11 +36,11 @@ export async function placeCopy(
 export interface CopyDesk {
   readonly casino: Pick<SportsCasino, 'place'>;
   readonly books: Pick<CopyBooks, 'reserve' | 'keep' | 'release'>;
-  /** Asked right before the request leaves: the player may have pressed Stop meanwhile. */
+  /** Called right before the request is sent, because the player may have pressed Stop. */
   readonly isWanted: () => boolean;
 }
 
-/** The request is over, but the books could not be told. They go on to hold the bet. */
+/** The request has ended, but the result could not be saved. The old record still blocks the bet. */
 export class BooksBehind extends Error {
   constructor(
     readonly end: CopyEnd,
@@ -74,7 +73,7 @@ async function send(
       copy: { ...copy, id: placed.id, row, state: isSettled(row) ? 'settled' : 'accepted' },
     };
   } catch (error) {
-    // What nobody foresaw proves nothing.
+    // After an unexpected error, the bet may have been placed.
     const failure = error instanceof SportsFailure ? error : new SportsFailure('uncertain', String(error));
     const { fate, betId } = failure;
     return fate === 'uncertain'

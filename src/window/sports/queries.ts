@@ -1,15 +1,14 @@
 /*
- * What the casino calls things in its sports requests. Its words for types and states stand here alone, but for those
- * that the books need too: should it use others one day, this is the place.
+ * The casino's names in sports requests. If the casino changes them, change them here. Only `DECIDED` is
+ * elsewhere, because the main process needs it too.
  */
 import { DECIDED } from '../../common/sports/copies.ts';
 
-/** The path of the casino's sports requests. */
 export const SPORTS_PATH = '/_api/v1/graphql';
 
 export const BET_TYPE = { sports: 'sports', esports: 'esports' } as const;
 
-/** The states in which a bet has left the list of open bets. */
+/** The states of the bets in the casino's history. */
 export const DEFAULT_HISTORY_STATUS = [
   'settled',
   'settledManual',
@@ -20,7 +19,7 @@ export const DEFAULT_HISTORY_STATUS = [
   'rejected',
 ] as const;
 
-/** The states after which nothing of a bet's money moves any more, in lower case. Any other one is still open. */
+/** The states in which the payout is final, in lower case. In any other state, a bet counts as open. */
 export const FINAL_STATUSES: readonly string[] = [...DECIDED, 'cancelled', 'cashout', 'rejected'];
 
 const OUTCOMES = `outcomes {

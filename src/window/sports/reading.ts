@@ -1,9 +1,9 @@
-/** How a field of the casino's sports replies is read: what doesn't fit is empty, never wrong. */
+/** The functions of this file read fields of the casino's answers. An unexpected value counts as empty. */
 export function text(value: unknown, longest = 240): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value).trim().slice(0, longest) : '';
 }
 
-/** The first that says something. */
+/** Returns the first text that is not empty. */
 export function firstText(longest: number, ...values: readonly unknown[]): string {
   return values.map((value) => text(value, longest)).find(Boolean) ?? '';
 }

@@ -11,14 +11,14 @@ import { amountText, type SportsWallet } from './stake.ts';
 export interface RulesPanel {
   readonly element: HTMLElement;
   readonly start: HTMLButtonElement;
-  /** What is set, good or not. */
+  /** Returns the current settings, which may be invalid. */
   read(): SportsSettings;
   setWallet(wallet: SportsWallet): void;
   setAmount(amount: number): void;
   lock(isLocked: boolean): void;
 }
 
-/** The player's rules, the button that starts to copy by them, and the wallet that pays. */
+/** Creates the player's rules, the Start button and the balance. */
 export function createRulesPanel(settings: SportsSettings, onChange: () => void): RulesPanel {
   const number = (key: NumberKey, options: NumberOptions) =>
     numberInput({ value: formatAmountInput(settings[key]), ...options });
@@ -31,7 +31,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
     minOutcomes: number('minOutcomes', { min: 2, max: 20, step: 1 }),
     maxOutcomes: number('maxOutcomes', { min: 2, max: 20, step: 1 }),
   };
-  // Beside the other one, its caption says no more than "Maximum".
+  // The visible caption is only "Maximum".
   inputs.maxOdds.ariaLabel = 'Maximum odds';
   const liveOnly = switchRow('Live events only', 'Nothing that has yet to begin.', settings.liveOnly);
   const multiOutcome = switchRow(
@@ -96,7 +96,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
   const value = (key: NumberKey) => Number(typedText(inputs[key]));
   const refresh = () => {
     const isMulti = multiOutcome.input.checked;
-    // Nobody could mend what he doesn't see.
+    // Hidden fields must be valid, because the player couldn't correct them.
     if (!isMulti && !areCounts(value('minOutcomes'), value('maxOutcomes'))) {
       for (const key of ['minOutcomes', 'maxOutcomes'] as const) {
         writeField(inputs[key], String(settings[key]));
@@ -136,7 +136,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
     setWallet(wallet) {
       const isOther = currency !== displayCurrency(wallet);
       currency = displayCurrency(wallet);
-      // As in the games: half of "50 DOGE" must not become 50 BTC.
+      // As in the games: half of a typed "50 DOGE" must not become 50 BTC.
       if (isOther) endTyping(inputs.amount);
       const { precision } = resolveAmount(0, stakeContext(wallet));
       unit.textContent = currency;
@@ -155,7 +155,7 @@ type NumberKey = {
   [Key in keyof SportsSettings]: SportsSettings[Key] extends number ? Key : never;
 }[keyof SportsSettings];
 
-/** Whether selections can be counted from one to the other. */
+/** Whether these two numbers are a valid range. */
 function areCounts(minOutcomes: number, maxOutcomes: number): boolean {
   try {
     return Boolean(normalizeConfig({ minOutcomes, maxOutcomes }));

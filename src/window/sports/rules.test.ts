@@ -21,7 +21,7 @@ interface Pick {
   readonly sport?: string;
 }
 
-/** A bet as the casino writes it: what the player got, and how its selections stand now. */
+/** Returns a bet in the casino's format. `odds` are those that its player got, and `now` the current ones. */
 function told(picks: readonly Pick[], more: object = {}) {
   return {
     id: 'wrapper',

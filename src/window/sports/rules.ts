@@ -1,13 +1,13 @@
 import { fieldsOf, own } from '../../common/json.ts';
 import { MAX_OUTCOMES, type SportBetRecord, sportName } from './bets.ts';
 
-/** The rules by which bets of others are copied. */
+/** The player's rules for copying the bets of others. */
 export interface SportsCopySettings {
   readonly minOdds: number;
   readonly maxOdds: number;
   readonly delaySeconds: number;
   readonly liveOnly: boolean;
-  /** Only bets with several selections; without it, only those with one. */
+  /** True: only bets with several selections. False: only bets with one. */
   readonly multiOutcome: boolean;
   readonly minOutcomes: number;
   readonly maxOutcomes: number;
@@ -25,7 +25,7 @@ export const DEFAULTS: SportsCopySettings = Object.freeze({
   excludedSports: Object.freeze([]),
 });
 
-/** The sports that can be left out, by the casino's names for them. */
+/** The sports that the player can exclude, by the casino's names. */
 export const SPORTS = {
   football: 'Football',
   basketball: 'Basketball',
@@ -50,7 +50,7 @@ export const FINISHED_FIXTURE_STATUSES: readonly string[] = [
   'finished',
 ];
 
-/** Reads rules that were typed or stored. Fails with the first that can't be taken, in words. */
+/** Reads rules that were typed or stored. If one is invalid, fails with a text for the player. */
 export function normalizeConfig(settings: unknown): SportsCopySettings {
   const given = fieldsOf(settings);
   const number = (key: keyof SportsCopySettings, name: string, lowest: number, highest = Infinity) => {
@@ -93,7 +93,7 @@ export function normalizeConfig(settings: unknown): SportsCopySettings {
   };
 }
 
-/** Why a bet isn't copied, as the feed's list says it. */
+/** The reasons why a bet isn't copied, as the player reads them in the list. */
 export const REASONS = {
   odds_range: 'Outside your odds',
   outcome_count: 'Not your number of selections',
@@ -109,8 +109,8 @@ export const REASONS = {
 export type Reason = keyof typeof REASONS;
 
 /**
- * The first rule against a bet, or null. A bet as the feed shows it is judged by what its player got; a bet that
- * was looked up also by how its selections stand now.
+ * Returns the first reason against a bet, or null. In the feed, a bet has the odds that its player got. After
+ * a look-up it has the current odds, and the state of its selections is checked too.
  */
 export function ruleAgainst(bet: SportBetRecord, rules: SportsCopySettings): Reason | null {
   const { odds, outcomes } = bet;
@@ -131,8 +131,8 @@ export function ruleAgainst(bet: SportBetRecord, rules: SportsCopySettings): Rea
 }
 
 /**
- * The same for the list of the feed, which may show at once that an event has not begun. A copy asks again: it may
- * have begun by then.
+ * Like `ruleAgainst`, but for the list of the feed: also excludes events that have not begun yet. The copier
+ * doesn't use this, because an event may begin before the look-up.
  */
 export function ruleAgainstSeen(bet: SportBetRecord, rules: SportsCopySettings): Reason | null {
   const isEarly = bet.outcomes.some(({ fixtureStatus }) => fixtureStatus && fixtureStatus !== 'live');

@@ -26,7 +26,7 @@ test('a typed amount becomes the stake in the currency of the bet, or nothing is
     [0.5, WALLET, 0.5],
     [0.00000001, WALLET, 0.00000001],
     [57.6, EUROS, 0.001],
-    // Never worth less than what was typed.
+    // The stake is never worth less than the typed amount.
     [1, EUROS, 0.00001737],
     [2.5, { ...WALLET, selectedCurrency: 'brl', amount: 3 }, 2.5],
   ];

@@ -4,14 +4,14 @@ import { formatAmount, stakeContext, type Wallet, withoutNoise } from '../../com
 import { findBalance } from '../wallet/balances.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 
-/** An amount with its currency, short: no idle zeros after the second decimal. */
+/** Formats an amount with its currency, without needless zeros after the second decimal. */
 export function amountText(amount: number, wallet: Wallet): string {
   return formatAmount(amount, wallet).replace(/(\.\d\d\d*?)0+ /, '$1 ');
 }
 
-/** The wallet that copies are paid from. */
+/** The wallet that pays for copies. */
 export interface SportsWallet extends Wallet {
-  /** What can be bet; null while nobody knows. */
+  /** The available balance. Null: not known. */
   readonly amount: number | null;
 }
 
@@ -19,7 +19,7 @@ export function readSportsWallet({ view, balances }: PlayerWallet): SportsWallet
   return { ...view, amount: findBalance(balances, view.selectedCurrency) ?? null };
 }
 
-/** Whether a typed amount means the same in both. */
+/** Whether a typed amount has the same meaning in both wallets. */
 export function isSameUnit(a: SportsWallet, b: SportsWallet): boolean {
   return (
     a.selectedCurrency === b.selectedCurrency &&
@@ -28,12 +28,12 @@ export function isSameUnit(a: SportsWallet, b: SportsWallet): boolean {
   );
 }
 
-/** The lesser of two balances; null while one isn't known. */
+/** Returns the lower of two balances. Null: one of them is not known. */
 export function lesser(a: number | null, b: number | null): number | null {
   return a === null || b === null ? null : Math.min(a, b);
 }
 
-/** The typed amount as the exact stake of a copy. Fails in words that the player can read. */
+/** Converts the typed amount to the exact stake of a copy. Fails with a text for the player. */
 export function resolveSportsStake(typed: number, wallet: SportsWallet): MoneyQuote {
   const { displayFiat, fiatCurrency, amount } = wallet;
   const asked = displayFiat ? fiatValue(withoutNoise(typed), fiatCurrency) : cryptoValue(typed);
@@ -46,7 +46,7 @@ export function resolveSportsStake(typed: number, wallet: SportsWallet): MoneyQu
   return quote;
 }
 
-/** One US dollar, in the unit that the player types. */
+/** Returns the value of one US dollar in the player's display unit. */
 export function defaultSportsStake(wallet: SportsWallet): number {
   const { amountNumber } = resolveAmount(fiatValue(1, 'USD'), stakeContext(wallet));
   if (!wallet.displayFiat) return amountNumber;

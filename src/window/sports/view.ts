@@ -14,7 +14,7 @@ export interface SportsViewOptions {
   readonly root: HTMLElement;
   readonly apiUrl: string;
   readonly settings: SportsSettings;
-  /** What fails is said in the status line. */
+  /** If a callback fails, the status line shows the error. */
   readonly onStart: (settings: SportsSettings) => Promise<void>;
   readonly onStop: () => Promise<void>;
   readonly onSettings: (settings: SportsSettings) => Promise<void>;
@@ -26,7 +26,7 @@ export interface SportsView {
   setBets(feed: readonly FeedRow[], own: OwnBetLists): void;
   setSummary(summary: SportsSessionSummary): void;
   setWallet(wallet: SportsWallet): void;
-  /** Writes the Bet Amount. Nobody is told. */
+  /** Changes the Bet Amount without a call of `onSettings`. */
   setAmount(amount: number): void;
   setRunning(isRunning: boolean, options: { readonly finishing: boolean }): void;
   setConnection(connection: Connection): void;
@@ -44,7 +44,7 @@ const CONNECTIONS: Readonly<Record<Connection, string>> = {
 const FIRST_STATUS = 'Set your rules, then start copying.';
 const LONGEST_STATUS = 2048;
 
-/** The screen of the sports window. It knows no rule and no bet: it shows what it is given, and tells what is clicked. */
+/** Creates the screen of the sports window. It only shows data and reports clicks. The controller decides. */
 export function createSportsView(options: SportsViewOptions): SportsView {
   const { root, onStart, onStop, onSettings, onRefresh, onConnect } = options;
   const ending = new AbortController();
@@ -65,7 +65,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   const attempt = async (act: () => Promise<void>) => {
     try {
       await act();
-      // The player has mended it.
+      // The player has corrected the error.
       if (complaint && status.textContent === complaint) setStatus(FIRST_STATUS, 'info');
     } catch (error) {
       complaint = messageOf(error);
@@ -131,7 +131,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
     rules.start.toggleAttribute('data-begins', run === 'idle');
     setDisabled(rules.start, run === 'finishing' || isBusy);
-    // Copying begins by the rules that stood there when the player pressed Start.
+    // Copying starts with the rules that were set when the player pressed Start, so they are locked now.
     rules.lock(run === 'finishing' || (isBusy && run === 'idle'));
     layout.dataset.run = run;
   };
@@ -149,7 +149,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     (event) => {
       if (!isStopKey(event)) return;
       if (run === 'running') void press();
-      // It is about to begin.
+      // Copying is about to start, and this cancels the start.
       else if (isBusy && run === 'idle') void attempt(onStop);
     },
     { signal: ending.signal },
@@ -195,7 +195,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   };
 }
 
-/** The copies in other currencies are not among them, as the sums are in this one. */
+/** Counts only the copies in one currency, like the sums. */
 function describeSession(
   { copies, wins, losses, uncertain }: SportsSessionSummary,
   currency: string,

@@ -3,17 +3,16 @@ import { fiatPlaces, type Wallet } from '../../common/money/wallet.ts';
 import { plural } from '../../common/plural.ts';
 import type { LiveStatsSnapshot } from '../../common/statistics/snapshot.ts';
 
-/** How the player wants to read the amounts of the statistics. */
 export interface LiveStatsFormat {
-  /** The currency that is counted. */
+  /** The currency of the counted bets. */
   readonly currency: string;
   readonly displayFiat?: boolean;
   readonly fiatCurrency?: string;
-  /** What one unit of `currency` is worth in `fiatCurrency`. */
+  /** The value of one unit of `currency` in `fiatCurrency`. */
   readonly rate?: number;
 }
 
-/** The format that follows from a page's wallet. Without a rate, amounts stay in the counted currency. */
+/** Returns the format that the player has selected. Without a rate, amounts stay in the bets' currency. */
 export function formatOf(currency: string, wallet: Wallet): LiveStatsFormat {
   const { fiatCurrency, currencyConfig } = wallet;
   const rate = wallet.displayFiat ? getRateFor(currency, fiatCurrency, currencyConfig) : null;
@@ -24,7 +23,7 @@ export function formatOf(currency: string, wallet: Wallet): LiveStatsFormat {
 
 const formatters = new Map<string, (amount: number) => string>();
 
-/** "$3.00" or "0.00012000". A sum that rounds to zero has no sign. */
+/** Returns "$3.00" or "0.00012000", for example. An amount that rounds to zero has no minus sign. */
 export function amountText(amount: number, format: LiveStatsFormat): string {
   const { displayFiat, fiatCurrency = 'USD', rate = 1 } = format;
   const shown = displayFiat ? amount * rate : amount;
@@ -47,7 +46,7 @@ function createFormatter(fiatCurrency: string, digits: number): (amount: number)
   return new Intl.NumberFormat('en-US', { ...options, ...style }).format;
 }
 
-/** "7 bets", or "50 of 1234 bets" while the chart shows only the last ones. */
+/** Returns "7 bets", or "50 of 1234 bets" if the chart shows only the last ones. */
 export function betsText({ range, totals }: Pick<LiveStatsSnapshot, 'range' | 'totals'>): string {
   const { bets } = totals;
   const shown = range === 'all' ? '' : `${Math.min(Number(range), bets)} of `;

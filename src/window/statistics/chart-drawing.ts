@@ -5,12 +5,12 @@ type Point = Pick<PlotPoint, 'x' | 'y'>;
 
 const DASHED = [3, 4];
 
-/** Colours stand in the theme, as for everything else on the page. */
+/** Returns a colour of the page's theme. */
 function color(context: CanvasRenderingContext2D, name: string): string {
   return getComputedStyle(context.canvas).getPropertyValue(`--${name}`);
 }
 
-/** As thin as the screen can draw it, on whole pixels. */
+/** Draws a line that is one pixel of the screen wide. */
 function drawHairline(
   context: CanvasRenderingContext2D,
   ink: string,
@@ -39,7 +39,7 @@ export function drawGrid(context: CanvasRenderingContext2D, { zeroY }: Plot, siz
   if (zeroY >= MARGIN && zeroY <= bottom) drawHairline(context, 'muted', across(zeroY), DASHED);
 }
 
-/** Green above zero, red and hatched below it. */
+/** The curve is green above zero, and red with stripes below zero. */
 export function drawCurve(context: CanvasRenderingContext2D, { points, zeroY }: Plot, size: Size): void {
   const last = points.at(-1)!;
   const base = clamp(zeroY, MARGIN, size.height - MARGIN);
@@ -73,7 +73,7 @@ export function drawCurve(context: CanvasRenderingContext2D, { points, zeroY }: 
   drawEnd(context, last);
 }
 
-/** Stripes tell a loss where colours don't. */
+/** Draws stripes for players who can't tell the colours apart. */
 function hatch(context: CanvasRenderingContext2D, { width, height }: Size): void {
   context.globalAlpha = 0.3;
   context.lineWidth = 1;
@@ -85,7 +85,7 @@ function hatch(context: CanvasRenderingContext2D, { width, height }: Size): void
   context.stroke();
 }
 
-/** Where the player stands now: a triangle up, a triangle down, or a dot at exactly 0. */
+/** Marks the end of the curve: a triangle points up for a profit and down for a loss, and a dot means 0. */
 function drawEnd(context: CanvasRenderingContext2D, { x, y, profit }: PlotPoint): void {
   context.beginPath();
   if (profit === 0) context.arc(x, y, 3, 0, 2 * Math.PI);
@@ -99,7 +99,7 @@ function drawEnd(context: CanvasRenderingContext2D, { x, y, profit }: PlotPoint)
   context.fill();
 }
 
-/** The bet under the pointer. */
+/** Marks the bet under the pointer. */
 export function drawMarker(context: CanvasRenderingContext2D, { x, y }: PlotPoint, size: Size): void {
   const down: [Point, Point] = [
     { x, y: 4 },

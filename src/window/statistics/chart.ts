@@ -4,19 +4,18 @@ import { drawCurve, drawGrid, drawMarker } from './chart-drawing.ts';
 import { nearestPoint, type Plot, plotOf, type Size } from './plot.ts';
 
 interface ChartOptions {
-  /** The chart has another size, or lies on another screen: it wants to be drawn again. */
+  /** Called when the size or the screen has changed. The chart must be drawn again. */
   readonly onResize: () => void;
-  /** The profit under the pointer, or null when it has left. */
+  /** Called with the profit under the pointer. Null: the pointer has left the chart. */
   readonly onHover: (profit: number | null) => void;
 }
 
-/** The profit over the bets: above zero a filled green curve, below zero a hatched red one. */
 export function createProfitChart({ onResize, onHover }: ChartOptions) {
   const canvas = element('canvas', { role: 'img', 'aria-label': 'Session profit over completed bets' });
   const marker = element('canvas', { 'aria-hidden': 'true' });
   const note = element('p', { class: 'vorn-live-stats-empty' });
   const root = element('div', { class: 'vorn-live-stats-chart' }, canvas, marker, note);
-  /** In pixels of the page, and in pixels of the screen as the browser rounds them. */
+  /** The size in pixels of the page. `onScreen`: the same in pixels of the screen. */
   let size: (Size & { readonly onScreen: Size }) | null = null;
   let plot: Plot = { points: [], zeroY: 0 };
   let hoverX: number | null = null;
@@ -31,12 +30,12 @@ export function createProfitChart({ onResize, onHover }: ChartOptions) {
   });
   observer.observe(canvas, { box: 'device-pixel-content-box' });
 
-  /** A clean layer with a pixel for each of the screen's, to be drawn on in pixels of the page. */
+  /** Clears a layer and gives it the resolution of the screen. The caller draws in pixels of the page. */
   function begin(layer: HTMLCanvasElement): CanvasRenderingContext2D | null {
     const context = layer.getContext('2d');
     if (!size || !context) return null;
     const { width, height, onScreen } = size;
-    // The browser's own rounding knows nothing of a density that is only emulated.
+    // The size from the browser ignores an emulated pixel density.
     layer.width = Math.max(onScreen.width, Math.floor(width * devicePixelRatio));
     layer.height = Math.max(onScreen.height, Math.floor(height * devicePixelRatio));
     context.scale(layer.width / width, layer.height / height);

@@ -7,21 +7,21 @@ import { createLiveStatsView, type PanelState } from './panel.ts';
 import { icon } from './panel-elements.ts';
 
 export interface LiveStatsMountOptions {
-  /** Gets the button that opens the panel. */
+  /** The button that opens the panel is added here. */
   readonly anchor: HTMLElement;
-  /** Gets the panel; the page's body unless told otherwise. */
+  /** The panel is added here. Default: the body of the page. */
   readonly container?: HTMLElement;
-  /** The currency that the page plays in, and how the player wants to read amounts. */
+  /** Tells the currency of the page and how amounts are shown. */
   readonly wallet: Pick<PlayerWallet, 'view' | 'unitChanged' | 'ratesChanged'>;
 }
 
 const CLOSED: PanelState = { open: false, minimized: false, position: null };
 
-/** A new mount finds the panel as the last one left it. */
+/** The next mount shows the panel in the same state. */
 let panelState = CLOSED;
 let endMount: (() => void) | null = null;
 
-/** Puts the statistics on the page, in place of an earlier mount. */
+/** Shows the statistics on the page. Replaces an earlier mount. */
 export function mount({ anchor, container, wallet }: LiveStatsMountOptions): void {
   unmount();
   const launcher = element(
@@ -47,7 +47,7 @@ export function mount({ anchor, container, wallet }: LiveStatsMountOptions): voi
     onReset: () => send({ action: 'reset' }),
   });
 
-  /** Only the answer to the latest command tells what the player wants to see now. */
+  /** Sends a command. Only the answer to the latest one is shown. */
   async function send(command: LiveStatsCommand): Promise<void> {
     lastCommand += 1;
     const own = lastCommand;
@@ -106,7 +106,7 @@ export function unmount(): void {
   endMount = null;
 }
 
-/** Forgets all bets, and where the panel was. */
+/** Deletes all counted bets, removes the panel and forgets its position. */
 export function resetSession(): void {
   void tell({ action: 'range', range: 'all' });
   void tell({ action: 'reset' });
@@ -114,7 +114,7 @@ export function resetSession(): void {
   panelState = CLOSED;
 }
 
-/** The statistics are a bystander: when nobody answers, the panel keeps what it shows. */
+/** Null: there is no answer. A problem with the statistics must not disturb the game. */
 export async function tell(command: LiveStatsCommand): Promise<LiveStatsSnapshot | null> {
   return vornMessages.request('vorn-stats-command', command).catch(() => null);
 }

@@ -32,7 +32,7 @@ function iconButton(name: Icon, label: string): HTMLButtonElement {
   return button;
 }
 
-/** An amount with the currency that it is in. */
+/** An amount with the icon of its currency. */
 export interface StatsMetric {
   readonly value: HTMLElement;
   readonly text: HTMLElement;
@@ -55,7 +55,7 @@ export function renderMetricValue(metric: StatsMetric, amount: number, format: L
   metric.currency.replaceChildren(currencyIcon(code));
 }
 
-/** Green and red are never alone: a mark before the amount points up or down. */
+/** Makes an amount green or red. The style sheet adds a mark for players who can't tell the colours apart. */
 export function setSide(node: Element, profit: number): void {
   node.classList.toggle('vorn-live-stats-positive', profit > 0);
   node.classList.toggle('vorn-live-stats-negative', profit < 0);

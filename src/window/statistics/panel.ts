@@ -13,7 +13,7 @@ import { firstPosition, keepInside, type Position } from './position.ts';
 export interface PanelState {
   readonly open: boolean;
   readonly minimized: boolean;
-  /** Where the player has put it; null: it keeps to its button. */
+  /** The place to which the player has moved the panel. Null: it is beside its button. */
   readonly position: Position | null;
 }
 
@@ -27,13 +27,13 @@ export interface LiveStatsViewOptions extends Partial<PanelState> {
   readonly onReset?: () => void;
 }
 
-/** The floating card with the statistics. It shows what it is given and tells what the player wants. */
+/** Creates the floating panel with the statistics. The callbacks report what the player selects there. */
 export function createLiveStatsView(options: LiveStatsViewOptions) {
   const { container = document.body, anchor } = options;
   let { open = false, minimized = false, position = null } = options;
   let shown: { readonly snapshot: LiveStatsSnapshot; readonly format: LiveStatsFormat } | null = null;
   let listedGames: readonly StatsGame[] | null = null;
-  /** The count began with the choice of its currency: earlier bets were counted in another one. */
+  /** The count began when the player selected this currency. Earlier bets were in another one. */
   let isChosen = false;
   let frame = 0;
 
@@ -45,7 +45,7 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
 
   const isOnScreen = () => open && !minimized && !document.hidden;
 
-  /** Any number of changes between two frames cost one drawing, and a panel that nobody sees costs none. */
+  /** Draws at most once per frame, and only if the panel is visible. */
   function scheduleRender(): void {
     if (isOnScreen()) frame ||= requestAnimationFrame(render);
   }
@@ -110,7 +110,7 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
     root.style.top = `${inside.y}px`;
   }
 
-  /** Brings the page in line with `open` and `minimized`. */
+  /** Updates the page after `open` or `minimized` has changed. */
   function arrange(): void {
     root.hidden = !open;
     body.hidden = minimized;
@@ -158,7 +158,7 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
       ({ clientX, clientY }) => place({ x: clientX - offsetX, y: clientY - offsetY }),
       whileDragging,
     );
-    // The capture ends however the gesture ends.
+    // The browser sends this event at the end of every drag, even if the drag was cancelled.
     header.addEventListener(
       'lostpointercapture',
       () => {
@@ -176,7 +176,7 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
   filter.addEventListener('change', () => options.onFilter?.(filter.value));
   range.addEventListener('change', () => options.onRange?.(readRange(range.value)));
   root.addEventListener('keydown', (event) => {
-    // A run hears it too: the panel stays open beside it, and nobody who presses Escape wants further bets.
+    // Escape also stops a run, even if the panel has the focus: the player surely wants no further bets.
     if (event.key === 'Escape') dismiss();
   });
   window.addEventListener('resize', () => place(), { signal });
@@ -190,13 +190,13 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
 
   return {
     root,
-    /** What to show from now on. Costs nothing while the panel is not on screen. */
+    /** Sets the statistics to show. While the panel is hidden, nothing is drawn. */
     update(snapshot: LiveStatsSnapshot, format: LiveStatsFormat): void {
       const before = shown?.snapshot;
       const isSameCurve = (['game', 'range', 'currency', 'epoch'] as const).every(
         (field) => before?.[field] === snapshot[field],
       );
-      // Whoever has not seen it begin can't tell a choice from a reset.
+      // A reset or another currency begins a new epoch. Only the snapshot before it tells which it was.
       if (before && before.epoch !== snapshot.epoch) isChosen = before.currency !== snapshot.currency;
       shown = { snapshot, format };
       if (!isSameCurve) chart.clearHover();

@@ -1,9 +1,9 @@
 import type { LiveStatsSnapshot, SeriesPoint } from '../../common/statistics/snapshot.ts';
 
-/** The profit curve in the pixels of the chart, origin at the top left. */
+/** The profit curve in pixels of the chart. The origin is at the top left. */
 export interface Plot {
   readonly points: readonly PlotPoint[];
-  /** Where a profit of 0 lies; outside of the chart when the curve stays far from it. */
+  /** The height of a profit of 0. It may lie outside of the chart. */
   readonly zeroY: number;
 }
 
@@ -21,7 +21,10 @@ export interface Size {
 export const MARGIN = 12;
 const MAX_POINTS = 512;
 
-/** All bets are seen against zero; the last few fill the height with what they did. */
+/**
+ * Fits the curve into the chart. If it shows all bets, a profit of 0 is always visible. If it shows only the
+ * last ones, they fill the whole height.
+ */
 export function plotOf({ series, range }: Pick<LiveStatsSnapshot, 'series' | 'range'>, size: Size): Plot {
   const shown = thinOut(series);
   const bounds = [...shown.map((point) => point.profit), ...(range === 'all' ? [0] : [])];
@@ -51,7 +54,7 @@ function thinOut(series: readonly SeriesPoint[]): readonly SeriesPoint[] {
   return Array.from({ length: MAX_POINTS }, (_, i) => series[Math.round(i * step)]!);
 }
 
-/** The point nearest to `x`; of two equally near ones the earlier. */
+/** Returns the point nearest to `x`. If two are equally near, returns the earlier one. */
 export function nearestPoint(points: readonly PlotPoint[], x: number): PlotPoint | undefined {
   let nearest = points[0];
   for (const point of points) {

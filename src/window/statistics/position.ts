@@ -9,7 +9,7 @@ export interface Position {
 
 const EDGE = 10;
 
-/** The nearest place at which the whole panel is in the window, or its top left corner if it is too large. */
+/** Returns the nearest position at which the whole panel, or at least its top left corner, is visible. */
 export function keepInside({ x, y }: Position, panel: Size, window: Size): Position {
   return {
     x: clamp(x, EDGE, window.width - panel.width - EDGE),
@@ -20,8 +20,8 @@ export function keepInside({ x, y }: Position, panel: Size, window: Size): Posit
 type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
 
 /**
- * Below the button that opens the panel, right edges in line; without one, near the top right corner. It moves
- * to the left of what must not be covered: a run can always be stopped.
+ * Returns a position below the button that opens the panel or, without a button, near the top right corner.
+ * The panel must not cover the game's controls, because the player must always be able to stop a run.
  */
 export function firstPosition(button: Box | null, controls: Box | null, panel: Size, window: Size): Position {
   const right = button ? button.right : window.width - 24;

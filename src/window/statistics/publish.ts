@@ -10,7 +10,7 @@ import {
 import * as client from './client.ts';
 import { createLiveStatsView } from './panel.ts';
 
-/** How a casino reply is read: for the scripts and challenge runs of a page, by the rules of the statistics. */
+/** Reads the casino's answers by the same rules as the statistics. For other scripts on the page. */
 const model = Object.freeze({
   normalizeGame: (name: unknown) => getGame(name)?.id ?? '',
   normalizeCurrency,
@@ -30,14 +30,17 @@ declare global {
   interface WindowEventMap {
     'vorn-crash-settled': CustomEvent<{ readonly bet: object }>;
     'vorn-slide-settled': CustomEvent<{ readonly bet: object }>;
-    /** One that this page has not placed. */
+    /** A bet that the player has placed in another window. */
     'vorn-round-bet-ended': CustomEvent<{ readonly bet: object }>;
-    /** Of the bets that this page has placed in a live round, it learns no more results. */
+    /** The page will get no result for some of its bets in a round. */
     'vorn-round-bets-lost': CustomEvent;
   }
 }
 
-/** Offers the statistics to the page's scripts, and hands on the results that only the page learns. */
+/**
+ * Publishes the statistics for other scripts. The casino's answers lack the results of crash and slide, so
+ * the page reports them to the statistics here.
+ */
 export function publishLiveStats(): void {
   const { mount, unmount, resetSession, tell } = client;
   globalThis.VornLiveStats = Object.freeze({ mount, unmount, resetSession });

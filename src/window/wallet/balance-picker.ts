@@ -8,11 +8,11 @@ import { findBalance } from './balances.ts';
 import { currencyIcon } from './currency-icons.ts';
 import type { PlayerWallet } from './player-wallet.ts';
 
-/** In what the pickers of the home window and of a game window differ. */
+/** The differences between the pickers of the home window and of game windows. */
 export interface PickerOptions {
-  /** What the button shows when the account has no balance of the selected currency. */
+  /** Shown on the button if the account has no balance in the selected currency. */
   readonly withoutBalance: 'first row' | 'zero';
-  /** While the menu is open, no row leaves it. May new ones come? */
+  /** Whether new rows may appear while the menu is open. No row disappears then. */
   readonly growsWhileOpen: boolean;
   readonly clock?: Clock;
 }
@@ -22,14 +22,14 @@ export const GAME_PICKER: PickerOptions = { withoutBalance: 'zero', growsWhileOp
 
 export interface BalancePicker {
   readonly element: HTMLElement;
-  /** While a game runs, the player can look at his balance but change nothing. */
+  /** During a run, the player sees the balance but can't open the menu. */
   setLocked(isLocked: boolean): void;
   close(): void;
 }
 
 let pickers = 0;
 
-/** A button with the balance, and the menu in which the player chooses how he plays and reads amounts. */
+/** Creates the button with the balance. Its menu sets the currency and how amounts are shown. */
 export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions): BalancePicker {
   const { clock = systemClock } = options;
   pickers += 1;
@@ -87,7 +87,7 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
     rows.draw(isOpen() && !isOtherFilter);
   };
   const stopListening = wallet.changed.listen(() => {
-    // What the player has chosen shows at once; only the flood of balances is drawn together.
+    // The player's choice shows at once. Balances may change many times a second, so they are drawn together.
     if (drawn !== wallet.state) draw();
     else cancelRedraw ??= clock.after(drawingRest(), draw);
   });
@@ -102,7 +102,7 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
   const closeFromOutside = ({ target }: Event) => {
     if (!(target instanceof Node && widget.contains(target))) setOpen(false);
   };
-  // Who goes on with Tab would find the next controls below the menu.
+  // The open menu would cover the controls that Tab reaches next.
   for (const type of ['click', 'focusin']) {
     document.addEventListener(type, closeFromOutside, { signal: ended.signal });
   }
@@ -123,7 +123,7 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
   };
 }
 
-/** Below the balances: whether amounts are shown in a fiat currency, in which, and what is worth a row. */
+/** Creates the controls below the balances, which set how amounts are shown and hide small balances. */
 function createChoices(wallet: PlayerWallet) {
   const displayFiat = createSwitch('Display in Fiat', (isOn) => wallet.choose({ displayFiat: isOn }));
   const hideLow = createSwitch('Hide small balances', (isOn) => wallet.choose({ hideLowBalances: isOn }));

@@ -6,9 +6,9 @@ import type { PlayerWallet } from './player-wallet.ts';
 
 export interface BalanceRows {
   readonly elements: readonly HTMLElement[];
-  /** Draws what the search finds. `isSettled`: no row may leave the list, as the player is looking at it. */
+  /** Draws the balances that match the search. `isSettled`: the menu is open, so no row may disappear. */
   draw(isSettled?: boolean): void;
-  /** An empty search with the focus in it. */
+  /** Clears the search field and focuses it. */
   begin(): void;
 }
 
@@ -17,7 +17,7 @@ interface Row {
   readonly amount: HTMLElement;
 }
 
-/** The currencies of the account with their balances, below a search field. Arrow keys lead from row to row. */
+/** Lists the account's balances below a search field. Arrow keys move from row to row. */
 export function createBalanceRows(
   wallet: PlayerWallet,
   { growsWhileOpen }: { readonly growsWhileOpen: boolean },

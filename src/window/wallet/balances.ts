@@ -13,7 +13,7 @@ export interface BalanceEntry {
   readonly vault: Money;
 }
 
-/** A change of one balance, as the casino's live feed tells it. */
+/** A new balance from the casino's live feed. */
 export interface BalanceUpdate {
   readonly currency: string;
   readonly balanceAmount: number;
@@ -53,14 +53,14 @@ export function applyBalanceUpdate(
   );
 }
 
-/** What can be bet of a currency; undefined when the account has no such balance. */
+/** Returns the amount that can be bet. Undefined: the account has no balance in this currency. */
 export function findBalance(balances: readonly BalanceEntry[], currency: string): number | undefined {
   return balances.find(({ available }) => available.currency === currency.toLowerCase())?.available.amount;
 }
 
 /**
- * The balances worth a row. Small ones may be hidden, but never the selected currency, and never one whose
- * worth nobody knows.
+ * Returns the balances to list. Small ones may be hidden, except for the selected currency and for balances
+ * without a known rate.
  */
 export function getBalanceList(
   balances: readonly BalanceEntry[],

@@ -1,7 +1,7 @@
 import { own } from '../../common/json.ts';
 import { drawing, element } from '../dom.ts';
 
-/** A coin: its colour, and its sign as strokes, as a filled shape, or as letters. On a field of 24 by 24. */
+/** The icon of a currency. Its sign consists of lines, a filled shape or letters, in a field of 24 by 24. */
 interface Coin {
   readonly colour: string;
   readonly line?: string;
@@ -83,7 +83,7 @@ const COINS: Readonly<Record<string, Coin>> = {
   vnd: { colour: '#cf5a42', letters: '₫' },
 };
 
-/** The badge of a currency; a plain one with its first letter where we have drawn none. */
+/** Returns the icon of a currency, or its first letter if there is no icon. */
 export function currencyIcon(code: string): Element {
   const coin = own(COINS, code.toLowerCase());
   if (!coin) return element('span', { class: 'balance-fallback-icon' }, code.charAt(0).toUpperCase() || '?');

@@ -13,7 +13,7 @@ import {
 import type { PlayerWallet } from './player-wallet.ts';
 import { convertTypedAmount, displayCurrency } from './unit.ts';
 
-/** The wallet as the games use it: typed amounts in, stakes and texts out. Always the unit of this moment. */
+/** Converts amounts between the bet currency and the unit that the player has selected now. */
 export function displayUnit(wallet: PlayerWallet) {
   return {
     get currency() {
@@ -22,16 +22,16 @@ export function displayUnit(wallet: PlayerWallet) {
     get name() {
       return displayCurrency(wallet.view);
     },
-    /** What an amount field holds behind the point. */
+    /** The decimal places of an amount field. */
     get decimals() {
       return wallet.view.displayFiat ? 5 : 8;
     },
     get usdRate() {
       return getRateFor(wallet.view.selectedCurrency, 'USD', wallet.view.currencyConfig);
     },
-    /** A typed amount in the bet currency; null: no rate, no bet. */
+    /** Converts a typed amount into the bet currency. Null: there is no rate, so nothing can be bet. */
     toStake: (typed: number) => toBetCurrency(typed, wallet.view),
-    /** Also for a bet that was sent before the player chose another currency. */
+    /** Also converts the amounts of older bets in another currency. */
     toDisplay(amount: number, currency: string) {
       const own = { ...wallet.view, selectedCurrency: currency, displayFiat: false };
       return toDisplayUnit(amount, wallet.view, currency) ?? convertTypedAmount(amount, own, wallet.view);
@@ -52,7 +52,7 @@ export function displayUnit(wallet: PlayerWallet) {
   };
 }
 
-/** What a typed amount comes to on the other side: fiat for a coin amount, coins for a fiat amount. */
+/** Converts a typed amount for the text beside its field: coins into fiat, and fiat into coins. */
 function hint(typed: number, wallet: Wallet): string {
   const { selectedCurrency, displayFiat, fiatCurrency, currencyConfig } = wallet;
   const rate = getRateFor(selectedCurrency, fiatCurrency, currencyConfig);
@@ -63,7 +63,10 @@ function hint(typed: number, wallet: Wallet): string {
     : `${worth.toFixed(fiatPlaces(worth))} ${fiatCurrency.toUpperCase()}`;
 }
 
-/** What is bet where the currency has no room for the typed amount: 0.0002 USD are a whole cent of a euro. */
+/**
+ * Returns the actual stake where only whole cents can be bet: 0.0002 USD become 0.01 EUR. Empty: it is the
+ * typed amount.
+ */
 function wholeStake(typed: number, wallet: Wallet): string {
   if (!(typed > 0)) return '';
   try {

@@ -146,7 +146,7 @@ test('a unit follows the windows of its own player, and he finds it again', () =
   bob.wallet.choose({ selectedCurrency: 'btc', displayFiat: true });
   tellAll();
   assert.deepEqual([units(), ada.told], [['ltc', 'btc'], []]);
-  // In another window.
+  // Ada selects another currency in another window.
   open('ada').wallet.choose({ selectedCurrency: 'eth' });
   tellAll();
   assert.deepEqual([units(), ada.told], [['eth', 'btc'], [['vorn-currency-change', 'eth']]]);
@@ -188,7 +188,7 @@ test('a refresh that brings no balances keeps the last ones and says why', async
     [refusal, 'Too many requests', 3],
     [undefined, 'no connection', 3],
     ['<!doctype html><title>Just a moment', 'The casino has sent a page in place of data.', 3],
-    // Whose key has run out is nobody.
+    // If the API key has expired, the casino returns no user.
     [{ data: { user: null } }, 'The casino gives no balances.', 3],
     [{ data: { user: { balances: [] } } }, undefined, 0],
   ] as const;

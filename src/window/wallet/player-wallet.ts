@@ -25,13 +25,13 @@ import { convertTypedAmount } from './unit.ts';
 import type { WalletVoice } from './voice.ts';
 
 export interface WalletOptions {
-  /** Sends a query with the account's login and gives the text of the reply. */
+  /** Sends a query with the account's login. Returns the text of the answer. */
   readonly query: (body: GraphqlBody) => Promise<string>;
   readonly balances: readonly BalanceEntry[];
   readonly currencyConfig: CurrencyConfig | null;
-  /** `accountOf` the player: what another one chooses changes nothing here. */
+  /** The result of `accountOf`. Each account has its own choices. */
   readonly account?: string;
-  /** For a player who has stored no choice. */
+  /** Used if the player has not selected a currency yet. */
   readonly selectedCurrency?: string | undefined;
   readonly voice: WalletVoice;
   readonly page?: EventTarget;
@@ -39,7 +39,7 @@ export interface WalletOptions {
   readonly clock?: Clock;
 }
 
-/** A copy of the whole wallet for others on the page. */
+/** A copy of the wallet for the console of the page. */
 export interface WalletSnapshot extends Wallet {
   readonly balances: readonly Pick<BalanceEntry, 'available'>[];
 }
@@ -47,15 +47,15 @@ export interface WalletSnapshot extends Wallet {
 const REFRESH_MS = 60_000;
 
 /**
- * The balances of one account and the player's choice of how to see them. It ends with the account's session:
- * after `close`, answers that are still on their way change nothing.
+ * The balances of an account, and the player's choice of how amounts are shown. After `close`, late answers
+ * change nothing.
  *
- * An amount that the player typed is worth what he typed, whatever he looks at later. Who holds one listens to
- * `unitChanged` and passes it through the function that comes with it; null says that no rate tells the amount
- * in the new unit, so it may not be bet.
+ * A typed amount keeps its value when the player selects another unit. So the owner of such an amount listens
+ * to `unitChanged`, and converts the amount with the function that comes with the event. Null: there is no
+ * rate for the new unit, and the amount must not be bet.
  */
 export class PlayerWallet {
-  /** There is something new to draw. Heard before the page's own events. */
+  /** Fires at every change, before the events of the page. */
   readonly changed = new Emitter();
   readonly unitChanged = new Emitter<(typed: number) => number | null>();
   readonly ratesChanged = new Emitter();
@@ -100,7 +100,7 @@ export class PlayerWallet {
     return this.#state;
   }
 
-  /** What the functions of the money module ask for. */
+  /** The wallet as the functions in `common/money` need it. */
   get view(): Wallet {
     const { selectedCurrency, displayFiat, fiatCurrency } = this.#state;
     return { selectedCurrency, displayFiat, fiatCurrency, currencyConfig: this.#currencyConfig };
@@ -110,12 +110,12 @@ export class PlayerWallet {
     return this.#balances;
   }
 
-  /** False until the casino has told the balances once. */
+  /** False until the casino has sent the balances. */
   get isKnown(): boolean {
     return this.#isAnswered || this.#balances.length > 0;
   }
 
-  /** Why the last request for the balances failed; null when it didn't. */
+  /** Why the last request for the balances failed. Null: it didn't fail. */
   get trouble(): Error | null {
     return this.#trouble;
   }
@@ -130,7 +130,7 @@ export class PlayerWallet {
     return structuredClone({ ...this.view, balances });
   }
 
-  /** The player's choice. It holds for every window of his. */
+  /** Saves the player's choice. It applies in all windows of the account. */
   choose(choice: Partial<BalanceState>): void {
     const next = { ...this.#state, ...choice };
     saveBalanceState(this.#storage, next, this.#account);
@@ -164,13 +164,12 @@ export class PlayerWallet {
     }
   }
 
-  /** A change that the casino's live feed has told. */
   applyBalanceUpdate(update: BalanceUpdate): void {
     if (this.#isClosed || !update.currency) return;
     this.#setBalances(applyBalanceUpdate(this.#balances, update), update.currency.toLowerCase());
   }
 
-  /** Asks the casino every minute, the first time now or in a minute, until the wallet is closed. */
+  /** Asks the casino for balances and rates every minute, until the wallet is closed. */
   keepFresh(first: 'now' | 'later'): void {
     const refresh = () => {
       this.#cancelRefresh = this.#clock.after(REFRESH_MS, refresh);
@@ -180,7 +179,7 @@ export class PlayerWallet {
     this.#cancelRefresh = this.#clock.after(first === 'now' ? 0 : REFRESH_MS, refresh);
   }
 
-  /** Never fails: what can't be learned keeps its last value, and `trouble` says why. */
+  /** Never fails. Without an answer, the old values stay, and `trouble` tells why the balances are old. */
   async refresh(): Promise<void> {
     const balances = await this.#ask(USER_BALANCES, (reply) => {
       const stranger = tellStranger(dataOf(reply).user, { userId: this.#account });

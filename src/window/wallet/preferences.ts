@@ -1,6 +1,6 @@
 import { recall, remember } from '../remember.ts';
 
-/** The player's choices about money. All his windows keep them under the same keys, so a choice holds for each of them. */
+/** The player's choices about money. All windows store them under the same keys, so they apply everywhere. */
 export interface BalanceState {
   /** In lower case. */
   readonly selectedCurrency: string;
@@ -27,7 +27,7 @@ export const DEFAULT_BALANCE_STATE: BalanceState = {
 type Field = keyof BalanceState;
 const FIELDS = Object.keys(KEYS) as readonly Field[];
 
-/** `account`: `accountOf` the player. What stands under none holds for whoever has not chosen yet. */
+/** `account`: the result of `accountOf`. Values without one are for players who have not chosen yet. */
 const keyOf = (field: Field, account: string) => (account ? `${KEYS[field]}:${account}` : KEYS[field]);
 
 export function recallChoice(
@@ -38,12 +38,12 @@ export function recallChoice(
   return recall(keyOf(field, account), storage) ?? recall(KEYS[field], storage);
 }
 
-/** Whether what is stored under this key may change the player's choices. */
+/** Whether this key of the storage belongs to the player's choices. */
 export function isChoice(key: string, account: string): boolean {
   return FIELDS.some((field) => key === keyOf(field, account) || key === KEYS[field]);
 }
 
-/** What is not stored, or can't be read, stays as it is. */
+/** Values that are not stored, or can't be read, are taken from `present`. */
 export function loadBalanceState(
   storage: Pick<Storage, 'getItem'>,
   present: BalanceState,

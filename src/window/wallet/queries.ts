@@ -47,12 +47,12 @@ export const CURRENCY_CONFIGURATION: GraphqlBody = {
 }`,
 };
 
-/** The casino has answered, and says why it gives no balances. */
+/** The casino has answered, but without the balances. */
 export class BalancesRefusedError extends NoResult {}
 
 const UNAUTHORIZED = 401;
 
-/** Fails with the casino's own words when it reports an error in place of the balances, or knows nobody by the key. */
+/** Fails if the casino sends an error instead of the balances, or doesn't know the API key. */
 export function readUserBalances(reply: unknown): readonly BalanceEntry[] {
   const { user } = dataOf(reply);
   const { balances } = fieldsOf(user);

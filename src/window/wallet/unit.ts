@@ -1,12 +1,12 @@
 import { getRateFor } from '../../common/money/currencies.ts';
 import type { Wallet } from '../../common/money/wallet.ts';
 
-/** The currency in which the player types and sees amounts, in upper case. */
+/** Returns the currency in which the player types and sees amounts, in upper case. */
 export function displayCurrency({ displayFiat, fiatCurrency, selectedCurrency }: Wallet): string {
   return (displayFiat ? fiatCurrency : selectedCurrency).toUpperCase();
 }
 
-/** What one unit of the display currency is worth in US dollars. */
+/** Returns the value of one unit of the display currency in US dollars. Null: there is no rate. */
 function usdPerUnit(wallet: Wallet): number | null {
   if (displayCurrency(wallet) === 'USD') return 1;
   const { selectedCurrency, displayFiat, fiatCurrency, currencyConfig } = wallet;
@@ -15,7 +15,7 @@ function usdPerUnit(wallet: Wallet): number | null {
   return toUsd !== null && toShown !== null ? toUsd / toShown : null;
 }
 
-/** A typed amount after a change of the display unit: of the same worth, or null when no rate tells it. */
+/** Converts a typed amount when the display unit changes. Null: there is no rate. */
 export function convertTypedAmount(amount: number, from: Wallet, to: Wallet): number | null {
   if (displayCurrency(from) === displayCurrency(to)) return amount;
   const [before, after] = [usdPerUnit(from), usdPerUnit(to)];

@@ -1,10 +1,10 @@
-/** How a page hears of the wallet. What listens in the home page and in game pages expects different forms. */
+/** The events that the wallet sends on its page. The home page and the game pages expect different ones. */
 export interface WalletVoice {
   readonly currencyDetail: (code: string) => unknown;
-  /** A click on the currency that is selected already is told too. */
+  /** Selecting the current currency again also sends an event. */
   readonly repeatsCurrency: boolean;
   readonly ratesEvent: string;
-  /** Also told when a refresh has brought no new rates. */
+  /** `ratesEvent` is also sent if a refresh has brought no new rates. */
   readonly tellsEveryRefresh: boolean;
   readonly tellsBalances: boolean;
 }

@@ -10,13 +10,13 @@ const MUST_BE_WITH = `${SUBJECT} (must | should) be (on | in | with)`;
 const LAST_THREE = '(last | final) (three | 3) (digit | digits)';
 const A_NUMBER = '[a | an | the] [either] [number | numbers | digit | digits]';
 
-/** What the public number of the bet must look like. */
+/** Reads the conditions for the public number of the bet. */
 export function readBetId(reading: RuleReading): void {
   reading.rewrite("bet id's", 'Bet ID ');
   reading.rewrite('[your | the] bet id ending must end', 'Bet ID must end ');
   reading.rewrite('the ending id must end', 'The ID must end ');
 
-  // 'Your bet ID must be odd and end with 7' speaks of the same number twice.
+  // Makes two sentences of 'Your bet ID must be odd and end with 7'.
   reading.rewrite(
     /(\bbet\s?id\b[^.!?]*?) and ((?:must |should )?(?=end|contain|include|be (?:odd|even)\b))/gi,
     '$1. Bet ID $2',
@@ -61,7 +61,7 @@ function readParity(reading: RuleReading): void {
     reading.set('betIdParity', parity);
   };
   const parity = '[a | an] {odd | even} [number | digit] [{or zero}]';
-  // First the phrase of which the last one is a part.
+  // The first phrase contains the last one, so it must be read before it.
   reading.take(
     `[the] (last | final) [bet id | betid] digit [of ${SUBJECT}] ${MUST_BE} ${parity}`,
     understand,
@@ -70,7 +70,7 @@ function readParity(reading: RuleReading): void {
   reading.take(`${SUBJECT} [(must | should) [be] | is | has to be] ${parity}`, understand);
 }
 
-/** A few endings and "etc.": the row goes on to its end. */
+/** Reads a row like '05, 15, 25, etc.' and continues it to its end. */
 function readRows(reading: RuleReading): void {
   for (const lead of [ENDS, MUST_BE_WITH, '(your | you) bet id must with']) {
     reading.take(`${lead} ${A_NUMBER} {ROW}`, ([list]) => {
@@ -121,7 +121,7 @@ function readContained(reading: RuleReading): void {
   const understand = ([found]: readonly (string | undefined)[]) =>
     reading.expectBetId('contains', found ?? '');
   reading.take(`[your | the] [winning] (bet [id] | betid) [must | should | has to] ${digits}`, understand);
-  // Without its subject the phrase speaks of the bet only where others have done so.
+  // Without a subject, the phrase is about the public number only if an earlier phrase was.
   if (reading.config.betId || reading.config.betIdParity) reading.take(`[and] ${digits}`, understand);
 }
 

@@ -1,6 +1,6 @@
 import { isWholeBetween, type RuleReading } from './reading.ts';
 
-/** The gem that players call pink is "orange" to the casino. */
+/** Players call one of the gems pink. The casino calls it "orange". */
 const COLOURS = 'yellow | orange | red | green | cyan | purple | blue';
 const COLOUR = `{${COLOURS} | yellows | oranges | reds | greens | cyans | purples | blues}`;
 const SIGNS: Readonly<Record<string, string>> = {
@@ -55,7 +55,7 @@ export function readColourCounts(reading: RuleReading): void {
   }
 }
 
-/** 'red, blue then green', or the colours as signs. */
+/** Reads 'red, blue then green', or colours that are written as emoji. */
 export function readColourPattern(reading: RuleReading): void {
   const { goal } = reading;
   reading.takeSequence(COLOURS, (words) => reading.aim('sequence', words));

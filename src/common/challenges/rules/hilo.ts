@@ -3,7 +3,7 @@ import { isWholeBetween, type RuleReading } from './reading.ts';
 
 type Groups = readonly (string | undefined)[];
 
-/** Which cards of Hilo have to come. Gives the check for what contradicts them. */
+/** Reads which cards must come in Hilo. Returns a function that finds conflicting goals at the end. */
 export function readHilo(reading: RuleReading): () => void {
   const { goal } = reading;
   readOpenedCards(reading);
@@ -79,7 +79,7 @@ function readStreak(reading: RuleReading): void {
   reading.take('[you can] open (a maximum of | at most) {N} cards', ([digits]) => {
     stated = Number(digits);
   });
-  // The first card lies there before anything can be guessed.
+  // The first card is open before the first guess.
   const maxCards = stated ?? (consecutive ? count + 1 : 0);
   if (!isWholeBetween(maxCards, count + 1, 100)) return reading.doubt('unsupported-hilo-card-budget');
   if (stated !== undefined) reading.take('[the] first card counts');

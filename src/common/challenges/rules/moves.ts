@@ -10,7 +10,7 @@ const SIGNS: Readonly<Record<string, string>> = {
 };
 const MOST_HANDS = 20;
 
-/** Which moves of Rock Paper Scissors have to win. Gives the check for what contradicts them. */
+/** Reads which moves must win. Returns a function that finds conflicting goals at the end. */
 export function readMoves(reading: RuleReading): () => void {
   const { goal } = reading;
   reading.take('(in | on | at | playing | with) [the] rock , paper [,] [and] scissors');
@@ -68,7 +68,7 @@ function readMoveCounts(reading: RuleReading): void {
   reading.take("draws (do not | don't) count but can be on [the] bet", () => reading.aim('onlyWins', false));
 }
 
-/** A row of signs after a colon: '🪨📜✂️'. */
+/** Reads moves that are written as emoji after a colon: '🪨📜✂️'. */
 function readMoveSigns(reading: RuleReading): void {
   const lead =
     '[in | with | by | using] [the | this | your] [following | exact | winning] ' +
@@ -85,7 +85,7 @@ function readMoveSigns(reading: RuleReading): void {
   });
 }
 
-/** The same in words. */
+/** Reads moves that are written as words. */
 export function readMoveSequence(reading: RuleReading): void {
   reading.takeSequence(MOVES, (moves) => reading.aim('sequence', moves));
 }

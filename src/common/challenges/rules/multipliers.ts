@@ -3,11 +3,11 @@ import { type Place, parseRuleNumber, type RuleReading } from './reading.ts';
 
 const OR_MORE =
   '(or more | or higher | or above | or greater | or better | or over | and more | and higher | and above | +)';
-/** What a number without an x may count instead of being a multiplier. */
+/** Before these words, a number without an x is a count and no multiplier. */
 const COUNTED =
   /^(?:rows?|segments?|moles?|mines?|diamonds?|rounds?|eggs?|cards?|times|hits|wins|flips?|bars|hands?|numbers?|steps?|pumps?|picks?)(?!\p{L}| ?[:=])/iu;
 
-/** How much a bet has to multiply its stake. */
+/** Reads the multiplier that a bet must reach. */
 export function readMultipliers(reading: RuleReading): void {
   const { game } = reading;
   const isOfResult = readResultMode(reading);
@@ -20,7 +20,10 @@ export function readMultipliers(reading: RuleReading): void {
     if (value === null) reading.doubt('unsupported-rules');
     else aim({ mode, value, scope });
   };
-  /** With an x it is a multiplier; without one it is only where nothing else is counted. */
+  /**
+   * A number with an x is always a multiplier. Without an x, it is one only if the text has the word
+   * "multiplier" and nothing else is counted.
+   */
   const isMultiplier = (signs: readonly (string | undefined)[], { after }: Place) =>
     signs.some(Boolean) || (speaksOfMultiplier && !COUNTED.test(after));
   const followsDash = ({ before }: Place) => /- ?$/.test(before);
@@ -60,7 +63,7 @@ export function readMultipliers(reading: RuleReading): void {
     reading.take(wording, (groups, place) => {
       const value = groups.find((group) => /\d/.test(group ?? ''));
       const isCounted = COUNTED.test(place.after) && !groups.some((group) => /^[x×]$/i.test(group ?? ''));
-      // 'Rows: 16 Multiplier: 10x' are two lines of a list.
+      // In 'Rows: 16 Multiplier: 10x', the 16 belongs to the rows.
       return followsDash(place) || isCounted || /^[:=]/.test(place.after) ? false : aimAt('exact', value);
     });
   }
@@ -68,7 +71,7 @@ export function readMultipliers(reading: RuleReading): void {
   if (game === 'flip' && reading.goal.multiplier) readFreePattern(reading);
 }
 
-/** Limbo and Drill show a result of their own beside what the bet pays. */
+/** Whether the rules mean the multiplier that Limbo or Drill draws, and not that of the payout. */
 function readResultMode(reading: RuleReading): boolean {
   if (reading.game !== 'limbo' && reading.game !== 'drill') return false;
   const isOfResult = reading.config.betTarget !== undefined || reading.says('(in | on) [the] result');

@@ -15,12 +15,12 @@ import { readChoices, readLevels } from './settings.ts';
 import { OWN_PHRASES } from './single-games.ts';
 
 export interface ParsedRules {
-  /** Null: a person should read these rules. */
+  /** Null: a person must read the rules. */
   readonly config: ChallengeRuleConfig | null;
   readonly reasons: readonly string[];
 }
 
-/** Rules are a few hundred characters. What is much longer is something else. */
+/** Rules have a few hundred characters. A much longer text is something else. */
 const LONGEST_RULES = 4000;
 
 const NUMBER_WORDS =
@@ -31,7 +31,7 @@ const COUNTED =
   '(?:rows?|segments?|moles?|mines?|diamonds?|rounds?|eggs?|flips?|times|hits|wins|numbers?|rocks?|papers?|scissors?)';
 const NUMBER_WORD = new RegExp(`\\b(${NUMBER_WORDS.join('|')})(?= ${COUNTED}\\b)`, 'gi');
 
-/** Words that add nothing to a rule once its sentences are understood. */
+/** Words that have no meaning of their own after all phrases have been read. */
 const FILLERS =
   'earn win winning hit hitting land landing get getting receive claim unpack unpacking whack whacking collect ' +
   'collecting reveal revealing find finding uncover uncovering draw drawing make making obtain achieve cashout a ' +
@@ -43,7 +43,7 @@ const FILLER = new RegExp(
   'giu',
 );
 
-/** Signs that mean a colour, a move or a coin's side in these games, and nothing in others. */
+/** In these games, the emoji mean a colour, a move or a side of a coin. In other games, they mean nothing. */
 const SPEAKING_SIGNS: Partial<Record<ChallengeGameId, RegExp>> = {
   diamonds: /[🔴🟢🔵🟡🟣🟠]/u,
   rockpaperscissors: /[🪨📜📄📃✂]/u,
@@ -51,8 +51,8 @@ const SPEAKING_SIGNS: Partial<Record<ChallengeGameId, RegExp>> = {
 };
 
 /**
- * Turns the rules of one game, as people wrote them, into something a machine can follow. The phrases take each
- * other's words away, so their order matters: the longer and rarer ones come first.
+ * Turns the written rules of a game into rules that the program can follow. Each phrase removes its words
+ * from the text, so the order matters: longer and rarer phrases come first.
  */
 export function parseGameRules(
   record: Pick<ChallengeGame, 'game' | 'name' | 'rules' | 'minUSD'>,
@@ -88,18 +88,21 @@ export function parseGameRules(
   return conclude(reading, record.minUSD);
 }
 
-/** Each rule has its line. It goes on in the next one after a comma or "and", and where that one begins small. */
+/**
+ * Each rule has its own line. A line is joined to the one before if that ends with a comma or "and", or if
+ * the line begins with a small letter.
+ */
 function joinLines(text: string): string {
   return text.replace(/(?<=[,:]|\b(?:and|or|with))\n+|\n+(?=\p{Ll})/gu, ' ').replace(/\n+/g, '\n');
 }
 
-/** The game that an announcement means by a name. */
+/** Returns the game that a name in an announcement means. */
 export function normalizeGame(name: unknown): ChallengeGameId | null {
   return (getGame(name, 'announcement')?.id as ChallengeGameId | undefined) ?? null;
 }
 
 function foldWords(reading: RuleReading): void {
-  // Quotation marks say nothing; an apostrophe within a word does.
+  // Removes quotation marks, but keeps apostrophes within words.
   reading.rewrite(/["“”„]|(?<![\p{L}\p{N}])['‘’]|['’](?!\p{L})/gu, '');
   if (reading.game === 'diamonds') foldColours(reading);
   reading.text = reading.text.replace(NUMBER_WORD, (word) =>
@@ -110,7 +113,7 @@ function foldWords(reading: RuleReading): void {
   reading.rewrite("that's", 'that is ');
 }
 
-/** What can be won and the least stake are told elsewhere. */
+/** Removes the prizes, and the minimum bet, which is read elsewhere. */
 function dropPrizes(reading: RuleReading): void {
   reading.take(`${MINIMUM_BET} [usd] $ {AMOUNT} [usd] [[\\(] or equivalent in any currency [\\)]] [.]`);
   const win = '(earn | win | get | receive | claim)';
@@ -122,7 +125,7 @@ function dropGameName(reading: RuleReading, announced: string): void {
   const { game } = reading;
   const title = GAMES.find(({ id }) => id === game)?.title ?? game;
   const names = new Set([title, ...(normalizeGame(announced) === game ? [announced.trim()] : [])]);
-  // "With Blackjack" is a hand, and "Mines: 3" a setting.
+  // In "With Blackjack", the name is a hand. In "Mines: 3", it is a setting.
   const lead = `in|on|at|playing${game === 'blackjack' ? '' : '|play|with|for'}`;
   const isSetting = game === 'mines' || game === 'moles' ? '(?! ?\\d)' : '';
   for (const name of names) {

@@ -1,7 +1,7 @@
 import type { ChallengeGoal, Hand } from '../rule.ts';
 import type { RuleReading } from './reading.ts';
 
-/** A longer name stands before the one that it contains. */
+/** A longer name comes before the names that it contains. */
 const HANDS: readonly (readonly [name: string, hand: Hand])[] = [
   ['royal flush', 'royalFlush'],
   ['straight flush', 'straightFlush'],
@@ -61,7 +61,7 @@ function setRankRule(reading: RuleReading, count: 2 | 3 | 4, rank: string): void
   reading.aim(field, rank);
 }
 
-/** Two ranks: the triple's first, unless either may be it. */
+/** Reads the two ranks of a full house. The triple comes first, unless the rules allow any order. */
 function readFullHouse(reading: RuleReading): void {
   const setRanks =
     (field: 'tripleRanksAny' | 'fullHouseRanks') =>
@@ -73,7 +73,7 @@ function readFullHouse(reading: RuleReading): void {
   const anyOrder = '(in any [particular] (order | combination) | either way)';
   reading.take(`with {RANKS} (and | or) {RANKS} ${anyOrder}`, setRanks('tripleRanksAny'));
   reading.take('(with | of | :) {RANKS} and {RANKS}', setRanks('fullHouseRanks'));
-  // 'Kings over sevens' says which of them are three.
+  // In 'Kings over sevens', the kings are the triple.
   reading.take('(with | of | :) {RANKS} (over | full of) {RANKS}', ([triple, pair]) => {
     reading.aim('tripleRank', toCardRank(triple));
     reading.aim('pairRank', toCardRank(pair));
@@ -83,13 +83,13 @@ function readFullHouse(reading: RuleReading): void {
   if ((fullHouseRanks || tripleRanksAny) && isSaidTwice) reading.doubt('conflicting-poker-ranks');
 }
 
-/** 'three 8s' and 'a pair of queens' name a hand as well. */
+/** Derives the hand from phrases like 'three 8s' and 'a pair of queens'. */
 function deriveHand(reading: RuleReading): void {
   const { goal } = reading;
   const { pairRank, tripleRank } = goal;
   if (tripleRank) goal.hand ??= pairRank ? 'fullHouse' : 'threeOfAKind';
   if (pairRank) goal.hand ??= 'JQKA'.includes(pairRank) ? 'jacksOrBetter' : 'onePair';
-  // Where only one rank can be meant, it has one name.
+  // These hands have only one rank, so it is stored as `rank`.
   if (goal.hand === 'threeOfAKind' && tripleRank) {
     reading.aim('rank', tripleRank);
     delete goal.tripleRank;
@@ -108,7 +108,7 @@ const HAND_WITH_ACES = new RegExp(
   'im',
 );
 
-/** "With A" speaks of an ace here; elsewhere it is half a sentence. */
+/** After the name of a hand, "with A" means an ace. */
 function readAces(reading: RuleReading): void {
   const { goal } = reading;
   if (!HAND_WITH_ACES.test(reading.rules)) return;

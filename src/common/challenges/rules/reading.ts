@@ -3,18 +3,18 @@ import type { BetIdRule, ChallengeGameId, ChallengeGoal, ChallengeRuleConfig } f
 
 type Draft<T> = { -readonly [Key in keyof T]: T[Key] };
 
-/** Where a phrase was found. */
+/** The text before and after a phrase. */
 export interface Place {
   readonly before: string;
   readonly after: string;
 }
 
-/** `false` leaves the phrase in the text. */
+/** Returns `false` to leave the phrase in the text. */
 type Understand = (groups: readonly (string | undefined)[], place: Place) => unknown;
 
 /**
- * One game's rules while they are read. What is understood leaves the text; whatever still stands there at the end
- * was not understood, and then the whole game is left to a person.
+ * The rules of one game while they are read. Phrases that were understood are removed from the text. If
+ * anything is left at the end, a person must read the rules.
  */
 export class RuleReading {
   text: string;
@@ -42,8 +42,9 @@ export class RuleReading {
   }
 
   /**
-   * Takes every place of a phrase out of the text, unless `understand` declines it. What was understood leaves the
-   * end of a sentence: 'Hit at least 2x 3 times' doesn't say 'Hit 3 times'. A word without a meaning leaves nothing.
+   * Removes all places of a phrase from the text, unless `understand` returns `false`. Leaves a full stop, so
+   * that the words around the phrase don't form a new one: 'Hit at least 2x 3 times' must not become 'Hit 3
+   * times'. Without `understand`, leaves only a space.
    */
   take(wording: string | RegExp, understand?: Understand): void {
     const pattern = typeof wording === 'string' ? phrase(wording) : wording;
@@ -58,7 +59,7 @@ export class RuleReading {
     });
   }
 
-  /** Takes two or more of the words, joined by commas, arrows, "then" or "and". */
+  /** Reads and removes two or more of the words in a row, joined by commas, arrows, "then" or "and". */
   takeSequence(words: string, understand: (found: readonly string[]) => void): void {
     const word = `(?<![\\p{L}\\p{N}])(?:${words.replaceAll(' ', '')})(?![\\p{L}\\p{N}])`;
     const joint = '\\s*(?:,\\s*(?:then|and)?|->|[>→-]|then|and)\\s*';
@@ -68,12 +69,12 @@ export class RuleReading {
     });
   }
 
-  /** Says the same in other words. */
+  /** Replaces a phrase with other words that mean the same. */
   rewrite(wording: string | RegExp, other: string): void {
     this.text = this.text.replace(typeof wording === 'string' ? phrase(wording) : wording, other);
   }
 
-  /** Writes a setting. Two different ones contradict each other. */
+  /** Stores a setting. Two different values for it are a conflict. */
   set<Key extends keyof RuleReading['config']>(key: Key, value: RuleReading['config'][Key] | null): void {
     this.#write(this.config, key, value);
   }
@@ -100,7 +101,7 @@ export class RuleReading {
 
 const SUFFIXES: Readonly<Record<string, number>> = { k: 1e3, m: 1e6, b: 1e9, t: 1e12 };
 
-/** '2.5', '1,000' and '10k'; not '2.5x', nor '10.000', which means ten thousand to half of the world. */
+/** Reads '2.5', '1,000' and '10k'. Null for '2.5x', and for '10.000', which is ambiguous. */
 export function parseRuleNumber(text: string | undefined): number | null {
   const match = /^(\d+(?:\.\d+)?) ?([kmbt])?$/i.exec((text ?? '').trim().replaceAll(',', ''));
   if (!match || /^[1-9]\d{0,2}\.\d{3}$/.test(match[1]!)) return null;

@@ -1,6 +1,6 @@
 import type { RuleReading } from './reading.ts';
 
-/** Whether the text asked for a win at the start, before any of its words were taken out. */
+/** `mustWin`: the text asked for a win. This is read before words are removed from the text. */
 export interface Wording {
   readonly mustWin: boolean;
 }
@@ -9,7 +9,7 @@ const HIT = 'hit | hitting';
 const ROLL = 'roll | rolling | rolled';
 const OUTCOMES = 'red | black | green | player | banker | tie | heads | tails | blue | yellow';
 
-/** What a bet has to show: hits, a roll, a colour, a win. */
+/** Reads the result that a bet must have: hits, a roll, a colour or a win. */
 export function readResults(reading: RuleReading, { mustWin }: Wording): void {
   const { game, goal, config } = reading;
   const rollsDice = game === 'dice' || game === 'primedice';
@@ -25,7 +25,7 @@ export function readResults(reading: RuleReading, { mustWin }: Wording): void {
     reading.take(
       `(${HIT} | (${ROLL}) [number [of]] | result [of]) [exact | exactly] [number] {NUMS}`,
       ([list = '']) => {
-        // Two rolls, or one as half of the world writes it.
+        // '12,34' can mean two rolls, or one roll with a decimal comma.
         if (/(?<![\d.,])\d+,\d+(?![\d.,])/.test(list)) return reading.doubt('unsupported-rules');
         const results = [...new Set((list.match(/\d+(?:\.\d+)?/g) ?? []).map(Number))];
         if (results.length > 1) reading.aim('resultsAny', results);
@@ -58,7 +58,7 @@ export function readResults(reading: RuleReading, { mustWin }: Wording): void {
   copyCounts(reading);
 }
 
-/** Some games know one number by two names: what is set, and what is reached. */
+/** In some games, a setting and the goal are the same number. The rules name it only once. */
 function copyCounts(reading: RuleReading): void {
   const { game, goal, config } = reading;
   if (goal.hits && ['moles', 'chicken', 'pump', 'dragontower'].includes(game))

@@ -3,7 +3,7 @@ import type { RuleReading } from './reading.ts';
 
 type Risk = NonNullable<ChallengeRuleConfig['risk']>;
 
-/** Levels that the game calls a risk. */
+/** These games call their levels a risk. */
 const RISKS: Partial<Record<ChallengeRuleConfig['game'], readonly string[]>> = {
   keno: ['low', 'medium', 'high'],
   wheel: ['low', 'medium', 'high'],

@@ -6,7 +6,7 @@ import { isWholeBetween, parseRuleNumber, type RuleReading } from './reading.ts'
 const MOST_FLIPS = 20;
 const COINS: Readonly<Record<string, string>> = { '🟡': 'heads', '🔷': 'tails' };
 
-/** What only one game's rules say, as far as it must be read before the phrases that all games share. */
+/** Functions for phrases of single games. They run before the phrases of all games are read. */
 export const OWN_PHRASES: Partial<Record<ChallengeGameId, (reading: RuleReading) => void>> = {
   packs: readPackCard,
   limbo: readTarget,

@@ -5,7 +5,7 @@ import { getScriptGame, validateAction, validateSettings } from './checks.ts';
 import { extractResult, projectAction, projectDecision, toPublicState } from './exchange.ts';
 import { SCRIPT_GAMES } from './games.ts';
 
-/** The settings a script ends up with, or the first thing that is wrong with them. */
+/** Returns the completed settings, or the first thing that is wrong with them. */
 function settle(game: string, settings: unknown): unknown {
   const check = validateSettings(game, settings);
   return check.ok ? check.settings : check.error;

@@ -41,14 +41,14 @@ function findSettingFaults({ fields, title }: ScriptGame, settings: Settings): s
   });
 }
 
-/** Lays new settings over earlier ones; a new target, say, makes the old multiplier void. */
+/** Adds new settings to earlier ones. A new setting can remove others: a target replaces the multiplier. */
 export function mergeSettings(name: string, previous: Settings, next: Settings): Settings {
   const outdated = getScriptGame(name)?.outdates?.(next) ?? [];
   const kept = Object.entries(previous).filter(([setting]) => !outdated.includes(setting));
   return { ...Object.fromEntries(kept), ...next };
 }
 
-/** Completes what a script asked for with the starter settings, or says all that is wrong with it. */
+/** Adds the starter settings to those of a script, or returns everything that is wrong with them. */
 export function validateSettings(name: string, settings: unknown): SettingsCheck {
   const entry = getScriptGame(name);
   if (!entry) return refuse(['Unsupported game.']);

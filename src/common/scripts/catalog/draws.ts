@@ -3,7 +3,7 @@ import { oneOf } from '../schema.ts';
 import { entry } from './entry.ts';
 import { atLeast, type Example } from './example.ts';
 
-/** Games with nothing to choose but how hard they are. */
+/** In these games, the player only chooses the difficulty. */
 const drawAt = (description: string, resultFields: readonly string[], example: Example) =>
   entry({
     description,
@@ -55,7 +55,7 @@ export const darts = drawAt(
 export const diamonds = entry({
   description: 'Draws five gems; equal ones pay.',
   resultFields: ['state.hand'],
-  // The screen shows the gem pink that the casino calls orange.
+  // The casino calls the pink gem orange.
   publicState: (state) =>
     Array.isArray(state.hand)
       ? { ...state, hand: state.hand.map((gem) => (/^orange$/i.test(String(gem)) ? 'pink' : gem)) }

@@ -3,76 +3,76 @@ import type { Settings } from '../records.ts';
 import type { Field, Fieldset, ValueOf } from '../schema.ts';
 import type { Example } from './example.ts';
 
-/** All that a player's script may say of a game, and how the casino hears of it. */
+/** Everything that scripts can set and read in a game, and how it is sent to the casino. */
 export interface CatalogEntry {
-  /** Where scripts know the game under a longer title than the home screen. */
+  /** The title in scripts, if it is longer than on the home screen. */
   readonly title?: string;
   readonly description: string;
-  /** What hook functions may choose, and what each choice may be. */
+  /** The settings for hook functions, with the values that they allow. */
   readonly fields: Fieldset;
-  /** What a script plays that sets nothing. */
+  /** The settings of a script that sets nothing. */
   readonly starterSettings: Settings;
   readonly variables: Variables;
   readonly actions: Readonly<Record<string, RoundChoice>>;
-  /** Where a result says what happened. */
+  /** The fields of a result that show what happened. */
   readonly resultFields: readonly string[];
   readonly notes: readonly string[];
   readonly example: Example;
-  /** Its bets never overlap, however fast a script wants them. */
+  /** Bets of this game never overlap, even in `fast` mode. */
   readonly isSequential?: true;
-  /** The settings as the controls of the game's window name them, where those have other names. */
+  /** Turns the settings into those of the game's controls. Default: they are the same. */
   readonly controls?: (settings: never, stake: ControlStake) => Readonly<Record<string, Json>>;
-  /** Accepts other ways to write a setting. */
+  /** Accepts other ways to write a setting, and returns the usual one. */
   readonly tidy?: (given: Settings) => Settings;
-  /** The earlier settings that new ones make void. */
+  /** Returns the names of earlier settings that the new ones replace. */
   readonly outdates?: (next: Settings) => readonly string[];
-  /** The faults that no field shows alone. */
+  /** Returns faults that only show when the settings are seen together. */
   readonly check?: (settings: never) => readonly string[];
-  /** The game's own body of a bet, with the script's choices in place of the page's. */
+  /** Writes the settings into the body of the game's bet request. */
   readonly request?: (settings: never, body: Fields, stake: BodyStake) => Fields;
-  /** The casino's state of a bet as scripts read it. */
+  /** Turns the casino's state of a bet into the one that scripts read. */
   readonly publicState?: (state: Fields) => Fields;
-  /** A follow-up request with the script's action in it. */
+  /** Writes the script's action into the request of a step. */
   readonly next?: (body: Fields, action: Fields, round: Fields) => Fields;
 }
 
-/** The same choices for scripts that are written with variables and `bot`. */
+/** The settings for scripts that use variables and `bot`. */
 export interface Variables {
-  /** Each variable with its value until the script sets it. */
+  /** The variables of the game, with their initial values. */
   readonly first: Fields;
-  /** What the variable of a setting is called, where it has another name. */
+  /** The names of variables that differ from the names of their settings. */
   readonly names?: Readonly<Record<string, string>>;
-  /** What a variable may be beside the others, where its setting alone may be more, or is told in other words. */
+  /** Limits that differ from those in `fields`. They may depend on the settings that come before them. */
   readonly limits?: (settings: never) => Fieldset;
-  /** Fails over what other casinos have and this one hasn't. */
+  /** Fails if the script uses something that only other casinos have. */
   readonly refuse?: (values: Fields) => void;
-  /** Makes the settings, where they are no copies of the variables. */
+  /** Makes the settings from the variables. Default: each variable is copied to its setting. */
   readonly settings?: (values: Fields) => Settings;
-  /** The stake, where `betSize` is not all of it. */
+  /** Returns the stake, if it is not simply `betSize`. */
   readonly amount?: (values: Fields) => number;
-  /** What the variables that are no copies may be, for the manual. */
+  /** Describes variables for the manual, if they differ from their settings. */
   readonly about?: Readonly<Record<string, string>>;
 }
 
 export interface RoundChoice {
   readonly description: string;
-  /** The name by which `bot.onRound` can answer it. */
+  /** The constant that `bot.onRound` can return for this choice. */
   readonly constant?: string;
   readonly fields?: Fieldset;
 }
 
-/** The stake of a bet on its way into the request. */
+/** The stake for the body of a bet request. */
 export interface BodyStake {
-  /** In the wallet's currency; absent: the one that the body has. */
+  /** In the wallet's currency. Missing: the body already has the amount. */
   readonly amount?: unknown;
   readonly precision: number;
 }
 
-/** The stake of a bet as the chips on a table show it. */
+/** The stake for the chips on a table. */
 export interface ControlStake {
   readonly amount: string;
   readonly precision: number;
-  /** What one unit of the wallet is worth. */
+  /** The value of one unit of the wallet's currency in US dollars. */
   readonly usdRate: number;
 }
 
@@ -95,7 +95,7 @@ type Draft<F extends Fieldset, S> = Partial<Pick<CatalogEntry, Optional>> &
     readonly controls?: (settings: Known<F, S>, stake: ControlStake) => Readonly<Record<string, Json>>;
   };
 
-/** Lets the functions of an entry know the kinds of its settings. */
+/** Makes a catalog entry. The functions in it get the types of its settings. */
 export function entry<
   const F extends Fieldset = Record<never, never>,
   const S extends { readonly [K in keyof F]?: ValueOf<F[K]> } = Record<never, never>,

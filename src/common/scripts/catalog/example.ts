@@ -1,23 +1,23 @@
-/** What the example of a game plays for. */
+/** The parts of a game's example script. */
 export interface Example {
   readonly goal: string;
-  /** How the settings and the goal belong together. */
+  /** How the settings and the goal fit together. */
   readonly explanation: string;
-  /** What to change for what. */
+  /** Changes that the player can try. */
   readonly editTips: readonly string[];
   readonly constants?: Readonly<Record<string, unknown>>;
-  /** The lines that set the variables, where they are no copy of the starter settings. */
+  /** The lines that set the variables. Default: they are made from the starter settings. */
   readonly sets?: readonly string[];
-  /** What it tells of each bet. */
+  /** The line that logs each bet. */
   readonly report?: string;
   /**
-   * The goal is reached when this holds for a bet. `$win` is a won bet and `$name` the setting of that name, each as
-   * the form of the script writes it.
+   * The script stops when this holds for a bet. `$win` means a won bet, and `$name` the setting with this
+   * name. Each form of script writes them in its own way.
    */
   readonly until: string;
-  /** The next action in an open round of `bet`. */
+  /** The next action in an open hand. The hand is in `bet`. */
   readonly action?: string;
-  /** Functions that the lines above use. */
+  /** Functions for the lines above. */
   readonly helpers?: string;
 }
 

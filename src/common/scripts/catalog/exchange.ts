@@ -9,13 +9,13 @@ export interface BetBody {
   /** The body that the game's window built. */
   readonly body: unknown;
   readonly settings?: unknown;
-  /** The exact stake; absent: the one in the body. */
+  /** The exact stake. Missing: the body already has it. */
   readonly nativeAmount?: unknown;
   readonly currency?: string;
   readonly precision?: number;
 }
 
-/** Writes the plan of a script into the request of a bet. */
+/** Writes the plan of a script into the body of a bet request. */
 export function projectDecision({ game, body, settings = {}, ...stake }: BetBody): Fields {
   const { nativeAmount, currency, precision = 8 } = stake;
   const check = validateSettings(game, settings);
@@ -46,8 +46,8 @@ export interface ActionBody {
 }
 
 /**
- * Writes an action into the request that goes on with an open round. The games of our windows write their steps
- * themselves: this and `extractResult` are for a host that has the catalog alone.
+ * Writes an action into the request of a step. Our game windows don't use this or `extractResult`. They are
+ * for programs that have only the catalog.
  */
 export function projectAction({ game, body, decision, round = {} }: ActionBody): Fields {
   const check = validateAction(game, decision);
@@ -61,7 +61,7 @@ export function projectAction({ game, body, decision, round = {} }: ActionBody):
   return getScriptGame(game)?.next?.(body, check.action, round) ?? body;
 }
 
-/** The bet in a casino reply, wherever the reply keeps it. */
+/** Returns the bet in a casino answer, from any of its levels. */
 export function extractResult(game: string, reply: unknown): Fields | null {
   const known = getScriptGame(game)?.game;
   if (!known || !isRecord(reply)) return null;
@@ -71,7 +71,7 @@ export function extractResult(game: string, reply: unknown): Fields | null {
   return keys.flatMap((key) => places.map((place) => place[key])).find(isRecord) ?? null;
 }
 
-/** The state of a bet as scripts read it: places count from 1, colours are called what the screen shows. */
+/** Returns a bet's state as scripts read it: places count from 1, and colours are named as on the screen. */
 export function toPublicState(game: string, state: unknown): Fields {
   if (!isRecord(state)) return {};
   return getScriptGame(game)?.publicState?.(state) ?? state;

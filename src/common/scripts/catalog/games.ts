@@ -10,7 +10,7 @@ import { samurai, scarab, tomeoflife } from './slots.ts';
 import { baccarat, roulette } from './tables.ts';
 import { chicken, dragontower, pump, snake } from './ways.ts';
 
-/** Every game, in the order in which scripts are told of them. */
+/** In the order of the manual. */
 export const SCRIPT_GAMES: Readonly<Record<GameId, CatalogEntry>> = {
   dice,
   primedice,

@@ -8,7 +8,7 @@ const LONGEST = 20;
 
 type Names = Readonly<Record<string, string>>;
 
-/** " H " is heads. */
+/** " H " also means heads. */
 const nameOf = (names: Names, choice: unknown) =>
   typeof choice === 'string' ? own(names, choice.trim().toLowerCase()) : undefined;
 

@@ -1,18 +1,18 @@
 import { type Fields, isRecord } from '../../json.ts';
 
-/** Scripts count places as the board shows them, from 1; the casino counts from 0. */
+/** Scripts count places from 1, as the board shows them. The casino counts from 0. */
 export function fromLabels(labels: readonly number[]): number[] {
   return labels.map((label) => label - 1);
 }
 
-/** A list that holds anything but places stays as it is. */
+/** A list with anything but places stays unchanged. */
 function toLabels(value: unknown, last: number): unknown {
   const isPlace = (place: unknown) => Number.isInteger(place) && Number(place) >= 0 && Number(place) <= last;
   if (!Array.isArray(value)) return isPlace(value) ? Number(value) + 1 : value;
   return value.every(isPlace) ? value.map((place) => place + 1) : value;
 }
 
-/** The fields that hold places, each with its last one as the casino counts. */
+/** The fields that hold places, each with its last place. They count from 0. */
 type LastPlaces = Readonly<Record<string, number>>;
 
 function label(record: Fields, lastPlaces: LastPlaces): Fields {
@@ -22,7 +22,7 @@ function label(record: Fields, lastPlaces: LastPlaces): Fields {
   return { ...record, ...Object.fromEntries(labelled) };
 }
 
-/** Turns the places in a casino state, and in its rounds, into those of the board. */
+/** Returns a function that makes the places in a casino state, and in its rounds, count from 1. */
 export function withLabels(lastPlaces: LastPlaces, inRounds?: LastPlaces): (state: Fields) => Fields {
   return (state) => {
     const labelled = label(state, lastPlaces);

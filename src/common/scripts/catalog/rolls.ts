@@ -7,7 +7,7 @@ import { readNumber, readYesOrNo } from './variables.ts';
 const MAX = Number.MAX_SAFE_INTEGER;
 const roll = (description: string) => number(0.01, 99.99, { step: 0.01, description });
 
-/** Of 10,000 rolls, 9,900 divided by the multiplier win. */
+/** Of 10,000 possible rolls, 9,900 divided by the multiplier win. */
 function diceTarget(multiplier: number, condition: 'above' | 'below'): number {
   const winning = Math.round(9900 / multiplier);
   const target = (condition === 'above' ? 10_000 - winning : winning) / 100;
@@ -70,7 +70,7 @@ export const dice = entry({
   },
 });
 
-/** The least distance from each boundary to the next. */
+/** The smallest distance from each boundary to the next. */
 const PRIMEDICE_GAPS = [0.02, 0.01, 0.02];
 const GAP_TOLERANCE = 1e-8;
 
@@ -142,7 +142,7 @@ export const limbo = entry({
     names: { multiplier: 'target', extraMultiplier: 'extraTarget' },
     settings(values) {
       const multiplier = readNumber('target', values.target, LEAST_LIMBO);
-      // Always said: else an extra bet that was switched off would go on staking double.
+      // This must always be set. Otherwise an extra bet would stay on after the script has switched it off.
       const extraBet = readYesOrNo('extraBet', values.extraBet);
       if (!extraBet) return { multiplier, extraBet };
       return {

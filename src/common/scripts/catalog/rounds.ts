@@ -27,7 +27,7 @@ export const crash = entry({
 
 const MOST_PLACEMENTS = 100;
 
-/** Without placements there is one, of the common stake and the variable `target`. */
+/** If `bets` is empty, there is one placement of `betSize` on `target`. */
 function readPlacements({ bets, betSize, target }: Readonly<Record<string, unknown>>) {
   if (!Array.isArray(bets) || bets.length > MOST_PLACEMENTS) {
     throw new Error(`bets must contain up to ${MOST_PLACEMENTS} Slide placements.`);

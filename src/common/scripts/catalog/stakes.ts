@@ -4,7 +4,7 @@ import { withoutNoise } from '../../money/wallet.ts';
 import { ScriptError } from '../fault.ts';
 import { readNumber } from './variables.ts';
 
-/** An amount that is already an exact stake: a number, or the text of a quote. */
+/** Reads an exact stake, which may be a number or the text of a quote. */
 export function readNativeAmount(value: unknown): number {
   const isPlain = typeof value === 'string' && /^(?:0|[1-9]\d*)(?:\.\d{1,18})?$/.test(value);
   const amount = isPlain ? Number(value) : value;
@@ -16,7 +16,7 @@ export function readNativeAmount(value: unknown): number {
 
 const LARGEST_PRECISION = 18;
 
-/** Splits one stake over the places of a table, to the last unit of the wallet. */
+/** Splits a stake over the places of a table. Each place gets whole units of the wallet's currency. */
 export function allocate(
   total: unknown,
   placements: readonly { readonly weight?: number }[],
@@ -40,7 +40,7 @@ export function allocate(
   return shares.map((units) => Number(unitsToText(units, precision)));
 }
 
-/** A stake on a table is split to the last unit, so a variable counts it in units of eight decimals. */
+/** Variables for table stakes have at most this many decimals, so that a stake can be split exactly. */
 export const ATOM_PLACES = 8;
 
 export function readAtoms(label: string, value: unknown): bigint {

@@ -18,11 +18,11 @@ function findRepeated(bets: readonly { readonly group?: string; readonly value: 
   return places.size < bets.length ? ['Table placements cannot be duplicated.'] : [];
 }
 
-/** What the slip of a table can hold, in dollars. */
+/** The limits of a table's bet slip, in US dollars. */
 const SMALLEST_CHIP = 0.00011;
 const MOST_ON_TABLE = 10_000_000;
 
-/** A table's own slip counts in dollars. */
+/** Turns placements into chips for the table's bet slip, which counts in US dollars. */
 function layChips<P extends { readonly weight?: number }>(
   bets: readonly P[],
   { amount, precision, usdRate }: ControlStake,
@@ -39,7 +39,7 @@ function layChips<P extends { readonly weight?: number }>(
   return bets.map(({ weight: _, ...place }, i) => ({ ...place, usd: chips[i]! }));
 }
 
-/** A place of the table and what a variable stakes on it. */
+/** A place of the table with its stake. */
 interface Staked {
   readonly group?: string;
   readonly value: string;
@@ -50,7 +50,7 @@ function commonDivisor(a: bigint, b: bigint): bigint {
   return b === 0n ? a : commonDivisor(b, a % b);
 }
 
-/** Variables name the stake of each place; what comes of them is one amount and the share of each place. */
+/** Turns the stakes of single places into one amount, and the share of each place. */
 function stakes(read: (values: Fields) => readonly Staked[]): Pick<Variables, 'settings' | 'amount'> {
   const placed = (values: Fields) => {
     const placements = read(values).filter((placement) => placement.atoms > 0n);
@@ -134,7 +134,7 @@ export const roulette = entry({
   },
 });
 
-/** What other casinos offer beside a hand of baccarat: known, so that it can be refused. */
+/** Side bets that only other casinos offer. A script that uses them is refused. */
 export const SIDE_BETS = [
   'playerPairBetSize',
   'playerBonusBetSize',

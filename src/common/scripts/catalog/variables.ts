@@ -3,9 +3,9 @@ import type { Settings } from '../records.ts';
 import { type Field, findFaults } from '../schema.ts';
 import type { CatalogEntry } from './entry.ts';
 
-// Each reader gives the value of a variable back, or fails with a sentence that names the variable.
+// The functions that read a variable return its value, or fail with a message that names the variable.
 
-/** The settings that a script's variables make. */
+/** Makes the settings from the variables of a script. */
 export function settingsOf({ fields, variables }: CatalogEntry, values: Fields): Settings {
   const { names = {}, limits, refuse, settings } = variables;
   refuse?.(values);
@@ -70,7 +70,7 @@ interface Board {
   readonly mayRepeat: boolean;
 }
 
-/** Places of a board, counted from 1 as it shows them. */
+/** Reads places of a board. They count from 1. */
 function readPlaces(label: string, value: unknown, { last, most, mayRepeat }: Board): readonly number[] {
   if (!Array.isArray(value) || value.length < 1 || value.length > most) {
     throw new Error(`${label} must contain 1 to ${most} visible board positions.`);
@@ -89,7 +89,7 @@ export function readRecord(value: unknown, complaint: string): Fields {
   return value;
 }
 
-/** For what other casinos have and this one hasn't. */
+/** Fails if the script uses variables that only other casinos have. */
 export function notOffered(values: Fields, ...labels: readonly string[]): void {
   const wanted = labels.find(
     (label) => values[label] !== undefined && values[label] !== false && values[label] !== 0,
@@ -97,7 +97,7 @@ export function notOffered(values: Fields, ...labels: readonly string[]): void {
   if (wanted) throw new Error(`${wanted} is not supported for this casino.`);
 }
 
-/** For boards that other casinos have in several sizes. */
+/** Fails if the script wants another board size. Other casinos have several. */
 export function boardOf(title: string, size: number): (values: Fields) => void {
   return ({ gridSize }) => {
     if (gridSize !== size) throw new Error(`${title} gridSize must be ${size} for this casino.`);

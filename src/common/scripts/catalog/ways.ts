@@ -12,7 +12,7 @@ import { entry } from './entry.ts';
 import { type Example, firstWin } from './example.ts';
 import { fromLabels, withLabels } from './places.ts';
 
-/** Pump and Chicken: so many rounds must go well, and each level has its last one. */
+/** For Pump and Chicken. The player chooses a number of rounds, and each level has its own maximum. */
 const rounds = (description: string, limits: Readonly<Record<Level, number>>, example: Example) =>
   entry({
     description,

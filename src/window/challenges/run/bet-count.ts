@@ -2,10 +2,10 @@ import { isRecord, readJson } from '../../../common/json.ts';
 import type { BetCount, BetCountStore } from '../../panels/bet-limit.ts';
 import { recall, remember } from '../../remember.ts';
 
-/** The player's bet count lives as long as the challenge: each run and each window of it spends the same one. */
+/** Returns the player's bet count for a challenge. All runs and windows of the challenge share it. */
 export function betCountOf(accountKey: string, sessionId: string): BetCountStore {
   const storageKey = `vornChallengeBetCount:${accountKey}`;
-  /** What the browser has no room for. */
+  /** The count, if the browser could not store it. */
   let unsaved: BetCount | null = null;
   return {
     read() {
@@ -26,7 +26,7 @@ export function isUsedUp(count: BetCountStore): boolean {
   return limit > 0 && remaining === 0;
 }
 
-/** Takes off bets whose end this window doesn't see any more. */
+/** Counts bets that are still open when the window closes. */
 export function spend(count: BetCountStore, bets: number): void {
   const known = count.read();
   if (known && bets > 0) count.write({ ...known, remaining: Math.max(0, known.remaining - bets) });

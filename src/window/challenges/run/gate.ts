@@ -17,7 +17,6 @@ import type {
   StakeRequestInit,
 } from '../../casino/request-hooks.ts';
 
-/** What a bet request is about to stake, in the bet currency. */
 export interface RequestedStake {
   readonly amount: number;
   readonly currency: string;
@@ -25,34 +24,34 @@ export interface RequestedStake {
 
 export interface GateOptions {
   readonly game: ChallengeGameId;
-  /** Why this bet may not be placed; null: it may. Asked twice, the second time just before it leaves. */
+  /** Returns why a bet may not be placed, or null. Called twice, the second time just before it is sent. */
   readonly objection: (stake: RequestedStake) => string | null;
-  /** A bet was held back, or the casino has refused it: nothing was placed. */
+  /** Called when a bet was held back or refused by the casino. Nothing was placed. */
   readonly onRefused: (reason: string) => void;
-  /** Nobody can tell what became of a bet. */
+  /** Called when a bet is uncertain, or when the casino has placed another bet than requested. */
   readonly onDoubt: (reason: string) => void;
   readonly onSettled: (bet: Fields) => void;
-  /** A request has come to its end. */
+  /** Called when a request has ended, whatever its result. */
   readonly onEnd: () => void;
 }
 
 export interface Gate {
   readonly hooks: NonNullable<RequestHooks['VornChallengesGame']>;
-  /** Requests without an answer, and bets that are still open. */
+  /** The number of requests in flight and of open bets. */
   readonly unsettled: number;
-  /** Bets that are or may be placed, and of which nobody knows yet how they end. */
+  /** The number of bets that are open or in flight. */
   readonly openBets: number;
-  /** Bets that were still open have ended elsewhere, and nobody here sees how. */
+  /** Called when the open bets have ended elsewhere, for example on the casino's site. */
   forgetOpen(): void;
 }
 
 interface Ticket {
-  /** Null: the request goes on with an open bet. */
+  /** Null: the request is a step of an open hand. */
   readonly stake: RequestedStake | null;
   readonly isAllowed: boolean;
 }
 
-/** Stands in the road of every casino request of the window, and knows how each bet of the run has ended. */
+/** Checks each casino request of the window before it is sent, and follows each bet of the run to its end. */
 export function createGate(options: GateOptions): Gate {
   const { game, objection, onRefused, onDoubt, onSettled, onEnd } = options;
   const pending = new Set<Ticket>();
@@ -69,7 +68,7 @@ export function createGate(options: GateOptions): Gate {
     return ticket;
   }
 
-  /** Once for each ticket, whatever else is told of it. */
+  /** Ends a request. Later reports about the same ticket are ignored. */
   function end(token: unknown, settle: (ticket: Ticket) => void): void {
     const ticket = [...pending].find((one) => one === token);
     if (!ticket) return;
@@ -81,7 +80,7 @@ export function createGate(options: GateOptions): Gate {
   function read(ticket: Ticket, reply: unknown, info: ReplyObservation): void {
     const bet = findResponse(reply, { game, ...info })?.bet;
     if (!bet || !isBetId(bet.id)) {
-      // The casino only asks to wait for the bet before this one.
+      // The casino only asks to wait for the previous bet.
       if (isParallelBetRefusal(reply)) return;
       if (isRefused(reply, info.status)) return onRefused('request-rejected');
       return onDoubt('outcome-unconfirmed');
@@ -121,7 +120,7 @@ export function createGate(options: GateOptions): Gate {
     },
   };
 
-  /** One amount, or the sum of the chips on a table. */
+  /** Returns the amount of the request, or the sum of its chips. */
   function readStake(variables: Fields): RequestedStake {
     const chips = Object.values(variables).flatMap((value) => (Array.isArray(value) ? value : []));
     const fields = getGame(game)?.id === 'baccarat' ? ['player', 'banker', 'tie'] : [];
@@ -141,7 +140,7 @@ export function createGate(options: GateOptions): Gate {
 
 function isSame({ amount, currency }: RequestedStake, bet: Fields): boolean {
   const placed = parseAmount(bet.amount);
-  // The casino may cut what lies behind the currency's last decimal.
+  // The casino may round the amount down to the currency's last decimal place.
   return (
     normalizeCurrency(bet.currency) === currency && Math.abs(placed - amount) <= Math.max(1e-8, amount * 1e-6)
   );

@@ -5,16 +5,16 @@ import type { Wallet } from '../../../common/money/wallet.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { recall, remember } from '../../remember.ts';
 
-/** What was lost today without the player, in US dollars. What was won makes up for it. */
+/** What the automation has lost today, in US dollars. Wins are subtracted. */
 export interface Losses {
   readonly usd: number;
   count(bet: Fields, wallet: Wallet): void;
 }
 
-/** All windows of an account share them, and every challenge of the day. */
+/** All windows and challenges of an account share the same sum. */
 export function lossesOf(accountKey: string, clock: Pick<Clock, 'now'>): Losses {
   const storageKey = `vornChallengeLosses:${accountKey}`;
-  /** What the browser has no room for. */
+  /** The sum, if the browser could not store it. */
   let unsaved: string | null = null;
   const today = () => new Date(clock.now()).toISOString().slice(0, 10);
   const read = () => {

@@ -6,13 +6,13 @@ type Tone = 'info' | 'playing' | 'good' | 'warning';
 
 export interface ChallengeNotice {
   readonly element: HTMLElement;
-  /** Names the game and its rules, and takes back what was said of another run. */
+  /** Shows the game and its rules, and removes the message of an earlier run. */
   show(plan: ChallengePlan): void;
   say(text: string, tone?: Tone): void;
   follow(status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit): void;
 }
 
-/** Tells in the game window which challenge is played here, and how it goes. */
+/** Shows in the game window which challenge is played, and how the run goes. */
 export function createNotice(): ChallengeNotice {
   const line = element('p', { id: 'challengeRunNotice', role: 'status' });
   const title = element('b', {});
@@ -38,7 +38,7 @@ export function createNotice(): ChallengeNotice {
     },
     follow(status, reason = '', hit) {
       if (reason === 'posted') return say(`${hit?.publicBetId} was posted to the Challenges chat.`, 'good');
-      // Good news and doubts stay in sight.
+      // The message about the posted number stays.
       if (notice.dataset.tone === 'good') return;
       if (['resting', 'stopping', 'review', 'drained'].includes(status)) {
         say(describeEndHere(reason, hit), 'warning');

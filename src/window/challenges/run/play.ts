@@ -20,7 +20,7 @@ export async function playChallenge(around: ChallengeWindow): Promise<void> {
   await playForHome(table, around, plan);
 }
 
-/** The home window wants this run, and leads it. */
+/** Plays a run that the home window has started and controls. */
 async function playForHome(
   table: ChallengeTable,
   { settings, params, wallet, unloading, clock }: ChallengeWindow,
@@ -34,13 +34,13 @@ async function playForHome(
   const ask = () => vornMessages.request('originals-challenge-state', { runId });
   const asked = await ask();
   if (!asked.ok) {
-    // The window was loaded anew. Its run has ended with the page before, and the home window sends the next one.
+    // The window was reloaded, which has ended its run. The home window sends the next one.
     table.notice.show(plan);
     return table.notice.say(`${asked.error} The home window tells how it goes on.`);
   }
   const prepared = await table.prepare(plan);
   if (!prepared) return hear('drained', 'preparation-failed');
-  // What has happened since the plan was made counts.
+  // The state may have changed while the game was prepared.
   const known = await ask();
   const run = table.takeUp(plan, prepared, {
     state: known.ok ? known.state : null,
@@ -72,7 +72,7 @@ function followHome(run: ChallengeRun, runId: string): readonly (() => void)[] {
   ];
 }
 
-/** The player begins and stops as he likes, while the game is on and until a bet was sent in. */
+/** Lets the player start and stop the game, until it is over or the number of a bet was posted. */
 async function letPlayerPlay(
   table: ChallengeTable,
   { plan, settings, unloading }: ChallengeWindow,
@@ -98,14 +98,14 @@ async function letPlayerPlay(
     prepared.set();
     takeUp().start();
   };
-  // Until it starts, the run already tells when the game is over.
+  // This run has not started yet, but it already reports when the game is over.
   takeUp();
   table.onStart = begin;
   const stake = describeStake(prepared);
   notice.say(`The game is set to these rules. Press Start: each bet is ${stake}, the smallest that counts.`);
 
   const monitor = watchChannel(settings.channel, (next) => {
-    // What the home window knew holds until the channel answers here.
+    // The state from the home window applies until the channel has answered in this window.
     if (next.updatedAt === null) return;
     state = next;
     table.run?.update(next);

@@ -73,7 +73,7 @@ test('nothing is sent against the wish of the player, or without a sound ledger'
     ['{"version":2,"entries":[]}', 0, 'invalid-post-ledger'],
     ['nonsense', 0, 'invalid-post-ledger'],
     [full, 0, 'post-ledger-full'],
-    // Old entries make room.
+    // Old entries are deleted to make room.
     [full, 91 * 24 * 3600 * 1000, 'posted'],
   ];
   for (const [stored, now, result] of cases) {

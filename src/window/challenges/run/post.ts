@@ -9,17 +9,17 @@ import {
 import type { ChatAnswer } from '../../casino/chat.ts';
 
 export interface PosterOptions {
-  /** Sends a message to the room of the challenges, once. */
+  /** Posts a message in the chat room of the challenges, and never tries again. */
   readonly say: (message: string) => Promise<ChatAnswer>;
-  /** Asked before and after every wait: the player may change his mind, and the challenge may end. */
+  /** Called before and after every wait: the player may turn posting off, and the challenge may end. */
   readonly objection: () => PostObjection | null;
   readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
-  /** One window at a time. */
+  /** Lets only one window at a time change the ledger. */
   readonly locks: Pick<LockManager, 'request'>;
   readonly now: () => number;
 }
 
-/** Why the number of a bet that fulfils the rules is not sent in. */
+/** Why the number of a bet that fulfils the rules is not posted. */
 export type PostObjection = 'posting-disabled' | 'challenge-unconfirmed';
 
 type LedgerTrouble = 'storage-unavailable' | 'invalid-post-ledger' | 'already-posted' | 'post-ledger-full';
@@ -29,11 +29,11 @@ export type PostResult =
 
 export interface Posted {
   readonly result: PostResult;
-  /** Why the chat has not taken it. */
+  /** The reason, if the chat has not taken the message. */
   readonly why?: string;
 }
 
-/** Sends in the public number of a bet. The ledger that all windows share lets no game be claimed twice. */
+/** Posts the public number of a bet. All windows share a ledger, so that each game gets only one post. */
 export async function postBet(bet: PostedBet, publicBetId: string, options: PosterOptions): Promise<Posted> {
   const { say, objection, now } = options;
   const trouble = await changeLedger(options, (ledger) => {
@@ -43,7 +43,7 @@ export async function postBet(bet: PostedBet, publicBetId: string, options: Post
   if (trouble) return { result: trouble };
   const refused = objection();
   const { fate, why } = refused ? { fate: 'not sent', why: '' } : await say(publicBetId);
-  // While nobody knows, the game stays claimed.
+  // The number may be in the chat, so no other bet may be posted for this game.
   if (fate === 'uncertain') return { result: 'post-unconfirmed' };
   const isTaken = fate === 'answered';
   await changeLedger(options, (ledger) => ({ ledger: settlePost(ledger, bet, isTaken) }));
@@ -52,7 +52,7 @@ export async function postBet(bet: PostedBet, publicBetId: string, options: Post
 
 type Change<Refusal> = { readonly ledger: ChallengePostLedger } | { readonly refused: Refusal };
 
-/** Gives what has kept the ledger from being changed; null: it was. */
+/** Returns why the ledger could not be changed. Null: it was changed. */
 function changeLedger<Refusal extends PostResult>(
   { storage, locks }: PosterOptions,
   change: (ledger: ChallengePostLedger) => Change<Refusal>,

@@ -11,23 +11,23 @@ import type { PlayerWallet } from '../../wallet/player-wallet.ts';
 import { prepareChallenge } from '../setups.ts';
 
 export interface Prepared {
-  /** Sets the game to the rules once more, whatever the player has changed since. */
+  /** Sets the game to the rules again, because the player may have changed its controls. */
   readonly set: () => void;
-  /** The smallest bet that the challenge takes at the rates of this moment; null without a rate. */
+  /** Returns the smallest stake that counts, at the current rates. Null: there is no rate. */
   readonly quote: () => ChallengeAmount | null;
   readonly fulfils: (bet: Fields) => boolean;
 }
 
-/** As '0.1 USDT'. */
+/** For example "0.1 USDT". */
 export function describeStake({ quote }: Prepared): string {
   const { coinAmount = 0, currency = '' } = quote() ?? {};
   return `${coinAmount} ${currency.toUpperCase()}`;
 }
 
-/** The message is for the player. */
+/** The player reads the message. */
 export class PreparationError extends Error {}
 
-/** Puts the game into exactly the state that the challenge asks for, and bets nothing. */
+/** Sets the controls of the game to the rules of the challenge. Places no bet. */
 export async function prepareGame(
   plan: ChallengePlan,
   driver: GameDriver,
@@ -39,7 +39,7 @@ export async function prepareGame(
   if (!config || !minUSD || JSON.stringify(config) !== JSON.stringify(plan.config)) {
     throw new PreparationError('The rules of this challenge are not valid.');
   }
-  // Whether it still holds is asked before each bet: a window may be loaded anew long after it was opened.
+  // A window may be reloaded long after the plan was made. Newer changes are checked before each bet.
   const isOfToday = [plan.preparedAt, plan.startMessageAt].every((time) =>
     isWithin(time, DEFAULT_MAX_AGE_MS, now),
   );
@@ -64,7 +64,7 @@ export async function prepareGame(
   return { set, quote, fulfils: setup.fulfils };
 }
 
-/** The run judges every number itself. In the game's own card the player sees which ones will do. */
+/** Returns the rules that the card "Mode RH" shows to the player. The run checks the numbers itself. */
 function showBetIdRules(config: ChallengeRuleConfig): RhSettings {
   const { betId = {}, betIdParity } = config;
   const { contains = '', endsWith = '', endsWithAny = [endsWith], endsWithRanges = [] } = betId;

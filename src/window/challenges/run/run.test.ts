@@ -192,7 +192,7 @@ test('when the numbers of the bets stop coming, the run rests until the feed is 
   await lose(30);
   nameBet('bet:0', 'casino:10');
   await lose(5);
-  // For a while the seed holds up all bets.
+  // No bet can be sent for a while, because the seed is changing.
   await clock.pass(60_000);
   await lose(5);
   nameBet('bet:1', 'casino:11');
@@ -201,7 +201,7 @@ test('when the numbers of the bets stop coming, the run rests until the feed is 
   await lose(5);
   run.stop('native-stop');
   assert.deepEqual(told, ['resting numbers-lost', 'game stopped']);
-  // It may be anybody's bet.
+  // The number of any bet shows that the feed works again.
   nameBet('bet:other', 'casino:12');
   assert.equal(told.at(-1), 'running');
   assert.equal(run.hooks.isSubmissionAllowed!(send()), true);
@@ -224,7 +224,7 @@ test('a bet that the run cannot answer for never leaves', () => {
     it.run.hooks.onFailure!(token, new Error('held back'), { sent: false });
     assert.equal(it.told.at(-1), `drained ${reason}`);
   }
-  // Whatever is no bet of this game passes.
+  // Requests of other games are not checked.
   const { run, send } = setUp();
   assert.equal(run.hooks.isSubmissionAllowed!(send({}, 'keno/bet')), true);
 });

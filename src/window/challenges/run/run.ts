@@ -16,14 +16,13 @@ import type { Posted, PostObjection } from './post.ts';
 export interface RunOptions {
   readonly plan: ChallengePlan;
   readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read' | 'markBet'>;
-  /** The smallest bet that the challenge takes now; null: no rate tells it. */
+  /** Returns the smallest stake that counts now. Null: there is no rate. */
   readonly quote: () => ChallengeAmount | null;
-  /** Why the player doesn't want so much to be bet for him; null: he does, or bets himself. */
+  /** Returns which of the player's limits forbids this stake. Null: none, or the player plays himself. */
   readonly refuse: (stake: ChallengeAmount) => string | null;
   readonly fulfils: (bet: Fields) => boolean;
-  /** Hears of every bet that has ended. */
+  /** Called with each settled bet. */
   readonly count: (bet: Fields) => void;
-  /** Sends in a bet under its public number. */
   readonly post: (
     betId: string,
     publicBetId: string,
@@ -32,7 +31,7 @@ export interface RunOptions {
   readonly tell: (status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit) => void;
   readonly houseBets: Pick<HouseBets, 'find' | 'wait'>;
   readonly clock: Clock;
-  /** How the challenge stands; null: the player watches it himself. */
+  /** The state of the challenge. Null: it is not known yet, and stops no bet. */
   readonly state: VerifiedChallengeState | null;
   readonly isPosting: boolean;
 }
@@ -41,42 +40,42 @@ export interface ChallengeRun {
   readonly hooks: Gate['hooks'];
   readonly openBets: number;
   start(): void;
-  /** The first reason counts, unless the game has only stopped by itself. */
+  /** The first reason is kept, unless it is `NATIVE_STOP`. */
   stop(reason: string): void;
   update(state: VerifiedChallengeState): void;
   setPostEnabled(isEnabled: boolean): void;
-  /** The game plays, or stands still. */
+  /** Called when the state of the game may have changed. */
   hearGame(state: RunState): void;
-  /** The casino's feed names bets. */
+  /** Called when the casino's feed has brought public numbers. */
   hearNumbers(): void;
 }
 
 const GOAL_REACHED = 'goal-reached';
-/** The game has stopped by itself: what it has won so far counts. */
+/** The game has stopped by itself. A bet from before that may still be posted. */
 export const NATIVE_STOP = 'native-stop';
-/** So long, and so many, bets may end without any number coming. None of them could be sent in. */
+/** After this time, and this many bets without a public number, the run rests: none could be posted. */
 const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
 
 /**
- * Bets on one game of a challenge until a bet fulfils its rules, and sends that one in. It places nothing that it
- * can't answer for: every bet is looked at before it leaves, and any doubt about one ends the run.
+ * Plays one game of a challenge until a bet fulfils the rules, and posts the number of that bet. Checks each
+ * bet before it is sent. Ends the run if nobody knows what became of a bet.
  */
 export function createRun(options: RunOptions): ChallengeRun {
   const { plan, driver, quote, refuse, fulfils, count, post, tell, houseBets, clock } = options;
   const needsNumber = wantsBetId(plan.config);
   const settings = JSON.stringify(driver.read());
-  /** Bets that fulfil the goal, and whose number isn't known yet. */
+  /** The bets that fulfil the rules, but whose public number is not known yet. */
   const waiting = new Set<string>();
-  /** The latest two: a bet that is about to leave may still be of the rates before. */
+  /** The latest two stakes. A bet that is about to be sent may have the one from before a rate change. */
   let stakes: readonly ChallengeAmount[] = [];
   let { state, isPosting } = options;
   let stopReason = '';
   let isOver = false;
   let isInDoubt = false;
   let isSendingIn = false;
-  /** Nothing is bet until the casino's feed brings numbers again. */
+  /** No bet is placed until the feed brings public numbers again. */
   let isResting = false;
-  /** The bets that have ended since the last number came, and when the first of them did. */
+  /** The number of bets that have ended since the last public number, and the time of the first of them. */
   let unnamed = { bets: 0, since: 0 };
   let hit: ChallengeHit | undefined;
 
@@ -128,14 +127,14 @@ export function createRun(options: RunOptions): ChallengeRun {
     if (hit || !fulfils(bet)) return;
     const known = houseBets.find(id);
     waiting.add(id);
-    // Whatever its number is, this bet is the one.
+    // The rules don't depend on the public number, so no further bet is needed.
     if (!known && !needsNumber) stop(GOAL_REACHED);
     void name(bet, id, known);
   }
 
   async function name(bet: Fields, id: string, known: HouseBet | undefined): Promise<void> {
     const entry = known ?? (await houseBets.wait(id));
-    // Another one has been sent in meanwhile.
+    // Another bet was posted during the wait.
     if (!waiting.delete(id)) return;
     const label = entry && publicBetLabel(entry);
     if (label) return consider(bet, label);
@@ -151,7 +150,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     driver.stop();
   }
 
-  /** After any other end the player decides what to do about a bet that fulfils the rules. */
+  /** Whether the run may post a bet that fulfils the rules. After other ends, the player decides. */
   const maySendIn = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
 
   async function consider(bet: Fields, label: string): Promise<void> {
@@ -160,7 +159,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     driver.markBet(String(bet.id));
     if (!maySendIn()) return tell('stopping', stopReason, hit);
     isSendingIn = true;
-    // Where any number will do, the run has stopped before it knew this one.
+    // If the rules don't depend on the public number, the run has stopped already.
     if (stopReason === GOAL_REACHED) tell('stopping', stopReason, hit);
     else stop(GOAL_REACHED);
     waiting.clear();
@@ -187,7 +186,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     finishIfQuiet();
   }
 
-  /** The end of a run: nothing of it is on its way, open or waited for. */
+  /** Ends the run if no request is in flight, no bet is open and no public number is awaited. */
   function finishIfQuiet(): void {
     const isAwaited = waiting.size > 0 && maySendIn();
     const isQuiet = gate.unsettled === 0 && !isAwaited && !isSendingIn;
@@ -204,7 +203,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     start() {
       if (stopReason) return;
       const stake = quote();
-      // A feed that fails for a moment stops no run, but none begins then.
+      // A short failure of the feed doesn't stop a run, but no run begins during it.
       const refused = state?.error ? 'feed-lost' : (whyNotOn() ?? (stake && refuse(stake)));
       if (refused) return stop(refused);
       tell('starting');
@@ -221,9 +220,9 @@ export function createRun(options: RunOptions): ChallengeRun {
       isPosting = isEnabled;
     },
     hearGame(state) {
-      // It waits for Resume, and will not go on by itself.
+      // The game waits until the player presses Resume.
       if (state === 'paused') tell('review', 'bet-open');
-      // The player may have finished its hand on the casino's site.
+      // The player may have finished the hand on the casino's site.
       if (state === 'idle') gate.forgetOpen();
     },
     hearNumbers() {

@@ -25,7 +25,7 @@ export interface ChallengeWindow {
   readonly content: HTMLElement;
   readonly wallet: Pick<PlayerWallet, 'view'>;
   readonly houseBets: HouseBets;
-  /** The window is about to show something else. */
+  /** Fires before the window closes or shows something else. */
   readonly unloading: Signal<void>;
   readonly clock: Clock;
 }
@@ -34,13 +34,13 @@ export interface ChallengeWindow {
 export interface ChallengeTable {
   readonly notice: ChallengeNotice;
   readonly run: ChallengeRun | null;
-  /** What the game's own Start does; null: in this window the run alone starts the game. */
+  /** Called when the player presses Start. Null: only the run may start the game. */
   onStart: (() => void) | null;
   /** Aborted when the window shows something else. */
   readonly ended: AbortSignal;
-  /** Sets the game to the rules of a plan. Null: the notice says why it can't be. */
+  /** Sets the game to the rules of a plan. Null: this has failed, and the notice tells the player why. */
   prepare(plan: ChallengePlan): Promise<Prepared | null>;
-  /** Makes the next run. `hear` gets everything that it tells of itself. */
+  /** Creates the next run. `hear` is called with each status of the run. */
   takeUp(
     plan: ChallengePlan,
     prepared: Prepared,
@@ -114,7 +114,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   };
 
   const takeStart = () => {
-    // A hand that the casino has refused to go on with is the player's to finish.
+    // A hand is still open, and the player may finish it with Resume.
     if (driver.state === 'paused') return false;
     if (table.onStart) table.onStart();
     else notice.say('This window belongs to the challenge. To play on, open the game once more.');
@@ -122,20 +122,20 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   };
   catchStart(content, takeStart, ended.signal);
   houseBets.listen(() => run?.hearNumbers());
-  // The last bet may end in the moment in which the player has typed how many there are to be.
+  // The last bet may end while the player is typing in the game. This is no stop by the player.
   followPlayer((reason) => run?.stop(isCountUsedUp() ? NATIVE_STOP : reason), content, ended.signal);
   const hearGame = () => queueMicrotask(() => run?.hearGame(driver.state));
   addEventListener('vorn-game-running', hearGame, { signal: ended.signal });
   unloading.listen(() => {
     ended.abort();
     if (count && run) spend(count, run.openBets);
-    // Whether the window closes or is only loaded anew isn't known here: the main process tells what becomes of the run.
+    // The window may close or only reload. The main process knows which, and reports the end of the run.
     run = null;
   });
   return table;
 }
 
-/** A stop by the player's own hand is told apart from one that the game has found by itself. */
+/** Reports when the game stops, and whether the player has stopped it. */
 function followPlayer(stop: (reason: string) => void, content: HTMLElement, signal: AbortSignal): void {
   let isPlayerActing = false;
   let wasBetting = false;
@@ -153,7 +153,7 @@ function followPlayer(stop: (reason: string) => void, content: HTMLElement, sign
     ({ detail: { running, acceptingNewBets: isBetting = running } }) => {
       vornMessages.notify('originals-game-running', { running });
       const reason = isPlayerActing ? 'manual-stop' : NATIVE_STOP;
-      // The end of the page ends the game first, and the run right after that: it says nothing more then.
+      // When the page unloads, the game stops just before the run is removed. The delay hides that stop.
       if (wasBetting && !isBetting) queueMicrotask(() => stop(reason));
       wasBetting = isBetting;
     },

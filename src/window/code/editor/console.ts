@@ -9,7 +9,7 @@ const MAX_ROWS = 32;
 const LONGEST_LINE = 2048;
 const LONGEST_ROW = 512;
 const RENDER_MS = 64;
-/** So near to the end a reader still follows what comes. */
+/** If the end is less than this many pixels away, the console scrolls along with new lines. */
 const AT_END = 36;
 
 interface Line {
@@ -27,20 +27,20 @@ interface Panel {
 export interface PanelRow {
   readonly text: string;
   readonly color: string;
-  /** From 0 to 1; null: the row has no bar. */
+  /** From 0 to 1. Null: the row has no progress bar. */
   readonly progress: number | null;
 }
 
 export interface ScriptConsole {
   readonly element: HTMLElement;
-  /** Entries of a script's log, or anything else that is to be read. */
+  /** Takes the log entries of a script, or any other values. */
   append(entries: unknown): void;
   clear(): void;
-  /** Nothing is drawn while nobody looks. */
+  /** While the console is hidden, nothing is drawn. */
   show(isShown: boolean): void;
 }
 
-/** Shows what a script writes: lines, and panels whose rows it rewrites under their key. */
+/** Shows what a script writes: lines, and panels. A panel replaces the last one with the same key. */
 export function createConsole(): ScriptConsole {
   const view = element('div', {
     class: 'vorn-code-console',
@@ -72,7 +72,7 @@ export function createConsole(): ScriptConsole {
     }
   }
 
-  /** The oldest lines and the oldest panels go, each kind by its own limit. */
+  /** Removes the oldest lines and panels. Each kind has its own limit. */
   function forgetOldest(): void {
     const surplus = (kind: readonly (Line | Panel)[], most: number) =>
       kind.slice(0, Math.max(0, kind.length - most));
@@ -167,7 +167,7 @@ function readRow({ text, color, progress }: Fields): PanelRow {
   };
 }
 
-/** A script's values in one line, as it gave them to `log`. */
+/** Returns the values of one `log` call as a line. */
 function textOf(entry: unknown): string {
   const write = (value: unknown) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? ''));
   try {

@@ -17,7 +17,7 @@ const TOO_LONG = `The script is longer than ${MAX_SCRIPT_BYTES} bytes. Shorten i
 const button = (caption: string, look = '') =>
   element('button', { type: 'button', class: `vorn-code-button button ${look}` }, caption);
 
-/** The Code tab: the player's script, what it says, and the buttons that start, stop and save it. */
+/** Builds the Code tab: the script, its console, and the buttons that start, stop and save it. */
 export function createEditor(options: CodeEditorOptions): CodeEditor {
   const { container, game, template, onStart, onStop, onResume } = options;
   const source = createSourceField({ onEdit: edited, onSave: saveFile });
@@ -47,7 +47,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     game,
     getText: () => source.input.value,
     onNews(text) {
-      // What has been played here is what the next Start plays, too: its player may just see the console.
+      // After the first Start, the script stays: a player who reads the console would not notice a new one.
       if (hasStarted) return;
       source.input.value = text;
       source.mark(null);
@@ -125,7 +125,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     }
   }
 
-  /** The same elements in a window as large as the page: nothing is lost on the way there or back. */
+  /** Moves the editor into a dialog as large as the page, or back. The elements stay the same. */
   function toggleDialog(): void {
     const open = shell.closest('dialog');
     if (open) return open.close();
@@ -139,14 +139,14 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     move(dialog, 'Reduce');
   }
 
-  /** What moves in the page forgets how far it was scrolled, and whether it had the focus. */
+  /** Elements that move in the page lose the focus and their scroll position, so this restores both. */
   function move(place: HTMLElement, caption: string): void {
     const { input } = source;
     const passed = input.scrollTop / input.scrollHeight;
     place.append(shell);
     expand.textContent = caption;
     expand.focus({ preventScroll: true });
-    // In a narrow window it may come to stand where Expand was.
+    // In a narrow window, Resume may now stand where Expand was. A second click must not press it.
     restStart(resume);
     input.scrollTop = passed * input.scrollHeight;
     source.refresh();

@@ -8,7 +8,7 @@ export interface Panes {
   select(name: PaneName): void;
 }
 
-/** The script and the console, one of them in view. */
+/** The script and the console. Only one of them is visible. */
 export function createPanes(
   id: string,
   script: HTMLElement,

@@ -5,7 +5,7 @@ interface FileHandle {
 }
 
 declare global {
-  /** The system's save dialog, where the browser has it. */
+  /** The system's save dialog. Not all browsers have it. */
   var showSaveFilePicker:
     | ((options: {
         readonly suggestedName: string;
@@ -19,7 +19,7 @@ declare global {
 
 const LINK_LIFE_MS = 1000;
 
-/** Lets the player choose a place for a script. False: he has changed his mind. */
+/** Lets the player save a script as a file. False: he has cancelled. */
 export async function saveScriptFile(name: string, source: string): Promise<boolean> {
   const choose = globalThis.showSaveFilePicker;
   if (!choose) {
@@ -31,7 +31,7 @@ export async function saveScriptFile(name: string, source: string): Promise<bool
       suggestedName: name,
       types: [{ description: 'JavaScript', accept: { 'text/javascript': ['.js'] } }],
     });
-    // The old file stays whole until the new one is written: only `close` puts it in its place.
+    // The old file stays as it is until `close` replaces it with the complete new one.
     const writable = await file.createWritable();
     try {
       await writable.write(source);

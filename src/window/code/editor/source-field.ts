@@ -1,16 +1,16 @@
 import { element } from '../../dom.ts';
 import { type Change, complete, indent, type Selected } from './text.ts';
 
-/** The place of the first line in the text field. */
+/** The distance from the top of the text field to its first line, in pixels. */
 const TOP = 10;
 const LINE_HEIGHT = 18;
 
 export interface SourceField {
   readonly element: HTMLElement;
   readonly input: HTMLTextAreaElement;
-  /** Marks a line; null: none. */
+  /** Null: no line is marked. */
   mark(line: number | null): void;
-  /** Draws the line numbers anew: the text is shown in another size. */
+  /** Redraws the line numbers and the mark, for example after the field has changed its size. */
   refresh(): void;
   hideCompletions(): void;
 }
@@ -38,7 +38,7 @@ export function createSourceField({ onEdit, onSave }: SourceFieldOptions): Sourc
   const offers = element('div', { class: 'vorn-code-completions', role: 'listbox', hidden: true });
   let drawnLines = 0;
   let marked: number | null = null;
-  /** After Escape, Tab goes on to the next control. */
+  /** After Escape, Tab moves to the next control. */
   let isLeaving = false;
 
   function refresh(): void {
@@ -72,7 +72,7 @@ export function createSourceField({ onEdit, onSave }: SourceFieldOptions): Sourc
     start: input.selectionStart,
     end: input.selectionEnd,
   });
-  /** Writes as the player types: he can undo it, and what he has typed before stays undoable. */
+  /** Changes the text as if the player had typed it, so that he can undo this and all earlier changes. */
   const edit = ({ from, to, text, isSelected }: Change) => {
     input.focus();
     if (input.value.slice(from, to) === text) return;

@@ -4,11 +4,11 @@ import { recall, remember } from '../../remember.ts';
 const AUTOSAVE_MS = 350;
 
 export interface StoredScript {
-  /** What the player has left here; null: nothing that can be used. */
+  /** Returns the stored script. Null: there is none that can be used. */
   read(): string | null;
-  /** He has changed the text: it is stored when he pauses. */
+  /** Called when the player has changed the text. It is stored when he pauses. */
   edited(): void;
-  /** Stores what he has changed, now. */
+  /** Stores the changes at once. */
   save(): void;
   close(): void;
 }
@@ -16,12 +16,12 @@ export interface StoredScript {
 export interface StoredScriptOptions {
   readonly game: string;
   readonly getText: () => string;
-  /** Another window of this game has stored its text. */
+  /** Called when another window of this game has stored its text. */
   readonly onNews: (text: string) => void;
   readonly onTooLong: () => void;
 }
 
-/** The script of a game outlives its window. What two windows have open, the last one to edit it stores. */
+/** Keeps the script of a game beyond its window. If two windows edit it, the last change counts. */
 export function storeScript({ game, getText, onNews, onTooLong }: StoredScriptOptions): StoredScript {
   const key = `vorn.originals.code.v1.${game}`;
   const closed = new AbortController();

@@ -1,22 +1,21 @@
-/** A text and what is selected of it. */
 export interface Selected {
   readonly text: string;
   readonly start: number;
   readonly end: number;
 }
 
-/** What takes the place of a part of the text. */
+/** Replaces a part of the text. */
 export interface Change {
   readonly from: number;
   readonly to: number;
   readonly text: string;
-  /** It stays selected; else the caret stands behind it. */
+  /** True: the new text is selected. False: the caret stands behind it. */
   readonly isSelected: boolean;
 }
 
 const INDENT = '  ';
 
-/** Moves the caret, or the selected lines, two spaces to the right, or the lines back to the left. */
+/** Moves the selected lines two spaces to the right, or back. Without a selection, indents at the caret. */
 export function indent({ text, start, end }: Selected, isBack: boolean): Change {
   const isSelected = start !== end;
   if (!isSelected && !isBack) return { from: start, to: end, text: INDENT, isSelected };
@@ -28,7 +27,7 @@ export function indent({ text, start, end }: Selected, isBack: boolean): Change 
 
 const CALLBACK = ' => {\n  \n});';
 
-/** What a script is made of, in the order in which it is offered. */
+/** In the order in which they are offered. */
 export const COMPLETIONS: readonly string[] = [
   'gameName = ',
   'amount = ',
@@ -56,7 +55,7 @@ export const COMPLETIONS: readonly string[] = [
 ];
 const MAX_OFFERED = 10;
 
-/** The completions of the word before the caret, and where that begins. */
+/** Returns the completions of the word before the caret, and where this word begins. */
 export function complete({ text, start }: Selected): {
   readonly from: number;
   readonly offered: readonly string[];

@@ -5,20 +5,19 @@ import { RUNTIME_CLOSED } from '../../../common/scripts/session.ts';
 import type { Script } from './failure.ts';
 import type { RuntimeReply, RuntimeRequest } from './protocol.ts';
 
-/** The part of a worker that a run needs. */
 export type ScriptWorker = Pick<Worker, 'postMessage' | 'terminate' | 'onmessage' | 'onerror'>;
 
 const startScriptWorker = (): ScriptWorker => new Worker('/script.worker.js', { type: 'module' });
 
 const LOADING_MS = 15_000;
 /**
- * The engine ends a long script by itself, unless a single step of it takes as long as this. A busy computer may let a
- * harmless one wait for seconds.
+ * The engine itself ends a script that takes too long, but can't interrupt a single long operation. This
+ * limit does. It is higher, because a busy computer may delay a harmless script for seconds.
  */
 const PATIENCE_MS = 4000;
 const STEP_MS = 100;
 
-/** Starts a script in a worker of its own. However it ends, the page goes on. */
+/** Starts a script in its own worker. The page goes on even if the script hangs or crashes. */
 export async function startScript(
   script: Script,
   initialContext: ScriptContext,
@@ -36,7 +35,7 @@ export async function startScript(
     settle?.(reason);
   }
 
-  /** Counted in steps: where the page gets its turns late, the script does too. */
+  /** Counts in short steps: a busy computer delays page and script alike, so the script gets more time. */
   function wait(ms: number, reason: ScriptError): void {
     stopWaiting();
     stopWaiting = clock.after(STEP_MS, () => (ms > STEP_MS ? wait(ms - STEP_MS, reason) : close(reason)));

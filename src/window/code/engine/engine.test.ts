@@ -5,7 +5,7 @@ import { writeManual } from '../../../common/scripts/manual.ts';
 import type { LastBet, ScriptContext } from '../../../common/scripts/records.ts';
 import { contextOf, startEngine } from './test-engine.ts';
 
-/** What expressions are worth in the engine of an open game; of one that fails, its message. */
+/** Evaluates expressions as a script of this game would. Returns the message of an error. */
 async function evaluate(game: string, more?: Partial<ScriptContext>) {
   const context = contextOf(game, more);
   const source = `function beforeBet({ code }) {
@@ -16,7 +16,7 @@ async function evaluate(game: string, more?: Partial<ScriptContext>) {
     (run.invoke('beforeBet', [{ ...context, code }]).decision as { value: unknown }).value;
 }
 
-/** The next bet of a script that plays the open game with these lines. */
+/** Returns the next bet of a script with these lines, or the message of its error. */
 async function decide(game: string, lines: string): Promise<unknown> {
   const context = contextOf(game);
   const source = `gameName = '${game}'; bot.onBet(() => {}); bot.onRound(() => {});\n${lines}`;
@@ -279,7 +279,7 @@ test('what a script wrote before it failed comes with the failure', async () => 
 
 const OUTCOMES = { win: 2, loss: 0, tie: 1 } as const;
 
-/** Settles bets of 1 one after another, as a session would. */
+/** Settles bets of 1 one after another, and returns the script's answers. */
 async function follow(source: string, outcomes: readonly (keyof typeof OUTCOMES | number)[]) {
   const run = await startEngine(`gameName = 'dice';\n${source}`, contextOf('dice'));
   const counters = { ...contextOf('dice').run };
@@ -441,7 +441,7 @@ test('blackjack strategies choose what the hand allows', async () => {
   }
 });
 
-/** What a callback in an open round makes of it. */
+/** Returns the action that the callback chooses in an open hand, or the message of its error. */
 async function act(game: string, onRound: string, round: object): Promise<unknown> {
   const source = `gameName = '${game}'; bot.onBet(() => {}); bot.onRound(${onRound});`;
   const context = contextOf(game, { round: { id: 'r', active: true, ...round } });

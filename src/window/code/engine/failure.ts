@@ -2,18 +2,18 @@ import { own } from '../../../common/json.ts';
 import { ScriptError } from '../../../common/scripts/fault.ts';
 import type { ScriptLog } from '../../../common/scripts/records.ts';
 
-/** What went wrong in the engine, ready to cross to the page. */
+/** An error of the engine, in a form that can be sent to the page. */
 export interface RuntimeFailure {
   readonly message: string;
   readonly code: string;
   readonly line: number | null;
-  /** The engine can still be asked. */
+  /** The engine still works, and its hooks can be called again. */
   readonly recoverable: boolean;
-  /** What the script had written until then. */
+  /** What the script has logged before the error. */
   readonly logs: readonly ScriptLog[];
 }
 
-/** Nobody reads on, and to draw megabytes would hold up the page with its bets. */
+/** Nobody reads a longer message, and drawing megabytes would delay the bets. */
 const LONGEST_MESSAGE = 2048;
 
 export class RuntimeError extends ScriptError {
@@ -53,7 +53,7 @@ export interface Script {
   readonly filename: string;
 }
 
-/** Says in the player's words what the engine threw, and in which line of his script. */
+/** Turns an error of the engine into a sentence for the player, with the line in his script. */
 export function explain({ message, stack }: Thrown, script: Script, seconds: number): RuntimeError {
   const place = placeOf(stack, script.filename);
   const line = place?.line ?? null;
@@ -90,7 +90,7 @@ export function explain({ message, stack }: Thrown, script: Script, seconds: num
 }
 
 const NO_TIMERS = 'Scripts have no timers: they act when a bet is settled.';
-/** What pages have and scripts haven't. */
+/** Web pages have these functions, but scripts don't. */
 const ELSEWHERE: Readonly<Record<string, string>> = {
   alert: 'Scripts have no alert. Write notification(...) instead.',
   console: 'Scripts have no console.log. Write log(...) instead.',
@@ -98,7 +98,7 @@ const ELSEWHERE: Readonly<Record<string, string>> = {
   setTimeout: NO_TIMERS,
 };
 
-/** Says what the engine's own message leaves out and the source tells. */
+/** Explains the engine's message, with the help of the source. */
 function inWords(message: string, source: string, place: Place | null): string {
   const missing = /^'(.+)' is not defined$/.exec(message)?.[1];
   const elsewhere = missing && own(ELSEWHERE, missing);
@@ -106,7 +106,7 @@ function inWords(message: string, source: string, place: Place | null): string {
   const [line = '', ...following] = source.split('\n').slice(place.line - 1);
   const before = line.slice(0, place.column - 1);
   const called = /[\w$.]+(?=\s*$)/.exec(before)?.[0];
-  // As in `gameName = dice;` and `{ risk: low }`.
+  // For example `gameName = dice;` or `{ risk: low }`.
   const isValue =
     /[=:,[(]\s*$/.test(before) && /^[\w$]+\s*(?:[;,\])}]|\/\/|$)/.test(line.slice(before.length));
   if (missing && isValue) return `${message}. If it is a text, write it in quotes: '${missing}'.`;
@@ -126,7 +126,7 @@ interface Place {
   readonly column: number;
 }
 
-/** The innermost place in the player's own script. */
+/** Returns the innermost place in the player's own script. */
 function placeOf(stack: string, filename: string): Place | null {
   const start = stack.indexOf(`${filename}:`);
   const [, line, column] = /^:(\d+)(?::(\d+))?/.exec(stack.slice(start + filename.length)) ?? [];
@@ -134,8 +134,9 @@ function placeOf(stack: string, filename: string): Place | null {
 }
 
 /**
- * The engine knows the last call before it was interrupted. Where a function has made none, it only knows where the
- * function begins: then the loop is the first one after that.
+ * Returns the line of an endless loop. The engine reports the last call before the interruption. If the
+ * function has made no call, the engine reports where the function begins, and the loop is the first one
+ * after that.
  */
 function findLoop(source: string, { line, column }: Place): number {
   const lines = source.split('\n');

@@ -3,9 +3,9 @@ import type { Hook, HookReply, ScriptLog } from '../../../common/scripts/records
 import { explain, RuntimeError, type Script, type Thrown } from './failure.ts';
 import { type Sandbox, SandboxError } from './sandbox.ts';
 
-/** A script that has run to its end and now answers its hooks. */
+/** A script that has run from top to bottom. Its hooks can be called now. */
 export interface Run {
-  /** It is written with `bot` and variables, not with hook functions of its own. */
+  /** The script uses `bot` and variables instead of hook functions. */
   readonly compatibility: boolean;
   invoke(hook: Hook, args: readonly unknown[]): HookReply;
 }
@@ -13,12 +13,12 @@ export interface Run {
 const INTERRUPTED: Thrown = { message: 'interrupted', stack: '' };
 const LONGEST_REPLY = 1024 * 1024;
 
-/** A function declared with const is no property of the global object, yet every script can name it. */
+/** Finds hook functions by name, because those declared with `const` are no properties of `globalThis`. */
 const FIND_HOOKS = `({ ${['beforeBet', 'afterBet', 'decideAction', 'stopped']
   .map((name) => `${name}: () => typeof ${name} === 'function' ? ${name} : null`)
   .join(', ')} })`;
 
-/** Runs the script once from top to bottom, beside the module that gives it its names. */
+/** Runs the script once from top to bottom. `insideSource`: the module that defines the script's names. */
 export function createRun(
   sandbox: Sandbox,
   insideSource: string,
@@ -28,7 +28,7 @@ export function createRun(
   const inside = sandbox.evaluate(insideSource, 'vorn.js', 'module');
   const tell = (thrown: Thrown) => explain(thrown, script, sandbox.limits.milliseconds / 1000);
 
-  /** Gives the script its time, and turns what it throws into a sentence. */
+  /** Restarts the time limit, and turns errors into sentences for the player. */
   function attempt<T>(work: () => T): T {
     sandbox.restartTime();
     try {
@@ -41,7 +41,7 @@ export function createRun(
     }
   }
 
-  /** What the script wrote before it failed; its engine may be past answering. */
+  /** Returns what the script has logged before an error. Empty if the engine can't answer any longer. */
   function takeLogs(): readonly ScriptLog[] {
     try {
       return recordsOf(readText(sandbox.call(inside, 'takeLogs')));
@@ -76,7 +76,7 @@ export function createRun(
   };
 }
 
-/** A script can replace anything in its engine, so its answer is checked like any other stranger's. */
+/** A script can replace anything in its engine, so its answers can't be trusted. */
 const readText = (text: string) => (text.length > LONGEST_REPLY ? null : readJson(text));
 
 function readReply(text: string): HookReply | { readonly error: Thrown } {

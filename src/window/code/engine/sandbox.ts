@@ -15,10 +15,9 @@ interface Limits {
   readonly stackBytes: number;
 }
 
-/** Room for a script that keeps all its results: some 90,000. Twice as much takes longer to fill than it may run. */
+/** The memory is enough for about 90,000 stored results. A script has no time to fill twice as much. */
 export const LIMITS: Limits = { milliseconds: 1500, memoryPages: 1024, stackBytes: 128 * 1024 };
 
-/** What code in the sandbox threw. */
 export class SandboxError extends Error implements Thrown {
   constructor({ message, stack }: Thrown) {
     super(message);
@@ -30,10 +29,10 @@ export class SandboxError extends Error implements Thrown {
 
 const FIRST_PAGES = 256;
 const JOBS_AT_ONCE = 100;
-/** For reading an error after the time is up. */
+/** Extra time after the time limit, to read an error. */
 const GRACE_MS = 200;
 
-/** An engine of its own for code that nobody trusts. Nothing but text goes in or comes out. */
+/** A separate engine for code that can't be trusted. Only texts go in and out. */
 export class Sandbox {
   readonly #context: QuickJSContext;
   #deadline = Number.POSITIVE_INFINITY;
@@ -48,7 +47,7 @@ export class Sandbox {
   }
 
   static async start(wasmBinary: ArrayBuffer, limits = LIMITS): Promise<Sandbox> {
-    // The engine's own memory limit lets much pass by. Beyond this memory there is none.
+    // The engine's own memory limit doesn't count everything. This one can't be exceeded.
     const wasmMemory = new WebAssembly.Memory({ initial: FIRST_PAGES, maximum: limits.memoryPages });
     const module = await newQuickJSWASMModuleFromVariant(newVariant(variant, { wasmBinary, wasmMemory }));
     return new Sandbox(module.newContext(), limits);
@@ -58,7 +57,7 @@ export class Sandbox {
     return performance.now() > this.#deadline;
   }
 
-  /** From here on the code has its whole time again. */
+  /** Gives the code its full time again. */
   restartTime(): void {
     this.#deadline = performance.now() + this.limits.milliseconds;
   }
@@ -68,7 +67,7 @@ export class Sandbox {
     return result.error ? this.#fail(result.error) : result.value;
   }
 
-  /** Calls a function of a module with texts, or with values that never left the sandbox. */
+  /** Calls a function of a module. The arguments are texts, or values from inside the sandbox. */
   call(module: QuickJSHandle, name: string, ...args: readonly (string | QuickJSHandle)[]): string {
     const context = this.#context;
     const handles = args.map((arg) => (typeof arg === 'string' ? context.newString(arg) : arg));
@@ -81,12 +80,12 @@ export class Sandbox {
       : result.value.consume((value) => context.getString(value));
   }
 
-  /** Runs what promises have set off until nothing is left to do; false when the time is up before that. */
+  /** Runs all jobs that promises have started. False: the time was up before the end. */
   finishJobs(): boolean {
     while (!this.#isLate()) {
       if (this.#runJobs() === 0) return true;
     }
-    // An async function catches its own interruption: who waits for it may still hear of it.
+    // An interrupted async function only rejects its promise. In the extra time, the error can be reported.
     this.#deadline = performance.now() + GRACE_MS;
     this.#runJobs();
     return false;
@@ -104,7 +103,7 @@ export class Sandbox {
       const value = context.typeof(error) === 'object' ? context.getProp(error, name) : error.dup();
       return value.consume((text) => context.getString(text));
     };
-    // Without the memory for an error it throws null.
+    // If no memory is left for an error, the engine throws null.
     const thrown = context.sameValue(error, context.null)
       ? { message: 'out of memory', stack: '' }
       : { message: read('message'), stack: read('stack') };

@@ -3,7 +3,7 @@ import type { RuntimeReply, RuntimeRequest } from './protocol.ts';
 import { createRun, type Run } from './run.ts';
 import { Sandbox } from './sandbox.ts';
 
-// One worker runs one script. The page asks one thing at a time and ends the worker when it wants no more.
+// Each worker runs one script. The page sends one request at a time, and ends the worker itself.
 
 const post = (reply: RuntimeReply) => self.postMessage(reply);
 

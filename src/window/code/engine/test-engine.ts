@@ -21,7 +21,7 @@ async function load() {
 
 let files: ReturnType<typeof load> | undefined;
 
-/** The real engine with a script in it, without a worker around it. */
+/** Starts a script in the real engine, but without a worker. */
 export async function startEngine(source: string, initialContext: Partial<ScriptContext>): Promise<Run> {
   files ??= load();
   const { wasmBinary, insideSource } = await files;

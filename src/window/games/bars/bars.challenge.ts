@@ -9,7 +9,7 @@ export const prepareChallenge = challengeSetup(
   { settings: ['difficulty', 'picks', 'numbers', 'pickCount'], goals: ['multiplier'], hasCards: true },
   (rule, pays) => {
     const { pickCount = { min: 1, max: MOST_PICKS }, picks, numbers = picks, stop } = rule;
-    // The fewer tiles share the stake, the more each of them can bring.
+    // With fewer tiles, each tile has a larger share of the stake and can pay more.
     const tiles = (numbers ?? range(1, pickCount.min)).map((tile) => tile - 1);
     const isSound =
       tiles.length >= pickCount.min &&

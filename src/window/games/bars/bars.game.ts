@@ -19,7 +19,7 @@ interface BarsChoices {
 }
 
 interface BarsResult extends Outcome, BarsChoices {
-  /** What each of the thirty tiles shows. */
+  /** One for each of the thirty tiles. */
   readonly multipliers: readonly number[];
   readonly isTargetHit: boolean;
 }
@@ -73,7 +73,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
         ...stop.settings,
       },
       mayStart() {
-        // The last result may be of other tiles, picked before its bet was answered.
+        // The board may still show the last result, whose tiles can differ from the current picks.
         pick(picks);
         return true;
       },

@@ -22,7 +22,7 @@ export const COLORS: Readonly<Record<Level, string>> = {
   expert: '#f42654',
 };
 
-/** What a tile may be worth. The stake is shared by the picked tiles, and so is what each of them pays. */
+/** The multipliers that a single picked tile can pay. Several picks share the stake. */
 const WORTH: Readonly<Record<Level, readonly number[]>> = {
   easy: [0.4, 0.6, 1.2, 1.5, 3, 9],
   medium: [0.3, 0.6, 1.2, 1.4, 3, 6, 33],
@@ -30,27 +30,27 @@ const WORTH: Readonly<Record<Level, readonly number[]>> = {
   expert: [0, 0.2, 1.5, 6, 9, 30, 150, 1200, 3000],
 };
 
-/** What a tile can show beside so many picks, in hundredths as the board writes it. */
+/** Returns the multipliers that a tile can show with this number of picks, cut to two decimals. */
 export function tilePayouts(level: Level, picks: number): readonly number[] {
   return picks > 0 ? WORTH[level].map((worth) => cutMultiplier(worth / picks)) : [];
 }
 
 export type Metal = 'lead' | 'gold' | 'best';
 
-/** What a tile is made of that shows a multiplier: gold gives the stake back, and one is the best of its level. */
+/** `gold` returns at least the tile's share of the stake. `best` is the highest multiplier of the level. */
 export function metalOf(level: Level, picks: number, multiplier: number): Metal {
   const worth = multiplier * picks;
   if (Math.abs(worth - WORTH[level].at(-1)!) <= 1e-6) return 'best';
   return worth >= 1 - 1e-7 ? 'gold' : 'lead';
 }
 
-/** A tile shows hundredths, so no finer number can be waited for. */
+/** The target may have two decimals at most, like the numbers on the tiles. */
 export function isSoundStop(rule: MultiplierRule): boolean {
   const hundredths = rule.target * 100;
   return isSoundRule(rule) && (!rule.mode || Math.abs(hundredths - Math.round(hundredths)) <= 1e-7);
 }
 
-/** Exactly: what one of the picked tiles shows. Or higher: what the whole bet pays. */
+/** `exact` looks at each picked tile, `minimum` at the multiplier of the whole bet. */
 export function meetsStop(
   { mode, target }: MultiplierRule,
   { total, tiles, multipliers }: { total: number; tiles: Picks; multipliers: readonly number[] },
@@ -61,12 +61,12 @@ export function meetsStop(
   return mode === 'minimum' && reaches(total, target);
 }
 
-/** The casino may give the tiles back in another order, but no others. */
+/** The casino may return the tiles in another order. */
 export function isSameChoice(tiles: Picks, picks: Picks): boolean {
   return tiles.length === picks.length && picks.every((pick) => tiles.includes(pick));
 }
 
-/** The one list of a bet that has a number for each tile. */
+/** Returns the multipliers of all tiles: the only list in the bet that has a number for each tile. */
 export function findMultipliers(bet: Fields): readonly number[] {
   const lists = recordsWithin(bet)
     .flatMap((record) => Object.values(record))

@@ -12,15 +12,14 @@ import { COLORS, COLUMNS, MOST_PICKS, metalOf, TILES, tilePayouts } from './mode
 
 export interface BarsStage {
   readonly elements: readonly HTMLElement[];
-  /** A click on a tile. */
   readonly clicked: Signal<number>;
-  /** Shows what the next bet opens. */
+  /** Shows the picks of the next bet. */
   rest(level: Level, picks: Picks): void;
-  /** Turns all tiles over. */
+  /** Turns all tiles over to show the result. */
   open(level: Level, tiles: Picks, multipliers: readonly number[], total: number): void;
 }
 
-/** Thirty bars of metal; what they are made of is seen when they have been turned over. */
+/** Shows thirty metal bars. A result turns them over and shows their metals. */
 export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): BarsStage {
   const clicked = new Emitter<number>();
   const bars = Array.from({ length: TILES }, (_, index) => {

@@ -9,15 +9,15 @@ import {
   type Situation,
 } from './moves.ts';
 
-/** How much a player must remember. Each level plays what is best on average of what it doesn't tell apart. */
+/** How detailed a strategy is, from a few rules to the exact calculation. */
 interface Level {
-  /** The dealer's cards; those of one group are all the same to it. */
+  /** The dealer's cards. Those of one group are treated alike, with the best move on average against them. */
   readonly groups: readonly (readonly number[])[];
-  /** The hard totals that it doubles; all and the soft ones unless given. */
+  /** The hard totals that may be doubled. Default: every total, hard or soft. */
   readonly doubles?: readonly number[];
-  /** The pairs that it splits; all unless given. */
+  /** The pairs that may be split. Default: all. */
   readonly splits?: readonly number[];
-  /** Counts the cards that it sees out of the decks. */
+  /** Calculates the chances without the cards that are already on the table. */
   readonly isExact?: boolean;
 }
 
@@ -46,7 +46,7 @@ function tableAgainst(dealer: number, hitSoft17: boolean): HandValues {
   return table;
 }
 
-/** The next card's chances when these have left the decks. */
+/** Returns the chances of the next card after the `seen` cards have left the decks. */
 function chancesWithout(seen: readonly number[], decks: number): CardChances {
   const total = 52 * decks - seen.length;
   return ENDLESS_DECK.map(
@@ -54,7 +54,7 @@ function chancesWithout(seen: readonly number[], decks: number): CardChances {
   );
 }
 
-/** What each legal move is expected to bring, in units of the hand's first stake. */
+/** Returns the expected profit of each legal move, in multiples of the hand's first stake. */
 export function evaluateOptimal(
   { cards, dealer, legal }: Situation,
   { hitSoft17, doubleAfterSplit, mayDouble }: PlayRules,
@@ -68,7 +68,7 @@ export function evaluateOptimal(
   return new Map(legal.map((move) => [move, worth(move)]));
 }
 
-/** The best move that a player of this level finds; null when there is none at all. */
+/** Returns the best legal move that the level allows. Null: there is none. */
 export function basicStrategy(complexity: Complexity, hand: Situation, rules: PlayRules): Move | null {
   const { groups, doubles, splits, isExact }: Level = LEVELS[complexity];
   const { total, soft, pair } = handInfo(hand.cards);
@@ -95,7 +95,7 @@ export function basicStrategy(complexity: Complexity, hand: Situation, rules: Pl
   return bestOf(sums);
 }
 
-/** Of moves that are worth the same, the one that stakes and risks less. */
+/** Returns the move with the highest value. If two are equal, returns the less risky one. */
 function bestOf(worth: ReadonlyMap<Move, number>): Move | null {
   let best: Move | null = null;
   for (const move of ['stand', 'hit', 'double', 'split'] as const) {
@@ -110,7 +110,7 @@ interface StrategyOptions extends Omit<PlayRules, 'mayDouble'> {
   readonly double: DoubleMode;
 }
 
-/** The calculator as scripts know it. `dealerHasChecked`: the dealer has looked for a blackjack and has none. */
+/** The calculator for user scripts. It assumes that the dealer has checked for a blackjack and has none. */
 export const blackjackStrategyVendor = Object.freeze({
   GetRecommendedPlayerAction(
     playerCards: readonly number[],

@@ -23,9 +23,9 @@ import { checkOpening, checkTransition } from './transition.ts';
 interface Choices {
   readonly settings: BlackjackSettings;
   readonly stopsAtWin: boolean;
-  /** What a challenge or the balance does not allow in this round: "0:double" for the first hand. */
+  /** What a challenge or the balance forbids in this bet. "0:double": doubling the first hand of cards. */
   readonly denied: Set<string>;
-  /** What it has not allowed so far, in the same words. */
+  /** Actions that the casino has refused once because the balance was too low, in the same form. */
   readonly refused: Set<string>;
 }
 
@@ -74,7 +74,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       screen.layout.toggleAttribute('data-own-stakes', progression !== null);
       note.follow(progression);
     });
-    // Once the stakes have heard of it too.
+    // The note reacts to a new amount before the stakes know it. So it is shown again after each change.
     screen.changed.listen(note.show);
     const scales = addScaleButtons(screen.amount.input, 'base bet');
     screen.stage.classList.add('blackjack-stage');
@@ -83,9 +83,9 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
     screen.addStopRule(controls.stopRow);
     screen.layout.append(controls.chartDialog);
 
-    /** The round that the casino has told last. */
+    /** The latest state of the bet on the table. */
     let held: BlackjackRound | null = null;
-    /** A challenge has each round played for the stake that it names. */
+    /** Whether hands may be doubled and split. Challenges forbid it: they set the stake of each bet. */
     let mayRaise = true;
     const lock = () => {
       const isLocked = isRunning || held?.active === true;
@@ -136,13 +136,14 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         held = round;
         return round;
       },
-      // Of what a script leaves open, nothing costs more than it has bet.
+      // If a script makes no decision, the game plays on but never raises the script's stake.
       decide: ({ state, choices }) => stepOf(chooseAction(state, choices, !desk.code.isActive())),
       refused({ hand: { state, choices }, step, body, text, isLast }) {
         const action = actionOf(step);
         if (!lacksBalance(body) || !RAISES.includes(action)) return text;
         const wish = `${getActiveHandIndex(state)}:${action}`;
-        // The player may pay in and resume. Who resumes without it plays the hand without this action.
+        // The player may pay in money and resume the run. If the balance is still too low then, the hand is
+        // played without this action.
         const isFirst = !choices.refused.has(wish);
         choices.refused.add(wish);
         if (isFirst && !isLast) return text;
@@ -184,7 +185,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
   },
 });
 
-/** Always in the currency of the round, whatever unit the player types in. */
+/** Formats an amount in the currency of the bet, even if the player has chosen another display unit. */
 function coins(amount: number, currency: string): string {
   return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
 }

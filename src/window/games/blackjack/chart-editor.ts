@@ -13,12 +13,12 @@ import { CHART_ACTION_TEXTS, CHART_SECTION_TEXTS } from './texts.ts';
 
 export interface ChartEditor {
   readonly dialog: HTMLDialogElement;
-  /** The player has changed the chart; every change counts at once. */
+  /** Reports the player's changes, but not those by `setChart`. */
   readonly edited: Signal<BlackjackChart>;
   readonly chart: BlackjackChart;
   setChart(chart: BlackjackChart): void;
   open(): void;
-  /** During a run the chart can be read, not changed. */
+  /** While it is locked, the player can read the chart but not change it. */
   lock(isLocked: boolean): void;
 }
 
@@ -27,7 +27,7 @@ interface Cell {
   show(action: ChartAction): void;
 }
 
-/** The player's own chart: a table each for hard totals, soft totals and pairs. */
+/** Lets the player edit a chart, with one table each for hard totals, soft totals and pairs. */
 export function createChartEditor(): ChartEditor {
   const edited = new Emitter<BlackjackChart>();
   let chart = DEFAULT_CHART;

@@ -1,22 +1,22 @@
 import { isRecord } from '../../../common/json.ts';
 import type { BlackjackHandInfo } from './hand.ts';
 
-/** Hit, stand, double or else hit, double or else stand, split. */
+/** H: hit. S: stand. D: double, otherwise hit. DS: double, otherwise stand. P: split. */
 export const CHART_ACTIONS = ['H', 'S', 'D', 'DS', 'P'] as const;
 export type ChartAction = (typeof CHART_ACTIONS)[number];
 
-/** The dealer's up cards, one column each. */
+/** The columns of a chart: the dealer's open card. */
 export const DEALER_LABELS = ['2', '3', '4', '5', '6', '7', '8', '9', '10', 'A'] as const;
 
 type Rows = Readonly<Record<string, readonly ChartAction[]>>;
 
-/** What to do with each hand against each of the dealer's cards. It is stored just as it is. */
+/** The action for each of the player's hands against each dealer card. Charts are stored in this form. */
 export interface BlackjackChart {
   /** By total, "4" to "21". */
   readonly hard: Rows;
   /** By total with the ace as 11, "13" to "21". */
   readonly soft: Rows;
-  /** "22" to "99", "1010", "AA". */
+  /** By pair: "22" to "99", "1010" and "AA". */
   readonly pairs: Rows;
 }
 
@@ -49,7 +49,7 @@ export const DEFAULT_CHART: BlackjackChart = {
     1010           | S S S S S S S S S S`),
 };
 
-/** For a player who doubles fewer soft hands. */
+/** The chart of the Wager strategy. It doubles fewer soft hands. */
 export const WAGER_CHART: BlackjackChart = {
   ...DEFAULT_CHART,
   soft: {
@@ -70,7 +70,7 @@ function readRows(table: string): Rows {
   );
 }
 
-/** Whether a stored or given value is a whole chart: every row, every column, nothing else. */
+/** Whether a value is a complete chart, with every row and column and nothing else. */
 export function validateChart(value: unknown): value is BlackjackChart {
   return (
     hasKeysOf(value, DEFAULT_CHART) &&
@@ -98,7 +98,7 @@ function isRow(row: unknown): boolean {
   );
 }
 
-/** The same chart with one cell changed. */
+/** Returns a copy of the chart with one changed cell. */
 export function withCell(
   chart: BlackjackChart,
   section: ChartSection,
@@ -110,7 +110,7 @@ export function withCell(
   return { ...chart, [section]: { ...chart[section], [row]: changed } };
 }
 
-/** What the chart says; without `mayPair` a pair is played by its total. */
+/** Returns the chart's action for a hand. Without `mayPair`, a pair is played by its total. */
 export function chartCode(
   chart: BlackjackChart,
   { total, soft, pair }: BlackjackHandInfo,

@@ -18,13 +18,13 @@ export interface BlackjackControls {
   readonly settings: Readonly<Record<string, Setting>>;
   read(): BlackjackSettings;
   stopsAtWin(): boolean;
-  /** What is chosen holds for a whole run, and for a round that is still open. */
+  /** Used during a run and while a bet is open: the choices must not change then. */
   lock(isLocked: boolean): void;
 }
 
 const CHART_KEY = 'vornBlackjackChart';
 
-/** `strategyChosen` hears of the first choice too. What it tells of the strategy stands in `note`. */
+/** `strategyChosen` is called at once and after each choice. `note` is shown with the strategy. */
 export function createBlackjackControls(
   note: HTMLElement,
   strategyChosen: (strategy: StrategyId) => void,

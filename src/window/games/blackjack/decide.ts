@@ -16,7 +16,7 @@ import { decideWizard } from './wizard.ts';
 
 export interface BlackjackSettings {
   readonly strategy: StrategyId;
-  /** For the strategies that don't play a chart: that says itself where it doubles. */
+  /** Ignored by strategies that play a chart, because the chart itself says when to double. */
   readonly doubleMode: DoubleMode;
   readonly chart: BlackjackChart;
 }
@@ -45,19 +45,19 @@ export type StrategyId = keyof typeof CHOOSERS;
 
 const PROGRESSIONS: readonly string[] = ['wager', '1326', 'oscarsGrind'] satisfies ProgressionMode[];
 
-/** The strategies that size their stakes themselves do so under their own name. */
+/** Returns the strategy's own rule for the stakes, which has the same name. Null: it has none. */
 export const progressionOf = (strategy: StrategyId) =>
   PROGRESSIONS.includes(strategy) ? (strategy as ProgressionMode) : null;
 
 export const playsChart = (strategy: StrategyId) => strategy === 'perfect' || strategy === 'wager';
 
-/** What to do with the active hand; always one of its legal actions, and null when there is none to choose. */
+/** Returns one of the legal actions for the active hand. Null: the strategy plays none of them. */
 export function decide(
   { strategy, doubleMode, chart }: BlackjackSettings,
   hand: Omit<Situation, 'legal'> & { readonly legal: readonly BlackjackAction[] },
 ): BlackjackAction | null {
   const offersInsurance = hand.legal.some((action) => action === 'insurance' || action === 'noInsurance');
-  // Insurance costs more than it brings, whatever the strategy.
+  // Insurance loses money on average, so every strategy declines it.
   if (offersInsurance) return hand.legal.includes('noInsurance') ? 'noInsurance' : null;
   const rules = {
     ...DEFAULT_RULES,

@@ -1,28 +1,31 @@
 import { softTotal } from './hand.ts';
 
-/** The chance of each value of the next card; index 0 is empty, 1 is the ace. */
+/** The chance of each card value for the next card. Index 1 is the ace, and index 0 is not used. */
 export type CardChances = readonly number[];
 
-/** What a hand of these cards is worth, in units of its first stake, to a player who goes on perfectly. */
+/**
+ * The expected profit of each move, in multiples of the hand's first stake, if the player then plays
+ * perfectly. `low` is the hand's total with every ace as 1.
+ */
 export interface HandValues {
   stand(low: number, hasAce: boolean): number;
   hit(low: number, hasAce: boolean): number;
   double(low: number, hasAce: boolean): number;
-  /** Both hands together; `mayDouble` says on which totals they may be doubled. Neither is split again. */
+  /** The value of both hands, which are not split again. `mayDouble`: whether a total may be doubled. */
   split(pair: number, mayDouble: (total: number) => boolean): number;
 }
 
-/** Every card comes as if from a deck without end. */
+/** In an endless deck, the dealt cards don't change the chances. */
 export const ENDLESS_DECK: CardChances = [0, ...Array<number>(9).fill(1 / 13), 4 / 13];
 
 const BUST = 0;
 const STANDS_FROM = 17;
-/** The chances of the dealer's ends: bust, 17, 18, 19, 20, 21. */
+/** The chances of the dealer's final results: bust, 17, 18, 19, 20, 21. */
 type Ends = readonly number[];
 
 /**
- * The exact values of every hand against one card of the dealer. He has looked at his second card and has no
- * blackjack: that is known, and makes a ten or an ace less of a threat than it looks.
+ * Returns the exact value of every hand against one dealer card. The dealer has already checked for a
+ * blackjack and has none, so a ten or an ace is less dangerous than it looks.
  */
 export function dealerOutcomeTable(upCard: number, hitSoft17: boolean, chances = ENDLESS_DECK): HandValues {
   const dealerEnds = remember((low, hasAce): Ends => {
@@ -87,7 +90,7 @@ function blend(chances: CardChances, endsOf: (card: number) => Ends): Ends {
   return endAt(-1).map((_, end) => average(chances, (card) => endsOf(card)[end]!));
 }
 
-/** Each hand is worked out once. */
+/** Calculates each hand only once. */
 function remember<T>(work: (low: number, hasAce: boolean) => T): (low: number, hasAce: boolean) => T {
   const known = new Map<number, T>();
   return (low, hasAce) => {

@@ -6,11 +6,11 @@ import { isRank, isSuit } from '../kit/cards/card.ts';
 import { Unconfirmed } from '../kit/loops/hand-game.ts';
 import { FAILURES, HISTORY_WORDS } from './texts.ts';
 
-/** What went wrong with an answer, for who looks into it later. It names no bet, no amount of the player's balance. */
+/** What is known about a failed request, for the console. It contains no bet id and no balance. */
 export interface BlackjackFailureRecord {
   /** What was sent: "bet" or an action. */
   readonly action: string;
-  /** 0 when no reply came. */
+  /** 0: there was no answer. */
   readonly status: number;
   readonly code: string;
   readonly errorTypes: readonly string[];
@@ -38,7 +38,7 @@ const MOST_HANDS = 2;
 const MOST_WORDS = 24;
 const MOST_ERRORS = 5;
 
-/** Why no bet came back at all. */
+/** Describes a request that brought no bet. */
 export function describeNoBet(action: string, before: unknown, error: unknown): BlackjackFailureRecord {
   const body = error instanceof NoResult ? error.body : null;
   const status = error instanceof NoResult || error instanceof HttpError ? error.status : 0;
@@ -55,7 +55,7 @@ export function describeNoBet(action: string, before: unknown, error: unknown): 
   };
 }
 
-/** Why a bet can't be the answer to what was sent. */
+/** Describes an answer whose bet doesn't fit the request. */
 export function describeFault(
   action: string,
   before: unknown,
@@ -78,7 +78,10 @@ export function keepFailure(record: BlackjackFailureRecord): BlackjackFailureRec
   return record;
 }
 
-/** Why no bet came back, in words for the player. What only says that he must wait is no failure. */
+/**
+ * Records a failed request and returns the error for the player. If the player only has to wait, the error is
+ * returned unchanged and not recorded.
+ */
 export function explainNoBet(action: string, before: unknown, error: unknown): unknown {
   const { fate, body, needsPlayer, isTooFast } = readFailure(error);
   if (fate === 'not sent' || isTooFast || isParallelBetRefusal(body)) return error;

@@ -1,15 +1,15 @@
 import type { PlayingCard } from '../kit/cards/card.ts';
 
 export interface BlackjackHandInfo {
-  /** The best total: an ace counts 11 while that doesn't bust the hand. */
+  /** The best total: an ace counts 11 unless the hand would go over 21. */
   readonly total: number;
-  /** An ace counts 11 now. */
+  /** Whether an ace counts 11. */
   readonly soft: boolean;
-  /** The value of both cards when there are two alike; a king and a jack are alike. */
+  /** The card value if the hand is two cards of equal value, for example a king and a jack. */
   readonly pair: number | null;
 }
 
-/** An ace is 1 here; whether it counts 11 is the hand's affair. */
+/** Returns 1 for an ace. Whether it counts 11 depends on the hand: see `handInfo`. */
 export function cardValue({ rank }: Pick<PlayingCard, 'rank'>): number {
   return rank === 'A' ? 1 : Number(rank) || 10;
 }

@@ -1,7 +1,7 @@
 import { cardValue, handInfo } from './hand.ts';
 import type { BlackjackAction, BlackjackHand, BlackjackRound } from './round.ts';
 
-/** The casino's table. */
+/** The rules of the casino's table. */
 export const DEFAULT_RULES = {
   numberOfDecks: 8,
   hitSoft17: false,
@@ -19,7 +19,7 @@ const FIRST_STEPS = ['noinsurance', 'insurance', 'hit', 'split', 'stand', 'doubl
 const has = (hand: BlackjackHand, words: readonly string[]) =>
   hand.actions.some((action) => words.includes(action.toLowerCase()));
 
-/** The casino waits for a yes or no before anything else. */
+/** Whether the player must first accept or decline insurance. */
 export function insurancePending({ active, player, dealer }: BlackjackRound): boolean {
   const [hand] = player;
   return (
@@ -36,13 +36,13 @@ function handComplete(hand: BlackjackHand): boolean {
   return hand.value >= 21 || has(hand, ENDS);
 }
 
-/** The hand that is to act; -1 when there is none. */
+/** Returns the index of the hand that plays next. -1: there is none. */
 export function getActiveHandIndex(round: BlackjackRound): number {
   if (!round.active) return -1;
   return insurancePending(round) ? 0 : round.player.findIndex((hand) => !handComplete(hand));
 }
 
-/** What may be done with the active hand: as the casino says, or else by its rules. */
+/** Returns the legal actions for the active hand: those that the casino lists, or else those by its rules. */
 export function deriveLegalActions(round: BlackjackRound): readonly BlackjackAction[] {
   const { player, active } = round;
   if (!active) return [];

@@ -1,19 +1,19 @@
 import { handInfo } from './hand.ts';
 import type { BlackjackAction } from './round.ts';
 
-/** What can be done with a hand once the question of insurance is settled. */
+/** Any action except the answer about insurance. */
 export type Move = Exclude<BlackjackAction, 'insurance' | 'noInsurance'>;
 
-/** A hand that has to be played. Cards are values, an ace is 1. */
+/** A hand that waits for a move. Cards are given by their values, with 1 for an ace. */
 export interface Situation {
   readonly cards: readonly number[];
   readonly dealer: number;
-  /** How many hands the player has. */
+  /** The number of the player's hands: 2 after a split. */
   readonly handCount: number;
   readonly legal: readonly Move[];
 }
 
-/** The table's rules, and on which totals the player doubles at all. */
+/** The rules of the table. Only `mayDouble` is the player's choice: the totals that may be doubled. */
 export interface PlayRules {
   readonly numberOfDecks: number;
   readonly hitSoft17: boolean;
@@ -36,10 +36,10 @@ export function doubleAllowed(mode: DoubleMode): (total: number) => boolean {
   return (total) => totals?.includes(total) ?? true;
 }
 
-/** Leaves of the offered moves those that the rules allow. */
+/** Removes the moves that the rules don't allow. */
 export function narrowMoves({ cards, handCount, legal }: Situation, rules: PlayRules): readonly Move[] {
   const { total, pair } = handInfo(cards);
-  // A split ace gets one card more, and that is all.
+  // A split ace gets only one more card.
   const isOpen = total < 21 && !(handCount > 1 && cards[0] === 1);
   const isSplitHand = handCount > 1;
   const allowed: Readonly<Record<Move, boolean>> = {

@@ -1,7 +1,7 @@
 import { outcomeOf, type Side } from '../../../common/outcome.ts';
 import type { BlackjackHand, BlackjackRound } from './round.ts';
 
-/** How one hand of a finished round stands against the dealer's. */
+/** Compares one of the player's hands with the dealer's at the end of a bet. */
 export function handOutcome(hand: BlackjackHand, { dealer, player }: BlackjackRound): Side {
   if (hand.value > 21) return 'loss';
   if (dealer.value > 21) return 'win';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { create, mostUnits, type ProgressionMode, settle } from './progression.ts';
 
-/** The stakes after each of these results, in units; 0 is a push. */
+/** Returns the next stake after each result. All numbers are units, and a result of 0 is a tie. */
 function stakes(mode: ProgressionMode, ...results: readonly number[]): number[] {
   let state = create(mode);
   return results.map((net) => {

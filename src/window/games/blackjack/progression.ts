@@ -1,6 +1,6 @@
 import type { Side } from '../../../common/outcome.ts';
 
-/** How the stake follows the results. All of it counts in units: one is the player's bet amount. */
+/** A rule that sets the stake after each result. Amounts are in units: one is the player's bet amount. */
 export type ProgressionMode = 'wager' | '1326' | 'oscarsGrind';
 
 export interface BlackjackProgressionState {
@@ -9,7 +9,7 @@ export interface BlackjackProgressionState {
   readonly stakeUnits: number;
   /** The place in the 1-3-2-6 sequence. */
   readonly step: number;
-  /** The result so far, or of this series. */
+  /** The profit so far. Oscar's Grind starts again from 0 with each series. */
   readonly profitUnits: number;
   readonly lossStreak: number;
 }
@@ -22,7 +22,7 @@ export interface Settlement {
 
 const SEQUENCE = [1, 3, 2, 6];
 const TOLERANCE = 1e-10;
-/** The wager progression doubles from the sixth loss in a row to the tenth, and never stakes more. */
+/** The Wager progression doubles the stake from the sixth to the tenth loss in a row, up to this limit. */
 const WAGER_CAP = 32;
 const PLAIN_LOSSES = 5;
 
@@ -30,7 +30,7 @@ export function create(mode: ProgressionMode): BlackjackProgressionState {
   return { mode, step: 0, stakeUnits: 1, profitUnits: 0, lossStreak: 0 };
 }
 
-/** The highest stake that a mode ever deals for; null: it has none. */
+/** Returns the highest stake of a progression. Null: it has no limit. */
 export function mostUnits(mode: ProgressionMode): number | null {
   return { wager: WAGER_CAP, 1326: Math.max(...SEQUENCE), oscarsGrind: null }[mode];
 }
@@ -60,7 +60,7 @@ const STEPS: Readonly<Record<ProgressionMode, Advance>> = {
   oscarsGrind(state, { net }, isWon) {
     const profitUnits = state.profitUnits + net;
     if (profitUnits >= 1 - TOLERANCE) return create('oscarsGrind');
-    // Never more than what ends the series one unit up.
+    // A win must not lift the series above one unit of profit.
     const stakeUnits = Math.min(state.stakeUnits + Number(isWon), 1 - profitUnits);
     return { ...state, profitUnits, stakeUnits };
   },

@@ -6,7 +6,7 @@ import { checkOpening, checkTransition } from './transition.ts';
 
 const TENS = ['10', 'J', 'Q', 'K'];
 
-/** "AS 6D hit" is a hand of two cards that has been hit; its total is counted unless given. */
+/** Reads "AS 6D hit" as two cards with the action "hit". Default `value`: the total of the cards. */
 function hand(text: string, value?: number) {
   const words = text.split(' ').filter(Boolean);
   const cards = words.filter((word) => /^(\d+|[AJQK])[SHDC]$/.test(word));
@@ -22,7 +22,7 @@ function hand(text: string, value?: number) {
   };
 }
 
-/** A casino answer about a bet of 0.5: "9S 7D hit / ..." are the player's hands. */
+/** Returns a casino answer about a bet of 0.5. "9S 7D hit / ..." lists the player's hands. */
 function answer(player: string, dealer: string, more: Record<string, unknown> = {}) {
   const amountMultiplier = (more.amountMultiplier as number) ?? 1;
   return {

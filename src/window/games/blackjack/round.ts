@@ -3,30 +3,30 @@ import { isAmount } from '../../../common/money/wallet.ts';
 import { type PlayingCard, readCard } from '../kit/cards/card.ts';
 import { cardValue, handInfo } from './hand.ts';
 
-/** What a player can do, in the words that the casino takes. */
+/** The player's actions, in the casino's words. */
 export type BlackjackAction = 'hit' | 'stand' | 'double' | 'split' | 'insurance' | 'noInsurance';
 
 export interface BlackjackHand {
   readonly cards: readonly PlayingCard[];
   readonly value: number;
-  /** What has happened to the hand, in the casino's own words. */
+  /** What has happened to the hand, in the casino's words. */
   readonly actions: readonly string[];
   readonly availableActions?: readonly BlackjackAction[] | undefined;
 }
 
-/** A round as it stands after one answer. */
+/** The state of a bet after an answer. Blackjack calls it a round, because a hand is a set of cards. */
 export interface BlackjackRound {
   readonly id: string;
   readonly active: boolean;
   readonly currency: string;
-  /** All that is staked by now: the bet, and what a split, a double or an insurance has added. */
+  /** The total stake so far, with what a split, a double or an insurance has added. */
   readonly amount: number;
   readonly amountMultiplier: number;
   readonly payout: number;
   readonly payoutMultiplier: number;
   readonly player: readonly BlackjackHand[];
   readonly dealer: BlackjackHand;
-  /** What the casino itself says may be done now; it doesn't always. */
+  /** The legal actions, if the casino lists them. */
   readonly availableActions?: readonly BlackjackAction[] | undefined;
 }
 
@@ -41,7 +41,7 @@ const ACTIONS: Readonly<Record<string, BlackjackAction>> = {
   declineinsurance: 'noInsurance',
 };
 
-/** An action by any of its names, however they are written. */
+/** Reads an action under any of its names. Case, spaces, "_" and "-" don't matter. */
 export function normalizeAction(word: unknown): BlackjackAction | null {
   const name = typeof word === 'string' ? word.replace(/[\s_-]/g, '').toLowerCase() : '';
   return Object.hasOwn(ACTIONS, name) ? ACTIONS[name]! : null;
@@ -51,7 +51,7 @@ const MAX_HANDS = 4;
 const MAX_CARDS = 24;
 const MAX_ACTIONS = 100;
 
-/** Null unless every hand, card and number is as it must be: half a round is worse than none. */
+/** Null: a hand, a card or a number is invalid. An incomplete state could lead to a wrong move. */
 export function readRound(bet: Fields): BlackjackRound | null {
   const { id, active, currency, state } = bet;
   const amountMultiplier = bet.amountMultiplier ?? 1;

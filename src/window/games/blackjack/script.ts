@@ -5,11 +5,10 @@ import { deriveLegalActions, getActiveHandIndex, insurancePending } from './lega
 import type { BlackjackAction, BlackjackRound } from './round.ts';
 
 interface Choices {
-  /** What a challenge or the balance does not allow in this round: "0:double" for the first hand. */
+  /** What a challenge or the balance forbids in this bet. "0:double": doubling the first hand of cards. */
   readonly denied: ReadonlySet<string>;
 }
 
-/** A step as this game makes it. */
 export const stepOf = (action: BlackjackAction): Step => ({
   verb: 'next',
   name: action === 'noInsurance' ? 'answer about insurance' : action,
@@ -17,7 +16,7 @@ export const stepOf = (action: BlackjackAction): Step => ({
 });
 export const actionOf = (step: Step) => (step.body as { readonly action: BlackjackAction }).action;
 
-/** Never insurance, and nothing that is denied. */
+/** Returns the legal actions without insurance and without those that are denied. */
 export function offeredActions(round: BlackjackRound, { denied }: Choices): readonly BlackjackAction[] {
   const hand = getActiveHandIndex(round);
   return deriveLegalActions(round).filter(
@@ -27,10 +26,10 @@ export function offeredActions(round: BlackjackRound, { denied }: Choices): read
 
 type OpenHand = Hand<Choices, BlackjackRound>;
 
-/** A round as user scripts see it, and the actions by which they play it. */
+/** Shows a bet to user scripts, and turns their decisions into steps. */
 export const blackjackScript = {
   describe({ id, state, choices }: OpenHand): ScriptRound | null {
-    // Insurance is always declined.
+    // The game always declines insurance by itself.
     if (insurancePending(state)) return null;
     const activeHandIndex = getActiveHandIndex(state);
     const { player, dealer } = state;

@@ -6,9 +6,9 @@ import type { BlackjackRound } from './round.ts';
 
 export interface BlackjackStage {
   readonly elements: readonly HTMLElement[];
-  /** The table as it stands; null: nobody has any cards. */
+  /** Draws the cards of a bet. Null: the table is empty. */
   show(round: BlackjackRound | null): void;
-  /** The end of a round, which `show` has drawn. */
+  /** Shows the payout of a bet that `show` has already drawn. */
   settle(multiplier: number, payout: string): void;
 }
 
@@ -62,7 +62,7 @@ export function createBlackjackStage(): BlackjackStage {
   };
 }
 
-/** What every such table has printed on its cloth. */
+/** Draws the rules that are printed on the table. */
 function drawRules(): SVGSVGElement {
   const line = (id: string, y: number, text: string) => [
     drawing('path', { id, d: `M20 ${y} Q 250 ${y + 44} 480 ${y}`, class: 'blackjack-arc' }),

@@ -5,11 +5,11 @@ import type { DisplayUnit } from '../kit/desk.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { mostUnits, type ProgressionMode } from './progression.ts';
 
-/** One line that tells how far a strategy raises the stake by itself, and what that comes to. */
+/** Tells the player how high the strategy can raise the stake. */
 export function createStakeNote(
   amount: Pick<AmountField, 'text' | 'shown'>,
   unit: Pick<DisplayUnit, 'name'>,
-  /** What the last run has left as the next bet, in place of the amount. */
+  /** Returns the next bet if the last run has left it raised. Null: the next bet is the typed amount. */
   raised: () => string | null,
 ) {
   const note = element('div', { id: 'blackjackStakeNote', class: 'dice-advanced-hint' });

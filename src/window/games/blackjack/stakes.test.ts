@@ -16,7 +16,7 @@ function stake(amount: string, smallest = 0) {
     unit,
     progression: () => player.progression,
   });
-  /** A round of so many units more or less; gives the next stake. */
+  /** Settles a bet with this profit, and returns the next stake. */
   const play = (net: number) => {
     const staked = stakes.next() as number;
     const side = net > 0 ? 'win' : net < 0 ? 'loss' : 'tie';

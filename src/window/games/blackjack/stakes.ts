@@ -4,31 +4,31 @@ import { type Refused, type Stakes, withoutCut } from '../kit/loops/stakes.ts';
 import { type BlackjackProgressionState, create, type ProgressionMode, settle } from './progression.ts';
 import { FAILURES } from './texts.ts';
 
-/** The most that fits into a number to the last hundred-millionth. */
+/** The highest stake that a number can hold exactly, with eight decimals. */
 const MOST = Number.MAX_SAFE_INTEGER / 1e8;
 
 /**
- * The casino keeps a stake to the hundred-millionth, and each of its answers must be to the very stake that was sent.
- * A smaller one is left for the casino to judge.
+ * Rounds a stake to eight decimals, like the casino. Otherwise the stake in its answer would differ from the
+ * one sent. A stake that would become 0 is sent as it is, and the casino decides.
  */
 const toLastPlace = (stake: number) => Number(stake.toFixed(8)) || stake;
 
 export interface UnitStakesOptions {
-  /** What the player has typed, under the Advanced rules. */
+  /** The player's amount under the Advanced rules. */
   readonly own: Stakes;
   readonly unit: DisplayUnit;
-  /** Null: the strategy bets the amount as it stands. */
+  /** Returns null if the strategy has no progression. Then `own` sets the stakes alone. */
   readonly progression: () => ProgressionMode | null;
 }
 
-/** The player's own stakes, or as many units of his amount as the progression of his strategy says. */
+/** Multiplies the player's amount by the units of the progression. Without one, `own` sets the stakes. */
 export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stakes {
   let state: BlackjackProgressionState | null = null;
-  /** The unit that the state was made for: with another one the wager progression starts anew. */
+  /** The progression, amount and currency of `state`. If one changes, the Wager progression starts again. */
   let key = '';
   let unitStake = 0;
 
-  /** A series of Oscar's Grind can end with a part of a unit, and the unit may be the smallest bet already. */
+  /** Oscar's Grind can end a series with a part of a unit, which may be less than the smallest bet. */
   const atLeastMinimum = (stake: number) => {
     const typed = unit.toDisplay(stake, unit.currency);
     return (typed !== null && unit.toStake(unit.clampMinimumBet(typed))) || stake;
@@ -42,13 +42,13 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
     return raised <= MOST ? raised : { why: FAILURES.tooHigh };
   };
 
-  /** As the player types it: "2 USDT". */
+  /** Returns the stake as the player would type it, for example "2 USDT". */
   const shown = (stake: number | Refused) => {
     const typed = typeof stake === 'number' ? unit.toDisplay(stake, unit.currency) : null;
     return typed === null ? null : `${formatAmountInput(typed)} ${unit.name}`;
   };
 
-  // By what the player typed: in the bet currency the same amount is another one with each new rate.
+  // Compares the typed amount, because each new exchange rate changes its value in the bet currency.
   const keyNow = () => JSON.stringify([progression(), shown(own.next()), unit.currency]);
 
   return {
@@ -69,7 +69,7 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
     settled(result) {
       if (!state) return;
       const units = (money: number) => (unitStake > 0 ? money / unitStake : 0);
-      // A series that is a hair short of its unit would go on, for next to nothing.
+      // Undoes the casino's rounding. Otherwise a series could end just below one unit of profit, and go on.
       const { payout, amount } = withoutCut(result, unitStake * state.stakeUnits);
       state = settle(state, { side: result.side, stake: units(amount), net: units(payout - amount) });
     },

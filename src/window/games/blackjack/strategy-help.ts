@@ -7,7 +7,7 @@ export interface StrategyHelp {
   show(entry: StrategyHelpEntry): void;
 }
 
-/** The "?" beside the strategy. Pointing at it opens the help, a click keeps it open. */
+/** Creates the "?" beside the strategy. Pointing at it opens the help, and a click keeps the help open. */
 export function createStrategyHelp(): StrategyHelp {
   const popover = element('div', {
     id: 'blackjackStrategyHelpText',
@@ -60,7 +60,7 @@ export function createStrategyHelp(): StrategyHelp {
   });
   anchor.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !isOpen()) return;
-    // This Escape is for the help, not for the run.
+    // Escape would also stop the run. Here it only closes the help.
     event.preventDefault();
     event.stopPropagation();
     if (popover.contains(document.activeElement)) button.focus();

@@ -8,7 +8,7 @@ import { cardValue, handInfo } from './hand.ts';
 import { DEFAULT_RULES } from './legal-actions.ts';
 import type { BlackjackAction } from './round.ts';
 
-/** "A 7" as values. */
+/** Reads "A 7" as card values. */
 const cards = (text: string) => text.split(' ').map((rank) => cardValue({ rank: rank as 'A' }));
 const dealerCard = (label: string) => cards(label)[0]!;
 const EVERY_MOVE = ['hit', 'stand', 'double', 'split'] as const;
@@ -31,7 +31,7 @@ test('each move against a dealer who has no blackjack is worth what an endless d
       assert.equal(Number(worth.get(move as 'hit')!.toFixed(6)), value, `${hand} against ${dealer}: ${move}`);
     }
   }
-  // A dealer who must hit a soft 17 goes bust more often: good for who stands on 12.
+  // A dealer who must hit a soft 17 goes bust more often. This helps a player who stands on 12.
   assert.equal(dealerOutcomeTable(6, false).stand(12, false).toFixed(5), (0.42315 * 2 - 1).toFixed(5));
   assert.equal(dealerOutcomeTable(6, true).stand(12, false).toFixed(5), (0.439467 * 2 - 1).toFixed(5));
 });
@@ -47,7 +47,7 @@ test('the calculator finds the whole table of the wager chart by itself', () => 
   for (const section of ['hard', 'soft', 'pairs'] as const) {
     for (const [row, actions] of Object.entries(WAGER_CHART[section])) {
       const hand = hands[section](row);
-      // 4 and 20 are pairs with two cards, 21 is over.
+      // With two cards, hard 4 and 20 are always pairs. At 21 there is nothing to decide.
       if (section !== 'pairs' && (hand[0] === hand[1] || Number(row) === 21)) continue;
       for (const [column, action] of actions.entries()) {
         const dealer = dealerCard(DEALER_LABELS[column]!);

@@ -2,7 +2,7 @@ import type { ChartAction, ChartSection } from './chart.ts';
 import type { StrategyId } from './decide.ts';
 import type { DoubleMode } from './moves.ts';
 
-/** The strategies as the player chooses them; "bjc" stands for its three variants. */
+/** The strategies in the player's menu. "bjc" has three variants, which have a menu of their own. */
 export const STRATEGIES = [
   ['perfect', 'Bet Chart'],
   ['wager', 'Wager'],
@@ -44,7 +44,7 @@ export const CHART_SECTION_TEXTS: Readonly<Record<ChartSection, string>> = {
 export interface StrategyHelpEntry {
   readonly title: string;
   readonly text: string;
-  /** The text counts in betting units. */
+  /** Whether the text mentions units. Then `UNIT_NOTE` explains them. */
   readonly usesUnits?: true;
   readonly source?: string;
 }
@@ -108,7 +108,7 @@ export const FAILURES = {
 
 export const SIDE_TEXTS = { win: 'Win', loss: 'Loss', tie: 'Tie' } as const;
 
-/** What a failure record may tell of a hand's history; any other word of the casino is left out. */
+/** The words of a hand's history that a failure record may contain. All others become "?". */
 export const HISTORY_WORDS: readonly string[] = [
   'hit',
   'stand',

@@ -3,7 +3,7 @@ import { cardValue, handInfo } from './hand.ts';
 import { getActiveHandIndex, insurancePending } from './legal-actions.ts';
 import { type BlackjackAction, type BlackjackHand, type BlackjackRound, normalizeAction } from './round.ts';
 
-/** What is wrong with an answer that can't have come of the action sent. */
+/** Why an answer can't be the result of the action that was sent. */
 export type TransitionFault =
   | 'amount'
   | 'unchanged'
@@ -16,18 +16,18 @@ export type TransitionFault =
   | 'other_hand'
   | 'cards';
 
-/** By how many bets an action raises the stake. */
+/** How much an action adds to the stake, in multiples of the first stake. */
 const RAISES: Readonly<Partial<Record<BlackjackAction, number>>> = { insurance: 0.5, double: 1, split: 1 };
 
-/** A round just opened must be a fresh deal for one bet. */
+/** Checks the first answer about a bet: it must be one hand with the stake that was sent. Null: it is. */
 export function checkOpening(round: BlackjackRound, bet: number): TransitionFault | null {
   if (!isStaked(round, bet, 1)) return 'amount';
   return round.player.length === 1 ? null : 'hands';
 }
 
 /**
- * The casino plays the round, we only hear how it stands. So each answer must be the very state to which the
- * action leads from the last one; otherwise nobody here knows what is on the table.
+ * Checks that an answer follows from the last one and the action that was sent. Null: it does. Otherwise
+ * nobody knows which cards are on the table.
  */
 export function checkTransition(
   round: BlackjackRound,
@@ -63,7 +63,7 @@ export function checkTransition(
   return follows(hand) ? null : 'action';
 }
 
-/** The hand's history goes on with the action that was sent. */
+/** Whether the action that was sent comes next in the hand's history. */
 function hasActed(
   hand: BlackjackHand,
   acting: BlackjackHand,
@@ -74,7 +74,7 @@ function hasActed(
   const goesOn = (history: readonly string[]) =>
     isPrefix(history, hand.actions) && normalizeAction(hand.actions[history.length]) === action;
   if (goesOn(acting.actions)) return true;
-  // A blackjack is written into the history once more, behind the answer about insurance.
+  // After the answer about insurance, the casino moves "blackjack" to the end of the history.
   const isAnswer = action === 'insurance' || action === 'noInsurance';
   const isBlackjack = acting.cards.length === 2 && handInfo(acting.cards.map(cardValue)).total === 21;
   return (
@@ -90,7 +90,7 @@ function isStaked({ amount, amountMultiplier }: BlackjackRound, bet: number, mul
   return nearlyEqual(amountMultiplier, multiplier) && nearlyEqual(amount, bet * multiplier);
 }
 
-/** Equal but for what a computer loses in a sum or a product. */
+/** Whether two numbers are equal, apart from rounding errors. */
 function nearlyEqual(a: number, b: number): boolean {
   return Math.abs(a - b) <= Math.max(1e-16, 16 * Number.EPSILON * Math.max(a, b));
 }
@@ -101,7 +101,7 @@ const tableOf = ({ player, dealer, availableActions }: BlackjackRound) => ({
   availableActions,
 });
 
-/** For what came from JSON: our own readers write the fields in one order. */
+/** Compares JSON texts. This works because our readers always write the fields in the same order. */
 function isSame(a: unknown, b: unknown): boolean {
   return JSON.stringify(a) === JSON.stringify(b);
 }

@@ -3,7 +3,7 @@ import type { Move, Situation } from './moves.ts';
 
 const isWeak = (dealer: number) => dealer >= 2 && dealer <= 6;
 
-/** A few rules that fit in the head. */
+/** Plays by a few rules that are easy to remember. */
 export function decideWizard({ cards, dealer, legal }: Situation): Move | null {
   const { total, soft, pair } = handInfo(cards);
   const isSplit = pair === 1 || pair === 8 || (isWeak(dealer) && [2, 3, 6, 7, 9].includes(pair ?? 0));

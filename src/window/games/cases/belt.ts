@@ -8,18 +8,18 @@ export interface CaseBelt {
   readonly element: HTMLElement;
   /** Closes the case in the middle. */
   rest(): void;
-  /** Brings the next case into the middle and opens it. Gives the time that this takes. */
+  /** Brings the next case into the middle and opens it. Returns the time that this takes. */
   open(look: Look): number;
 }
 
-/** So many cases move on at a time. */
+/** The belt moves on by this number of cases. */
 const STEP = 4;
 const SEEN = 7;
-/** Of all cases: the first ones have left the belt already. */
+/** The index of the case in the middle. The first `STEP` cases have already left the view. */
 const MIDDLE = STEP + (SEEN - 1) / 2;
 const COLORS = Object.keys(palette) as readonly CaseColor[];
 const LID_OPENS = { transform: ['none', 'none', 'translateY(-18px) scaleY(0.5)'] };
-/** The case stands still before its lid opens. */
+/** The case arrives first, and then its lid opens. */
 const OFFSETS = [0, 0.72, 1];
 
 export function createCaseBelt(): CaseBelt {
@@ -29,7 +29,7 @@ export function createCaseBelt(): CaseBelt {
   opened.classList.add('cases-winning-case');
   const pace = createPace();
   let brought = 0;
-  // The others are no results: the colours just follow each other.
+  // The other cases are only decoration. They take the colours in turn.
   const bring = (): Look => ({ color: COLORS[brought++ % COLORS.length]!, tier: 1 });
   let looks = Array.from({ length: cases.length }, bring);
 
@@ -62,7 +62,7 @@ export function createCaseBelt(): CaseBelt {
   };
 }
 
-/** A hard case with a handle, a lid and a lock; up to three studs tell apart the cases of one colour. */
+/** Draws a case. One to three studs distinguish the cases of one colour. */
 function drawCase(): HTMLElement {
   const picture = drawing(
     'svg',

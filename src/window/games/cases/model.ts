@@ -1,7 +1,7 @@
 import type { Level } from '../../../common/choices.ts';
 import { isSameMultiplier } from '../kit/multipliers.ts';
 
-/** From the least to the most; the belt brings the cases in this order. */
+/** From the lowest multipliers to the highest. The belt shows the colours in this order. */
 export const palette = {
   grey: '#8ba4b5',
   cyan: '#49d9f5',
@@ -14,11 +14,11 @@ export const palette = {
 
 export type CaseColor = keyof typeof palette;
 
-/** What a case may hold. */
+/** A multiplier that a case can contain. */
 export interface CasesOdd {
   readonly multiplier: number;
   readonly color: CaseColor;
-  /** Cases of one colour differ by their studs. */
+  /** The number of studs on the case. It distinguishes the cases of one colour. */
   readonly tier: number;
   /** In percent. */
   readonly chance: number;
@@ -90,7 +90,7 @@ export const ODDS: Readonly<Record<Level, readonly CasesOdd[]>> = {
   ),
 };
 
-/** How a case looks that holds a multiplier; one that the table doesn't know is plain grey. */
+/** Returns the look of a case with this multiplier. Unknown multipliers get a grey case. */
 export function lookOf(level: Level, multiplier: number): Pick<CasesOdd, 'color' | 'tier'> {
   const found = ODDS[level].find((odd) => isSameMultiplier(odd.multiplier, multiplier));
   return found ?? { color: 'grey', tier: 1 };

@@ -9,12 +9,11 @@ import { lookOf, ODDS, palette } from './model.ts';
 
 export interface CasesStage {
   readonly elements: readonly HTMLElement[];
-  /** Shows what the cases of a level may hold. */
+  /** Shows the multipliers of a level and their chances. */
   rest(level: Level): void;
   open(level: Level, multiplier: number): void;
 }
 
-/** The belt of cases above the chances. */
 export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): CasesStage {
   const total = createTotal('casesTotal');
   const belt = createCaseBelt();

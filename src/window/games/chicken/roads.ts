@@ -1,6 +1,6 @@
 import type { Ways } from '../kit/controls/difficulty-rounds.ts';
 
-/** What it pays to have crossed each of the lanes. */
+/** The multiplier after each lane that the chicken has crossed. */
 export const ROADS: Ways = {
   easy: [
     1.03, 1.09, 1.15, 1.23, 1.31, 1.4, 1.51, 1.63, 1.78, 1.96, 2.18, 2.45, 2.8, 3.27, 3.92, 4.9, 6.53, 9.8,

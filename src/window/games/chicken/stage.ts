@@ -6,22 +6,22 @@ import { formatTimes } from '../kit/multipliers.ts';
 
 export interface Crossing {
   readonly won: boolean;
-  /** The lane in which a car comes; 0 when the casino doesn't say. */
+  /** The lane where a car comes. 0: the casino doesn't say. */
   readonly deathPoint: number;
-  /** The last lane before that one. */
+  /** The last lane before `deathPoint`. */
   readonly reached: number;
-  /** The lane that the chicken was sent to. */
+  /** The lane that the player wants to reach. */
   readonly target: number;
   readonly worth: number;
 }
 
 export interface ChickenStage {
   readonly elements: readonly Element[];
-  /** Shows the choice, or how a crossing went. */
+  /** Shows a result, or without one the player's choice. */
   draw(crossing?: Crossing): void;
 }
 
-/** A road with a lane for each round. The chicken crosses from the left. */
+/** A road with a lane for each round. The chicken crosses it from the left. */
 export function createChickenStage(way: DifficultyRounds, summary: HTMLElement): ChickenStage {
   const info = element('div', { id: 'chickenInfo', class: 'muted' });
   const track = createRoundButtons(way, {
@@ -41,7 +41,7 @@ export function createChickenStage(way: DifficultyRounds, summary: HTMLElement):
   const road = element('div', { class: 'chicken-road' }, track.element, car, bird);
   const pace = createPace();
 
-  /** The middle of a lane; 0 is the pavement before the first one. */
+  /** Returns the place of a lane's middle. Lane 0 is the pavement before the first lane. */
   const placeOf = (lane: number) => `${((lane + 0.5) * 100) / (way.pays().length + 2)}%`;
 
   function draw(crossing?: Crossing): void {

@@ -6,16 +6,16 @@ import { BOARDS, COLORS, RADIUS, ringPlace, SECTORS, type Spot } from './model.t
 
 export interface DartsDrawing {
   readonly element: SVGSVGElement;
-  /** Shows an empty board. */
+  /** Shows the board of a level without a dart. */
   show(level: Level): void;
-  /** The dart flies to a spot of the board, or away where there is none. */
+  /** Lets the dart fly to a spot on the board. Null: there is none, and the dart is hidden. */
   hit(spot: Spot | null, duration: number): void;
 }
 
 const SECTOR = 360 / SECTORS;
-/** The middle of the first sector is at the top. */
+/** The first sector points upwards. */
 const TOP = -90;
-/** Around the board, as on every wall. They mean nothing here. */
+/** The numbers of a real dartboard. They have no meaning in this game. */
 const NUMBERS = [20, 1, 18, 4, 13, 6, 10, 15, 2, 17, 3, 19, 7, 16, 8, 11, 14, 9, 12, 5];
 
 export function createDartsDrawing(): DartsDrawing {
@@ -48,7 +48,7 @@ export function createDartsDrawing(): DartsDrawing {
       hide(!spot);
       if (!spot) return;
       const [x, y] = place(spot.radius, TOP + spot.degrees);
-      // It leans over the board, so that it hides nothing beside it.
+      // The dart always leans towards the middle, so that it hides nothing beside the board.
       const lean = `scale(${Number(x) > 0 ? -1 : 1} ${Number(y) > 0 ? -1 : 1})`;
       for (const shape of [dart, mark]) shape.setAttribute('transform', `translate(${x} ${y}) ${lean}`);
       const flight = {
@@ -79,7 +79,7 @@ function drawBoard(level: Level): SVGElement[] {
   return [...sectors.flat(), drawing('circle', { class: 'dart-bull', r: bull, fill: COLORS.at(-1) })];
 }
 
-/** Its point is at 0, 0. */
+/** The point of the dart is at 0, 0. */
 function drawDart(): SVGGElement {
   return drawing(
     'g',

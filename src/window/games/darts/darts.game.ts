@@ -125,7 +125,10 @@ export const game = generationGame<DartsChoices, DartsResult>({
   },
 });
 
-/** One record of a bet tells the board and its angle; how far from its middle the dart hit stands in the state. */
+/**
+ * One record of the bet has the difficulty and the angle. The distance from the middle is in the bet's state,
+ * as its first number apart from the angle.
+ */
 function readThrow(bet: Fields): Throw {
   const board = recordsWithin(bet).find((record) => 'difficulty' in record && 'rotation' in record);
   const { rotation: _, ...state } = fieldsOf(bet.state);

@@ -2,9 +2,9 @@ import type { Level } from '../../../common/choices.ts';
 import { clamp } from '../../../common/clamp.ts';
 
 export interface DartsBoard {
-  /** What the board pays, from the least on. */
+  /** In ascending order. */
   readonly multipliers: readonly number[];
-  /** How wide the ring is, and the bull's radius; the board's own is `RADIUS`. */
+  /** The width of the ring and the radius of the bull. The whole board has the radius `RADIUS`. */
   readonly ring: number;
   readonly bull: number;
 }
@@ -16,13 +16,16 @@ export const BOARDS: Readonly<Record<Level, DartsBoard>> = {
   expert: { multipliers: [0.1, 0.5, 4.8, 9.6, 42, 500], ring: 6, bull: 6 },
 };
 
-/** By the place of a multiplier in its board's list. */
+/** One for each place in a board's `multipliers`. */
 export const COLORS = ['#42596a', '#38bdf8', '#ffc600', '#ff8a1f', '#ff0044', '#b26bff'] as const;
 
 export const RADIUS = 118;
 export const SECTORS = 20;
 const SECTOR = 360 / SECTORS;
-/** Which place each sector of the ring pays. The least is paid between ring and bull, the most in the bull. */
+/**
+ * For each sector of the ring, the place of its multiplier in the board's list. The field between ring and
+ * bull pays the lowest multiplier, and the bull pays the highest.
+ */
 const RING = [1, 2, 1, 3, 1, 2, 1, 3, 1, 4];
 
 export function ringPlace(sector: number): number {
@@ -35,17 +38,14 @@ export interface Spot {
   readonly degrees: number;
 }
 
-/**
- * Where a dart sticks that pays a multiplier: at the casino's angle, or beside it where the ring pays something else.
- * Null when the board has no such place.
- */
+/** Returns a spot that pays this multiplier, close to the casino's angle. Null: there is none. */
 export function spotOf(level: Level, multiplier: number, rotation: number): Spot | null {
   const { multipliers, ring, bull } = BOARDS[level];
   const place = multipliers.indexOf(multiplier);
   if (place < 0) return null;
   const degrees = rotation % 360;
   if (place === multipliers.length - 1) return { radius: bull * 0.4, degrees };
-  // Neither edge of the field is near enough for a doubt.
+  // The dart keeps away from the edges, so that everybody sees which field it has hit.
   if (place === 0) return { radius: bull + (RADIUS - ring - bull) * (0.25 + (degrees % 50) / 100), degrees };
   const awayFrom = (sector: number) => ((degrees - sector * SECTOR + 540) % 360) - 180;
   const sectors = Array.from({ length: SECTORS }, (_, sector) => sector).filter(

@@ -2,7 +2,7 @@ import type { ChallengeGoal } from '../../../common/challenges/rule.ts';
 import { type Aim, challengeSetup } from '../kit/challenge.ts';
 import { type Gem, HAND, isGem, type Mode, matchesPattern, PAYOUTS } from './model.ts';
 
-/** Nothing can be chosen in this game. The settings only show the player what he waits for. */
+/** The player can choose nothing in this game. The settings only show what the challenge waits for. */
 export const prepareChallenge = challengeSetup(
   { settings: ['diamonds'], goals: ['multiplier', 'sequence', 'colorCounts', 'sameColor'] },
   ({ diamonds = HAND, stop }, pays): Aim | null => {
@@ -25,7 +25,7 @@ function modeOf({ sequence, colorCounts, sameColor }: ChallengeGoal): Mode | nul
 
 function patternOf({ sequence, colorCounts = {} }: ChallengeGoal): readonly string[] {
   const counted = Object.entries(colorCounts).flatMap(([gem, count]) => Array<string>(count).fill(gem));
-  // Of one colour, whichever it is.
+  // The rule wants five gems of one colour, and any colour will do.
   return sequence ?? (counted.length > 0 ? counted : Array<Gem>(HAND).fill('red'));
 }
 

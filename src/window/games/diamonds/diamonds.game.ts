@@ -14,7 +14,7 @@ import { createDiamondsStage } from './stage.ts';
 
 interface DiamondsResult extends Outcome {
   readonly hand: readonly string[];
-  /** By the pattern that stood there when the hand came. */
+  /** Judged by the player's pattern at the moment when the result came. */
   readonly isPatternMet: boolean;
 }
 
@@ -52,7 +52,7 @@ export const game = intervalGame<object, DiamondsResult>({
     };
     stop.changed.listen(syncTarget);
     syncTarget();
-    // Who picks a payout wants the run to stop there.
+    // A click on a payout also turns on the stop rule for it.
     stage.payouts.addEventListener('click', ({ target }) => {
       const isChip = target instanceof Element && target.closest('button');
       if (isChip && stop.rule().mode === '') stop.settings.stopMinimum!.write(true);
@@ -66,7 +66,7 @@ export const game = intervalGame<object, DiamondsResult>({
 
     return {
       settings: { ...pattern.settings, ...stop.settings },
-      // During a run a box is ticked first, and its multiplier typed then.
+      // Only Start checks this. During a run, the player ticks the box before typing the multiplier.
       mayStart() {
         const { mode, target: multiplier } = stop.rule();
         const isSound = mode === '' || multiplier > 0;

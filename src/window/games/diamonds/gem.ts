@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import { GEMS, isGem } from './model.ts';
 
-/** The picture of a gem. One that this game doesn't know is only named. */
+/** Draws a gem, or a question mark if the game doesn't know it. */
 export function drawGem(key: string): HTMLElement {
   return isGem(key)
     ? element('img', {

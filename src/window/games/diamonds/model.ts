@@ -1,6 +1,6 @@
 import { own } from '../../../common/json.ts';
 
-/** The gems by the casino's names, in the order of the picker. The one that it calls orange looks pink. */
+/** The gems by the casino's names, in the order of the picker. The casino's "orange" gem looks pink. */
 export const GEMS = {
   yellow: 'Yellow',
   orange: 'Pink',
@@ -18,7 +18,7 @@ export function isGem(value: unknown): value is Gem {
   return typeof value === 'string' && own(GEMS, value) !== undefined;
 }
 
-/** What the groups of equal gems in a hand pay. */
+/** What groups of equal gems pay. In this game, a hand is the five gems of a bet. */
 export const PAYOUTS: readonly { readonly multiplier: number; readonly groups: readonly number[] }[] = [
   { multiplier: 50, groups: [5] },
   { multiplier: 5, groups: [4] },
@@ -38,7 +38,7 @@ export const MODES = {
 } as const;
 export type Mode = keyof typeof MODES;
 
-/** Whether a hand is the one that the player waits for. A gem of an unknown colour belongs to no pattern. */
+/** Whether a hand matches the player's pattern. A hand with an unknown gem never does. */
 export function matchesPattern(hand: readonly string[], pattern: readonly Gem[], mode: Mode): boolean {
   if (hand.length !== pattern.length || !hand.every(isGem)) return false;
   if (mode === 'sameColor') return hand.every((gem) => gem === hand[0]);
@@ -46,7 +46,6 @@ export function matchesPattern(hand: readonly string[], pattern: readonly Gem[],
   return drawn.every((gem, i) => gem === wanted[i]);
 }
 
-/** Multipliers are compared in hundredths where the very one is wanted. */
 export function isSameInHundredths(a: number, b: number): boolean {
   return Math.round(a * 100) === Math.round(b * 100);
 }

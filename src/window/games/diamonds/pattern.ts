@@ -12,7 +12,7 @@ export interface PatternControls {
   matches(hand: readonly string[]): boolean;
 }
 
-/** The stop on a hand that the player composes. */
+/** The controls of the stop rule for a certain hand. */
 export function createPatternControls(): PatternControls {
   const box = checkBox('usePatternCheck', 'Stop on colour pattern');
   const mode = selectInput('diamondsPatternMode', Object.entries(MODES));

@@ -5,7 +5,7 @@ import { drawGem } from './gem.ts';
 import { GEMS, type Gem, gems } from './model.ts';
 
 export interface GemPicker {
-  /** Offers the gems beside the slot of a place in the pattern. */
+  /** Shows the gems beside a slot. The chosen gem takes this place in the pattern. */
   open(slot: HTMLElement, place: number): void;
   close(): void;
 }
@@ -25,11 +25,11 @@ export function createGemPicker(pick: (gem: Gem, place: number) => void): GemPic
     return button;
   });
   walkWithArrows(buttons, buttons.length);
-  // The browser closes a popover at a click beside it, and gives the focus back.
+  // The browser closes this popover after a click outside, and returns the focus.
   const picker = element('div', { class: 'diamond-picker', popover: 'auto' }, ...buttons);
   picker.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape') return;
-    // Escape stops a run, but not while something else is to be closed.
+    // Escape also stops a run, but here it must only close the picker.
     event.preventDefault();
     picker.hidePopover();
   });
@@ -42,7 +42,7 @@ export function createGemPicker(pick: (gem: Gem, place: number) => void): GemPic
   return {
     open(slot, place) {
       target = place;
-      // The Tab key leads on from the slot.
+      // With `source`, the Tab key continues from the slot.
       picker.showPopover({ source: slot });
       placePopover(picker, slot, 6);
       buttons.find(({ dataset }) => dataset.color === slot.dataset.color)?.focus();

@@ -8,12 +8,11 @@ import { HAND, PAYOUTS } from './model.ts';
 
 export interface DiamondsStage {
   readonly elements: readonly HTMLElement[];
-  /** A click on what a hand can pay. */
+  /** The list of payouts. The player can click them. */
   readonly payouts: HTMLElement;
   show(hand: readonly string[], multiplier: number): void;
 }
 
-/** Five stands for the gems, and what their groups pay. */
 export function createDiamondsStage(stop: MultiplierStop): DiamondsStage {
   const stands = Array.from({ length: HAND }, () =>
     element('div', { class: 'diamond-slot diamond-stand' }, drawGem('blue')),
@@ -50,7 +49,7 @@ export function createDiamondsStage(stop: MultiplierStop): DiamondsStage {
   };
 }
 
-/** Five small gems; those of one group have one colour. */
+/** Draws five small gems. The gems of one group have the same colour. */
 function drawGroups(groups: readonly number[]): HTMLElement {
   const icons = groups.flatMap((size, group) => Array<string>(size).fill(`g${group + 1}`));
   while (icons.length < HAND) icons.push('');

@@ -7,7 +7,7 @@ export interface DiceChoices {
   readonly condition: Condition;
 }
 
-/** The casino keeps one percent. */
+/** In percent. The casino keeps the rest. */
 const RETURN = 99;
 const MAX_SHOWN_MULTIPLIER = 4500;
 export const MULTIPLIERS = { lowest: 0.99, highest: 9900 };
@@ -31,7 +31,7 @@ export function multiplierOf(choices: DiceChoices): number {
   return RETURN / chanceOf(choices);
 }
 
-/** The target that pays a multiplier, as near as two decimals allow. */
+/** Returns the target that pays this multiplier, rounded to two decimals. */
 export function targetFor(multiplier: number, condition: Condition): number {
   const chance = RETURN / clampDiceMultiplier(multiplier);
   return clampDiceTarget(condition === 'above' ? 100 - chance : chance);
@@ -42,12 +42,12 @@ export function beats(roll: number, { target, condition }: DiceChoices): boolean
   return condition === 'above' ? roll > target : roll < target;
 }
 
-/** Compared by the chance, in hundredths: the casino may pay a multiplier that it has rounded. */
+/** Compares the chances to win, because the casino may round the multiplier. */
 export function paysAtLeast(paid: number, choices: DiceChoices): boolean {
   return paid > 0 && Math.round((100 * RETURN) / paid) <= Math.round(100 * chanceOf(choices));
 }
 
-/** What a bet would have paid that just reached this roll; 0 for a roll that no bet can reach. */
+/** Returns the highest multiplier that a bet could have won with this roll. 0: no bet could have won. */
 export function rollMultiplier(roll: number, condition: Condition): number {
   const chance = condition === 'above' ? 100 - roll : roll;
   return chance > 0 ? Math.min(RETURN / chance, MAX_SHOWN_MULTIPLIER) : 0;

@@ -12,7 +12,7 @@ export interface DiceSlider {
   lock(isLocked: boolean): void;
 }
 
-/** The bar from 0 to 100 with its winning side, the target's thumb and the marker of the last roll. */
+/** The bar from 0 to 100, with its winning side, the target and the last roll. */
 export function createDiceSlider(): DiceSlider {
   const input = element('input', {
     id: 'diceTargetSlider',

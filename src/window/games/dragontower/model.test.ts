@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { dragontower } from '../../../../simulator/games/dragontower.ts';
 import { type Climb, clickTile, fitClimb, readAscent, readClimb, TOWERS, widthOf } from './model.ts';
 
-/** The last tile of a row; a test sees at once which tiles were filled in. */
+/** Picks the last tile instead of a random one, so that the tests recognise the tiles that were added. */
 const last = (width: number) => width - 1;
 
 test('every row is worth what the casino pays for it, and as wide as there', () => {

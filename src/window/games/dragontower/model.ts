@@ -5,7 +5,7 @@ import type { Ways } from '../kit/controls/difficulty-rounds.ts';
 
 export const ROWS = 9;
 
-/** What it pays to have climbed each of the rows, from the bottom. */
+/** The multiplier after each row, from the bottom. */
 export const TOWERS: Ways = {
   easy: [1.31, 1.74, 2.32, 3.1, 4.13, 5.51, 7.34, 9.79, 13.05],
   medium: [1.47, 2.21, 3.31, 4.96, 7.44, 11.16, 16.74, 25.11, 37.67],
@@ -14,22 +14,25 @@ export const TOWERS: Ways = {
   master: [3.92, 15.68, 62.72, 250.88, 1003.52, 4014.08, 16056.32, 64225.28, 256901.12],
 };
 
-/** The tiles of a row. */
+/** Returns the number of tiles in a row. */
 export function widthOf(difficulty: string): number {
   return own<number>(TOWER_COLUMNS, difficulty) ?? TOWER_COLUMNS.easy;
 }
 
-/** The chosen tile of each row from the bottom up to the target; tiles count from 0 at the left. */
+/** The chosen tile of each row, from the bottom up to the player's target. Tile 0 is at the left. */
 export type Climb = readonly number[];
 
-/** Gives a tile of a row of so many. */
+/** Picks a tile for the player in a row of this width. */
 export type PickTile = (width: number) => number;
 
 export function randomClimb(rows: number, width: number, pick: PickTile): Climb {
   return Array.from({ length: rows }, () => pick(width));
 }
 
-/** The climb after a click: another tile, a higher row, or the highest one given up. */
+/**
+ * Returns the climb after a click on a tile. A click on the highest chosen tile removes its row, and a click
+ * above it adds the rows between.
+ */
 export function clickTile(climb: Climb, row: number, tile: number, width: number, pick: PickTile): Climb {
   const top = climb.length - 1;
   if (climb[row] === tile) return row === top && row > 0 ? climb.slice(0, top) : climb;
@@ -37,12 +40,12 @@ export function clickTile(climb: Climb, row: number, tile: number, width: number
   return [...climb, ...between].toSpliced(row, 1, tile);
 }
 
-/** The same climb on another tower: a tile that it doesn't have gives way to the first one, or higher up to any. */
+/** Adapts a climb to rows of another width. Tiles that don't exist there are replaced. */
 export function fitClimb(climb: Climb, width: number, pick: PickTile): Climb {
   return climb.map((tile, row) => (tile < width ? tile : row === 0 ? 0 : pick(width)));
 }
 
-/** The climb over columns that are counted from 1; null when the tower has none such. */
+/** Reads a climb whose columns are counted from 1. Null: the tower doesn't have these columns. */
 export function readClimb(columns: unknown, width: number): Climb | null {
   const isColumn = (column: unknown) =>
     Number.isInteger(column) && Number(column) >= 1 && Number(column) <= width;
@@ -52,15 +55,15 @@ export function readClimb(columns: unknown, width: number): Climb | null {
 }
 
 export interface Ascent {
-  /** The rows that were passed. */
+  /** The number of rows that were passed. */
   readonly passed: number;
-  /** The row that ended the climb, from 1 on; null when none did. */
+  /** The row where the climb failed, counted from 1. Null: the bet was won. */
   readonly lostRow: number | null;
-  /** What the last passed row pays. */
+  /** The multiplier of the last passed row. */
   readonly worth: number;
 }
 
-/** How far a climb came; `played` are the rows that the casino has opened, the last one included. */
+/** `played`: the number of rows that the casino has opened, including the lost one. */
 export function readAscent(difficulty: string, played: number, paid: number): Ascent {
   const won = paid > 0;
   const passed = won ? played : Math.max(0, played - 1);

@@ -12,11 +12,11 @@ interface LastClimb {
 
 export interface Tower {
   readonly element: HTMLElement;
-  /** A click on a tile; both count from 0, the rows from the bottom. */
+  /** The clicked tile. Rows are counted from 0 at the bottom, tiles from 0 at the left. */
   readonly clicked: Signal<{ readonly row: number; readonly tile: number }>;
   /** Builds the rows of another difficulty. */
   build(width: number, pays: readonly number[]): void;
-  /** Shows the tiles of the next climb, and how far the last one came on its own. */
+  /** Marks the tiles of the next bet. `last` also shows the result of the last bet. */
   show(next: Climb, last?: LastClimb): void;
 }
 
@@ -34,7 +34,7 @@ export function createTower(): Tower {
   });
   const dragon = element('img', { class: 'dragon', src: '/images/stage/dragon.svg', alt: '' });
   const pace = createPace();
-  /** From the bottom. */
+  /** The lowest row comes first. */
   let rows: readonly (readonly HTMLButtonElement[])[] = [];
 
   const createTile = (row: number, tile: number) =>
@@ -82,7 +82,7 @@ export function createTower(): Tower {
   };
 }
 
-/** An egg and a flame; the class of the tile says which is seen. */
+/** Draws an egg and a flame. The class of the tile decides which of them is visible. */
 function createIcon(): SVGSVGElement {
   return drawing(
     'svg',

@@ -42,7 +42,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
       isOptional: true,
       refusal: (value) => (value > 0 ? '' : NO_TARGET),
     });
-    // Only the arrows of the field end here: the casino decides on a target below 1.
+    // Only the arrows of the field stop at 1. The casino decides whether it takes a lower target.
     target.min = '1';
     const stopOnHit = checkBox('drillStopOnHit', 'Stop on target hit');
     const resultRule = createResultRule('drill');
@@ -58,7 +58,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
     };
     ground.picked.listen(choose);
     target.addEventListener('change', () => {
-      // An empty field bets the usual target, so it shows that one.
+      // With an empty field, the bet uses the default target. So the field shows it.
       if (typedText(target) === '') writeField(target, String(DEFAULT_TARGET));
       show();
     });
@@ -108,7 +108,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
           { enabled: stopOnHit, matched: isHit },
           { enabled: resultRule.enabled, matched: matchesResult(reached, resultRule) },
         );
-        // A target of 1 is always hit, and gives the stake back.
+        // A target of 1 is always reached, and returns the stake.
         const side = !isHit ? 'loss' : basics.multiplier === 1 ? 'tie' : 'win';
         return { ...basics, pick, target, depths, isHit, rule, side };
       },

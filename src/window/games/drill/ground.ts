@@ -8,15 +8,15 @@ import { DRILLS, type DrillSpec, placeOf } from './model.ts';
 export interface Ground {
   readonly element: HTMLElement;
   readonly picked: Signal<number>;
-  /** Marks the player's drill, and buries the gems as deep as he wants to come. */
+  /** Marks the player's drill, and draws the gems at the depth of the target. */
   show(pick: number, target: number): void;
   drill(depths: ReadonlyMap<number, number>, target: number): void;
 }
 
-/** From the surface down to where the drill stands, turning. */
+/** The drill turns while it moves from the surface to its depth. */
 const DRILLING = { height: ['0px'], backgroundPositionY: ['-132px'], offset: [0] };
 
-/** Three drills above the earth. Each is a button that makes it the player's. */
+/** Shows three drills above the ground. A click on a drill chooses it. */
 export function createGround(): Ground {
   const picked = new Emitter<number>();
   const pace = createPace();

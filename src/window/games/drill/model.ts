@@ -6,7 +6,7 @@ export interface DrillSpec {
   readonly position: string;
   readonly shape: string;
   readonly rgb: string;
-  /** The outline of its gem, in a box of 24. */
+  /** The outline of the drill's gem, in a box of 24 by 24. */
   readonly path: string;
 }
 
@@ -37,7 +37,7 @@ export const DRILLS: readonly DrillSpec[] = [
   },
 ];
 
-/** How far each drill came, by its number; a drill that the casino doesn't tell of is missing. */
+/** Returns the multiplier of each drill, by its number. Drills without a result are missing. */
 export function readDepths(results: unknown): ReadonlyMap<number, number> {
   const depths = new Map<number, number>();
   for (const result of recordsOf(results)) {
@@ -52,7 +52,7 @@ export function readDepths(results: unknown): ReadonlyMap<number, number> {
 
 const DEEPEST = 1_000_000;
 
-/** Where a multiplier lies in the earth, from 0 to 1. Most are small, and they must be told apart too. */
+/** Returns how deep a multiplier is drawn, from 0 to 1. Most are small, so these get more room. */
 export function placeOf(multiplier: number): number {
   if (!(multiplier > 1)) return 0;
   return Math.min(1, Math.log(multiplier) / Math.log(DEEPEST)) ** 0.6;

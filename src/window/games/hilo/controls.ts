@@ -11,15 +11,15 @@ import type { HiloPlan } from './plans.ts';
 import { cardsWay, directionWay, openedWay, patternWay, type Way } from './ways.ts';
 
 export interface HiloControls {
-  /** These hold for a whole run: disable them meanwhile. */
+  /** These controls must be disabled during a run. */
   readonly held: HTMLFieldSetElement;
   readonly cashoutRow: HTMLElement;
   readonly stopRow: HTMLElement;
   readonly settings: Readonly<Record<string, Setting>>;
   readonly changed: Signal<void>;
-  /** How the player wants to play, or what is wrong with it. */
+  /** Returns how the player wants to play, or a text that says what is wrong with the controls. */
   plan(): HiloPlan | string;
-  /** A hand that is worth so many times its stake is cashed out; 0: there is no such target. */
+  /** Returns the multiplier at which a hand is cashed out. 0: there is none. */
   cashoutAt(): number;
   stopsOnTarget(): boolean;
 }

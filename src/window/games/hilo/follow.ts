@@ -7,7 +7,7 @@ import type { HiloHand } from './plans.ts';
 
 const CARD_NAMES = { 1: 'A', SPADES: 'S', HEARTS: 'H', DIAMONDS: 'D', CLUBS: 'C' };
 
-/** How a hand stands after an answer; null when the answer can't follow from the hand as it was. */
+/** Returns the hand after an answer. Null: the answer can't follow from the hand before. */
 export function followHand(
   bet: Fields,
   startCard: PlayingCard,
@@ -36,15 +36,15 @@ export function followHand(
 }
 
 /**
- * What a hand came to. The casino may leave out its stake, and say no more of one that a guess has ended than its last
- * round does. What a cash-out pays is for the casino alone to say.
+ * Completes the answer to a step. The casino may leave out the stake and, after a wrong guess, also the
+ * payout. But the payout of a cash-out must come from the casino.
  */
 export function endedHand(bet: Fields, amount: number, { verb }: Step): Fields {
   if (verb === 'cashout') return { amount, ...bet };
   return { amount, payout: 0, payoutMultiplier: readHand(fieldsOf(bet.state))?.multiplier, ...bet };
 }
 
-/** The whole hand as the casino tells it; null when anything of it can't be read. */
+/** Reads a whole hand from the casino's answer. Null: a part of it can't be read. */
 export function readHand({ startCard, rounds = [] }: Fields): HiloHand | null {
   if (!Array.isArray(rounds) || !rounds.every(isRecord)) return null;
   const cards = [startCard, ...rounds.map(({ card }) => card)]

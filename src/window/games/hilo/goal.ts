@@ -1,30 +1,29 @@
 import { type Direction, type Guess, guessWins, HIGHEST, isUpward, LOWEST } from './guesses.ts';
 
-/** So many right guesses in one direction, within so many cards. */
+/** The player wants `count` right guesses in one direction. */
 export interface DirectionGoal {
   readonly direction: Direction;
   readonly count: number;
-  /** The start card is one of them. */
+  /** The highest number of cards, with the start card. */
   readonly maxCards: number;
-  /** Only guesses in the direction are played. */
+  /** Whether only guesses in this direction are allowed. */
   readonly isConsecutive: boolean;
 }
 
 export interface Best {
   readonly guess: Guess;
-  /** Of reaching the goal from here. */
+  /** The probability of reaching the goal from here. */
   readonly probability: number;
 }
 
-/** Gives the guess that most likely leads to the goal; null when nothing can any more. */
+/** Returns the guess that most likely leads to the goal. Null: the goal can't be reached. */
 export type GoalSolver = (value: number, correct: number, opened: number) => Best | null;
 
-/** Two ways that are equally good must not change places by what rounding leaves. */
+/** Rounding errors must not decide between two equally good guesses. */
 const NOISE = 1e-14;
 
 /**
- * Works the goal out exactly, card by card. Each rank is as likely as any other at every step: the casino deals
- * from an endless deck.
+ * Calculates the exact chances. The casino deals from an endless deck: every rank is always equally likely.
  */
 export function createGoalSolver({ direction, count, maxCards, isConsecutive }: DirectionGoal): GoalSolver {
   const other: Direction = direction === 'higherEqual' ? 'lowerEqual' : 'higherEqual';
@@ -62,14 +61,14 @@ export function createGoalSolver({ direction, count, maxCards, isConsecutive }: 
   };
 }
 
-/** The guesses in a direction that the casino takes. At the end of the ranks the same card again goes either way. */
+/** Returns the guesses that the casino accepts for a direction. On an ace or a king, "equal" fits both. */
 function guessesOf(direction: Direction, value: number): readonly Guess[] {
   if (value !== LOWEST && value !== HIGHEST) return [direction];
   const isInward = isUpward(direction) === (value === LOWEST);
   return isInward ? [value === LOWEST ? 'higher' : 'lower', 'equal'] : ['equal'];
 }
 
-/** Whether a right guess brings the goal nearer. "Equal" is only ever played where it does. */
+/** Whether a right guess counts for the goal. "Equal" always does: it is only played where it counts. */
 export function countsFor(direction: Direction, guess: Guess): boolean {
   return guess === 'equal' || isUpward(guess) === isUpward(direction);
 }

@@ -1,11 +1,11 @@
 import { RANKS } from '../../../common/choices.ts';
 import { isRank, type PlayingCard, type Rank } from '../kit/cards/card.ts';
 
-/** How the next card compares with this one, in the casino's words. */
+/** A guess about the next card, in the casino's words. */
 export type Direction = 'higherEqual' | 'lowerEqual';
 export type Guess = Direction | 'higher' | 'lower' | 'equal' | 'skip';
 
-/** From 1 for the ace to 13 for the king. */
+/** Returns 1 for an ace, up to 13 for a king. */
 export function rankValue(rank: Rank): number {
   return RANKS.indexOf(rank) + 1;
 }
@@ -30,20 +30,20 @@ export function isUpward(guess: Guess): boolean {
   return guess === 'higher' || guess === 'higherEqual';
 }
 
-/** As a row of results writes the guess between two cards. */
+/** Returns the sign of a guess for the text of a hand: see `handText`. */
 export function moveSymbol(guess: Guess): '>' | '<' | '=' | '?' {
   if (guess === 'equal') return '=';
   return guess === 'skip' ? '?' : isUpward(guess) ? '>' : '<';
 }
 
-/** What the casino takes on a card. */
+/** Returns the guesses that the casino accepts on a card. */
 export function legalGuesses({ rank }: PlayingCard): readonly Guess[] {
   if (rank === 'A') return ['higher', 'equal', 'skip'];
   if (rank === 'K') return ['lower', 'equal', 'skip'];
   return ['higher', 'lower', 'higherEqual', 'lowerEqual', 'equal', 'skip'];
 }
 
-/** On an ace and on a king all guesses but "equal" mean the one way that is left. */
+/** Returns a guess that the casino accepts: on an ace or a king, only one direction is possible. */
 export function fixEdgeGuess(guess: Guess, { rank }: PlayingCard): Guess {
   if (guess === 'equal') return guess;
   return rank === 'A' ? 'higher' : rank === 'K' ? 'lower' : guess;
@@ -55,14 +55,14 @@ function pick<T>(random: Random, ...choices: readonly T[]): T {
   return choices[Math.floor(random() * choices.length)]!;
 }
 
-/** The way that more ranks lie, or fewer. From a seven there are as many up as down. */
+/** Returns the direction with the most or the fewest ranks. From a seven, chance decides. */
 export function oddsDirection(odds: 'highest' | 'lowest', { rank }: PlayingCard, random: Random): Direction {
   const value = rankValue(rank);
   if (value === 7) return pick(random, 'higherEqual', 'lowerEqual');
   return value < 7 === (odds === 'highest') ? 'higherEqual' : 'lowerEqual';
 }
 
-/** What the digits of a pattern mean. */
+/** The meaning of the digits in a pattern. */
 const TOKENS: Readonly<
   Record<string, { readonly help: string; guess?(card: PlayingCard, random: Random): Guess }>
 > = {
@@ -90,7 +90,7 @@ export function tokenToGuess(token: string, card: PlayingCard, random: Random): 
   return fixEdgeGuess(TOKENS[token]!.guess!(card, random), card);
 }
 
-/** The guesses of a pattern, without those that are skipped; null when anything in it is no token. */
+/** Returns the guesses of a pattern, without the skipped ones. Null: the text contains something else. */
 export function parsePatternTokens(text: string): readonly string[] | null {
   const tokens = listed(text);
   return tokens.every((token) => Object.hasOwn(TOKENS, token))
@@ -98,7 +98,7 @@ export function parsePatternTokens(text: string): readonly string[] | null {
     : null;
 }
 
-/** The ranks that are to come one after another; null when anything in the list is none. */
+/** Returns the ranks of a list. Null: one of its items is no rank. */
 export function parsePatternCards(text: string): readonly Rank[] | null {
   const ranks = listed(text.toUpperCase());
   return ranks.every(isRank) ? ranks : null;

@@ -21,7 +21,7 @@ const card = (text: string): PlayingCard => ({
   rank: text.slice(0, -1) as Rank,
   suit: text.slice(-1) as Suit,
 });
-/** "6S > JH" is a hand of two cards after one right guess. */
+/** Reads "6S > JH" as a hand of two cards after one right guess. */
 function hand(text: string, multiplier = text.includes(' ') ? 2 : 0): HiloHand {
   const words = { '>': 'higher', '<': 'lower', '=': 'equal' } as const;
   const [first = '', ...rest] = text.split(' ');
@@ -73,7 +73,7 @@ test('a hit is a reached goal or the multiplier that the player wants, never a l
     ['pattern', '6S > JH', 2, 2, true],
     ['pattern', '6S > JH > QH', 2, 0, false],
     ['pattern', '6S > JH', 1.9, 2, false],
-    // 12.87 times 13/11, as a computer works it out
+    // This is 12.87 * 13 / 11 with its rounding error.
     ['pattern', '6S > JH', 15.209999999999999, 15.21, true],
     ['cards', 'AS > KH = KD < 3C', 2, 0, true],
     ['cards', 'AS > QH', 2, 0, false],

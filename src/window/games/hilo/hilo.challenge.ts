@@ -5,9 +5,9 @@ import type { Settings } from '../kit/driver.ts';
 import { readHand } from './follow.ts';
 import { cardsPlan, directionPlan, type HiloPlan, isHit, openedPlan } from './plans.ts';
 
-/** No hand of one deck lasts longer, whatever it is to be worth. */
+/** No hand lasts for so many guesses: it reaches the multiplier or is lost long before. */
 const LONG_PATTERN = Array(60).fill('5').join();
-/** The suits of the start card don't matter here. */
+/** These plans only judge hands, so the suit of their start card doesn't matter. */
 const ANY_SUIT = { suit: 'S' } as const;
 
 export const prepareChallenge = challengeSetup(
@@ -33,7 +33,7 @@ export const prepareChallenge = challengeSetup(
   },
 );
 
-/** The way of playing that leads to a goal, and how its hands are judged. */
+/** Returns the settings that play for a goal, and the plan that tells whether a hand has reached it. */
 function findWay({
   openedCards,
   directionGoal,

@@ -12,7 +12,7 @@ import { createHiloTable } from './table.ts';
 
 interface HiloResult extends Outcome {
   readonly hand: HiloHand;
-  /** The hand has become what the player plays for. */
+  /** Whether the hand has reached the player's goal or the cash-out target. */
   readonly isHit: boolean;
 }
 
@@ -101,7 +101,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
       script: hiloScript,
       running(isRunning) {
         controls.held.disabled = isRunning;
-        // The number of an older run's hit can't end this one.
+        // A hit of an earlier run can't end this run, so its public number is not needed.
         if (isRunning) hits.forget();
       },
     };

@@ -1,8 +1,8 @@
 import type { Desk } from '../kit/desk.ts';
 
 /**
- * A hit that the rules on public numbers must confirm: until its number has come, another hand would be played
- * for nothing.
+ * Waits for the public number of a hit, because a rule on public numbers may end the run with it. No other
+ * hand may start earlier.
  */
 export function watchHits({ houseBets, rhPanel }: Pick<Desk, 'houseBets' | 'rhPanel'>) {
   let awaited: string | null = null;

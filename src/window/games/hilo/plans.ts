@@ -11,34 +11,33 @@ import {
   tokenToGuess,
 } from './guesses.ts';
 
-/** A hand as it lies on the table. */
 export interface HiloHand {
   /** The start card comes first. */
   readonly cards: readonly PlayingCard[];
-  /** One before each further card. */
+  /** One guess for each card after the start card. */
   readonly guesses: readonly Guess[];
-  /** What a cash-out pays; 0 until the first right guess, and after a wrong one. */
+  /** The multiplier that a cash-out pays. 0: there was no right guess yet, or the last one was wrong. */
   readonly multiplier: number;
-  /** The same in the casino's own words. */
+  /** The casino's own data about the hand, for user scripts. */
   readonly told?: unknown;
 }
 
-/** A way of playing: it holds for a whole run. */
+/** How the hands of a run are played. */
 export interface HiloPlan {
   readonly startCard: PlayingCard;
-  /** Null: nothing is left to guess for. */
+  /** Returns the next guess. Null: there is nothing left to play for, so the hand is cashed out. */
   next(hand: HiloHand): Guess | null;
-  /** The hand has become what the player plays for. */
+  /** Whether the hand has reached the goal of this plan. */
   isReached(hand: HiloHand): boolean;
-  /** Reaching it ends the run, whatever the stop box says. */
+  /** Whether a reached goal ends the run even if the player has not ticked the stop box. */
   readonly endsRun?: boolean;
-  /** Only the goal counts: a hand in which the player wants to stop is cashed out at once. */
+  /** Whether only the goal counts. Such a hand is cashed out at once when the player presses Stop. */
   readonly isGoal?: boolean;
 }
 
 const lastOf = (hand: HiloHand) => hand.cards.at(-1)!;
 
-/** The same guesses in every hand. It plays for the cash-out target alone. */
+/** Plays the same guesses in every hand. Its only goal is the cash-out target. */
 export function patternPlan(tokens: readonly string[], startCard: PlayingCard, random: Random): HiloPlan {
   return {
     startCard,
@@ -50,7 +49,7 @@ export function patternPlan(tokens: readonly string[], startCard: PlayingCard, r
   };
 }
 
-/** Ranks that are to come one after another; the first is that of the start card. */
+/** Plays for cards of these ranks, one after another. The start card has the first rank. */
 export function cardsPlan(ranks: readonly Rank[], { suit }: Pick<PlayingCard, 'suit'>): HiloPlan {
   const isBroken = ({ cards }: HiloHand) => cards.some(({ rank }, i) => rank !== ranks[i]);
   return {
@@ -82,7 +81,7 @@ export function directionPlan(goal: DirectionGoal, { suit }: Pick<PlayingCard, '
   };
 }
 
-/** So many open cards, all of one colour if one is set. */
+/** The player wants `count` open cards. `color`: all of them must have this colour, unless it is empty. */
 export interface OpenedGoal {
   readonly mode: 'atLeast' | 'exact';
   readonly count: number;
@@ -111,20 +110,20 @@ export function openedPlan(
   };
 }
 
-/** The hand has become what the player plays for. `cashoutAt` is the multiplier that he wants; 0: none. */
+/** Whether the hand has reached its goal or the multiplier `cashoutAt` (0: no such target). */
 export function isHit(plan: HiloPlan, hand: HiloHand, cashoutAt: number): boolean {
   return (
     hand.multiplier > 0 && (plan.isReached(hand) || (cashoutAt > 0 && reaches(hand.multiplier, cashoutAt)))
   );
 }
 
-/** The next guess, or null for a cash-out: there is something to cash out from the first right guess on. */
+/** Returns the next guess. Null: cash out. This is only possible after a right guess. */
 export function nextGuess(plan: HiloPlan, hand: HiloHand, cashoutAt: number, isLast: boolean): Guess | null {
   const isOver = isHit(plan, hand, cashoutAt) || (isLast && plan.isGoal);
   return isOver && hand.multiplier > 0 ? null : plan.next(hand);
 }
 
-/** "A♠ > 7♥ < 3♦" */
+/** Returns for example "A♠ > 7♥ < 3♦". */
 export function handText({ cards, guesses }: HiloHand): string {
   return cards
     .map((card, i) => (i === 0 ? '' : ` ${moveSymbol(guesses[i - 1]!)} `) + cardText(card))

@@ -7,7 +7,7 @@ import type { HiloHand, HiloPlan } from './plans.ts';
 
 type OpenHand = Hand<HiloPlan, HiloHand>;
 
-/** What is played while a script chooses, or fails to: the likeliest guess, then a cash-out. Null: no such card. */
+/** Without a script's decision, plays the likeliest guess and cashes out. Null: `startCard` is no card. */
 export function scriptPlan(startCard: unknown, random: Random): HiloPlan | null {
   const card = readCard(startCard);
   return (
@@ -26,7 +26,7 @@ function actionsOf({ cards, multiplier }: HiloHand): readonly string[] {
   return [...legalGuesses(cards.at(-1) as PlayingCard), ...(multiplier > 0 ? ['cashout'] : [])];
 }
 
-/** A hand as user scripts see it, and the actions by which they play it. */
+/** Shows a hand to user scripts, and turns their decisions into steps. */
 export const hiloScript = {
   describe: ({ id, state }: OpenHand): ScriptRound => ({
     id,

@@ -7,9 +7,9 @@ import type { HiloHand } from './plans.ts';
 
 export interface HiloTable {
   readonly elements: readonly HTMLElement[];
-  /** Deals what has come since; null: no hand is open. */
+  /** Deals the cards that are not on the table yet. Null: no hand is open, and the last one stays visible. */
   show(hand: HiloHand | null): void;
-  /** Says how the hand has ended. */
+  /** Shows how the hand has ended. */
   end(hand: HiloHand): void;
 }
 
@@ -30,7 +30,7 @@ export function createHiloTable(): HiloTable {
   const showLast = () => {
     track.scrollLeft = track.scrollWidth;
   };
-  // The card that has decided the hand stays in sight when the window gets narrower.
+  // Keeps the last card visible when the window gets narrower.
   new ResizeObserver(showLast).observe(track);
 
   const deal = ({ cards, guesses }: HiloHand) => {

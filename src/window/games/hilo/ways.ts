@@ -18,18 +18,18 @@ import {
   patternPlan,
 } from './plans.ts';
 
-/** One of the ways to play. Its fields are there while it is chosen. */
+/** One of the ways to play. Its fields are visible while it is chosen. */
 export interface Way {
   readonly id: string;
   readonly caption: string;
   readonly help?: string;
   readonly fields: readonly HTMLElement[];
   readonly settings: Readonly<Record<string, Setting>>;
-  /** What the player chooses of the start card; the way itself knows the rest. */
+  /** The parts of the start card that the player chooses. The way itself sets the others. */
   readonly asks: readonly (keyof PlayingCard)[];
-  /** It plays for its own goal, and not for a multiplier. */
+  /** Whether this way has a goal of its own instead of a cash-out multiplier. */
   readonly isGoal?: boolean;
-  /** Or what is wrong with the fields. */
+  /** Returns the plan, or a text that says what is wrong with the fields. */
   plan(startCard: PlayingCard): HiloPlan | string;
 }
 
@@ -139,7 +139,7 @@ export function openedWay(random: Random): Way {
       openedColor: textSetting(color),
     },
     get asks() {
-      // A colour that all cards are to have says enough of the suit.
+      // If all cards must have one colour, the suit of the start card follows from it.
       return color.value ? (['rank'] as const) : (['rank', 'suit'] as const);
     },
     isGoal: true,
@@ -152,7 +152,7 @@ export function openedWay(random: Random): Way {
   };
 }
 
-/** The start card counts for the colour too. */
+/** Returns a suit of the right colour, because the start card counts too. */
 function suitIn(color: OpenedGoal['color'], suit: Suit): Suit {
   if (color === '' || isRed({ suit }) === (color === 'red')) return suit;
   return color === 'red' ? 'H' : 'S';
@@ -169,7 +169,7 @@ function textInput(id: string, label: string, value: string): HTMLInputElement {
   });
 }
 
-/** Null while the field holds anything that it refuses. */
+/** Null: the field is empty or its text is not valid. */
 function wholeNumber(input: HTMLInputElement): number | null {
   return input.value && input.validity.valid ? Number(input.value) : null;
 }

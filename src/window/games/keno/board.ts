@@ -9,13 +9,13 @@ const NUMBERS = 40;
 
 export interface KenoBoard {
   readonly element: HTMLElement;
-  /** The player has picked a number or taken one back. */
+  /** The picks have changed. */
   readonly picked: Signal<void>;
   /** In the order in which they were picked. */
   picks(): readonly number[];
-  /** Clicks on these numbers alone. */
+  /** Replaces all picks with these numbers. */
   pick(numbers: readonly number[]): void;
-  /** Lights up a draw against the picks of this moment. */
+  /** Marks the drawn numbers, and shows which of the current picks are among them. */
   show(drawn: readonly number[]): void;
 }
 

@@ -4,14 +4,14 @@ import { binomial, range } from '../kit/numbers.ts';
 import { MAX_PICKS, payoutsOf, readDraw } from './model.ts';
 
 const [NUMBERS, DRAWN] = [40, 10];
-/** So many numbers, where the rules leave them free. */
+/** For rules that name no numbers. All numbers are equally likely, so only their count matters. */
 const FREE_PICKS = range(1, MAX_PICKS).map((count) => range(1, count));
 
 export const prepareChallenge = challengeSetup(
   { settings: ['risk', 'numbers', 'picks'], goals: ['multiplier', 'hits'] },
   (rule, pays) => {
     const { numbers = rule.picks, stop } = rule;
-    // Numbers that are named are to be hit, all of them.
+    // If the rule names numbers, all of them must be drawn.
     const hits = stop.hits ?? numbers?.length;
     const tickets = allowed(KENO_RISKS, rule.risk).flatMap((risk) =>
       (numbers ? [numbers] : FREE_PICKS).map((picked) => ({ risk, numbers: picked })),
@@ -32,7 +32,7 @@ export const prepareChallenge = challengeSetup(
   },
 );
 
-/** How likely just so many of the picked numbers are drawn. */
+/** Returns the chance that exactly this number of picks is drawn. */
 function chanceOf(hits: number, picks: number): number {
   return (binomial(DRAWN, hits) * binomial(NUMBERS - DRAWN, picks - hits)) / binomial(NUMBERS, picks);
 }

@@ -20,7 +20,7 @@ interface KenoResult extends Outcome {
   readonly picks: readonly number[];
   readonly drawn: readonly number[];
   readonly hits: number;
-  /** The one that stood when the result came. */
+  /** The player's target at the moment when the result came. */
   readonly target: Target | null;
 }
 

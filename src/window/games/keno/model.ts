@@ -5,7 +5,10 @@ export type Risk = (typeof KENO_RISKS)[number];
 
 export const MAX_PICKS = 10;
 
-/** By risk, a line for each count of picks: what 0, 1, 2 ... hits pay. */
+/**
+ * For each risk and each number of picks, the multipliers of 0, 1, 2 ... hits. In keno, a hit is a picked
+ * number that was drawn.
+ */
 const KENO_PAYOUTS: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
   classic: [
     [0, 3.96],
@@ -57,18 +60,18 @@ const KENO_PAYOUTS: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
   ],
 };
 
-/** What 0, 1, 2 ... hits pay; empty without picks. */
+/** Returns the multipliers of 0, 1, 2 ... hits. Empty without picks. */
 export function payoutsOf(risk: Risk, picks: number): readonly number[] {
   return KENO_PAYOUTS[risk][picks - 1] ?? [];
 }
 
-/** A line of the payout table: so many hits, which pay so much. */
+/** A number of hits with its multiplier. */
 export interface Target {
   readonly hits: number;
   readonly multiplier: number;
 }
 
-/** As the target's option carries it: "3:10.40". */
+/** Returns the value of an option in the target list, for example "3:10.40". */
 export function targetText({ hits, multiplier }: Target): string {
   return `${hits}:${multiplier.toFixed(2)}`;
 }
@@ -83,7 +86,7 @@ export function reaches(result: Target, target: Target, isExact: boolean): boole
   return result.hits === target.hits && Math.abs(result.multiplier - target.multiplier) < 0.005;
 }
 
-/** What was picked and what was drawn. The casino counts from 0 to 39, the board from 1 to 40. */
+/** Returns the picked and the drawn numbers. The casino counts from 0 to 39, the board from 1 to 40. */
 export function readDraw({ selectedNumbers, drawnNumbers }: Fields) {
   const [picks, drawn] = [readNumbers(selectedNumbers), readNumbers(drawnNumbers)];
   return { picks, drawn, hits: picks.filter((number) => drawn.includes(number)).length };

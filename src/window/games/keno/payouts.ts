@@ -4,11 +4,11 @@ import { actionButton, element } from '../../dom.ts';
 
 export interface PayoutTable {
   readonly element: HTMLElement;
-  /** `hits`: those of the last result, as far as it was played on this line. */
+  /** `hits`: of the last result. Null: there is none, or it had other payouts. */
   show(payouts: readonly number[], targetHits: number | undefined, hits: number | null): void;
 }
 
-/** What the picks can win: a column for each count of hits. A click on one makes it the target. */
+/** Shows what each number of hits pays. A click on a payout makes it the target. */
 export function createPayoutTable(choose: (hits: number) => void): PayoutTable {
   const payoutRow = element('div', { class: 'keno-payout-row' });
   const hitsRow = element('div', { class: 'keno-hits-row' });

@@ -9,15 +9,15 @@ export interface KenoTarget {
   readonly row: HTMLElement;
   readonly changed: Signal<void>;
   readonly settings: Readonly<Record<string, Setting>>;
-  /** Another line of the payout table: the target stays if the line has it, else it becomes the highest. */
+  /** Offers the payouts of the current picks. Chooses the highest one if the old target is not among them. */
   offer(payouts: readonly number[]): void;
   choose(hits: number): void;
   read(): Target | null;
-  /** Whether a result ends the run, measured against the target that stood when it came. */
+  /** `target`: the player's target when the result came. */
   judge(result: Target, target: Target | null): LocalRule;
 }
 
-/** The stop rule on a line of the payout table. */
+/** The stop rule for a number of hits. */
 export function createTarget(): KenoTarget {
   const select = selectInput('kenoTargetSelect', []);
   select.classList.add('keno-select');
@@ -27,7 +27,7 @@ export function createTarget(): KenoTarget {
   const changed = new Emitter<void>();
   const isOn = () => orBetter.input.checked || exactly.input.checked;
 
-  /** Whoever names a target wants to stop there. */
+  /** Choosing a target also turns on the stop rule. So does a new list of targets. */
   const settle = () => {
     if (select.value && !isOn()) orBetter.input.checked = true;
     changed.emit();

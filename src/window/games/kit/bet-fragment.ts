@@ -1,4 +1,4 @@
-/** What the games that bet by GraphQL ask of every settled bet, as `...CasinoBet`. */
+/** The fields of a settled bet that all GraphQL games ask for. A query includes them as `...CasinoBet`. */
 export const CASINO_BET_FRAGMENT = `fragment CasinoBet on CasinoBet {
   id
   active

@@ -10,7 +10,7 @@ export interface Stake {
   readonly identifier: string;
 }
 
-/** What every settled bet tells. Amounts are in the bet currency. */
+/** The fields that all settled bets have. Amounts are in the bet currency. */
 export interface Basics {
   readonly id: string;
   readonly amount: number;
@@ -20,15 +20,15 @@ export interface Basics {
 }
 
 export interface Outcome extends Basics {
-  /** The side of the strategy step; a tie leaves the stake alone. */
+  /** Decides whether On Win or On Loss moves the stake. After a tie, the stake stays as it is. */
   readonly side: Side;
-  /** A batch of bets that counts as one: each of them gets a row. */
+  /** The single bets, if several bets count as one. Each of them gets a row. */
   readonly parts?: readonly this[];
-  /** What the player must know of the bet, also when its run has ended. */
+  /** A warning for the player. It is shown even after the run has ended. */
   readonly warning?: string | undefined;
 }
 
-/** `matched`: every rule that is on matched this result. */
+/** The game's own stop rules together. `matched`: the result meets all rules that are on. */
 export interface LocalRule {
   readonly enabled: boolean;
   readonly matched: boolean;
@@ -42,7 +42,7 @@ export const NO_RULE: LocalRule = { enabled: false, matched: true };
 
 export type Cell = string | { readonly text: string; readonly class: string } | HTMLElement;
 
-/** Reads what it finds and fills in the rest from what was sent. */
+/** Reads a settled bet. A missing amount comes from the stake, a missing payout from the multiplier. */
 export function lenientBasics(bet: Fields, stake: Stake): Basics {
   const number = (value: unknown, otherwise: number) => {
     const read = parseAmount(value);
@@ -59,7 +59,7 @@ export function lenientBasics(bet: Fields, stake: Stake): Basics {
   };
 }
 
-/** Null unless the bet is over, has an id, and tells each number itself. */
+/** Reads a settled bet. Null: it is still open, has no id, or a number is missing. */
 export function strictBasics(bet: Fields, stake: Stake): Basics | null {
   const amount = parseAmount(bet.amount);
   const payout = parseAmount(bet.payout);

@@ -10,47 +10,47 @@ import { nearestHundredth } from './multipliers.ts';
 
 export type ChallengeSetup =
   | {
-      /** For the game's driver: it writes them all and reads them back. */
+      /** The values for `apply` of the game's driver. */
       readonly settings: Settings;
       /**
-       * Whether a settled bet, as the casino returned it, fulfils the rule's goal. The run asks this of every
-       * bet, so the game's own stop rules stay off.
+       * Whether a settled bet, as the casino sent it, fulfils the rule. The run checks every bet with this,
+       * so the game's own stop rules stay off.
        */
       readonly fulfils: (bet: Fields) => boolean;
     }
-  /** Why the game can't be set to this rule, as a sentence for the player. */
+  /** Tells the player why the game can't play for this rule. */
   | { readonly refused: string };
 
-/** What `games/ANY/ID.challenge.ts` exports as `prepareChallenge`: a pure function. */
+/** Each file `games/ANY/ID.challenge.ts` exports one as `prepareChallenge`. It has no side effects. */
 export type PrepareChallenge = (rule: ChallengeRuleConfig) => ChallengeSetup;
 
-/** The words of a rule that a game understands. Every game knows a win and the public number of a bet. */
+/** The parts of a rule that the game can play for. All games can play for a win and for the public number. */
 interface Vocabulary {
   readonly settings?: readonly (keyof ChallengeRuleConfig)[];
   readonly goals?: readonly (keyof ChallengeGoal)[];
   /**
-   * The ways to name a multiplier that can only mean what the bet pays; missing: all. Where the game shows a result
-   * of its own beside it, 'between 3x and 4x' may mean that one.
+   * The multiplier modes that certainly mean the payout. Default: all. If the game also shows a result like
+   * "3.5x", a rule like 'between 3x and 4x' may mean that result.
    */
   readonly modes?: readonly MultiplierGoal['mode'][];
-  /** Goals on the multiplier of one card alone. */
+  /** Whether a rule may ask for the multiplier of a single card. */
   readonly hasCards?: boolean;
-  /** What a bet has paid, as the game shows it: announcements speak of that. */
+  /** Returns a multiplier as the game shows it, because the rules of challenges mean that number. */
   readonly shown?: (multiplier: number) => number;
 }
 
 export interface Aim {
   readonly settings: Settings;
-  /** What a settled bet must show beside a win. */
+  /** Whether the bet shows what the rule wants besides a win. */
   readonly fulfils?: (state: Fields, bet: Fields) => boolean;
-  /** False: these rules ask for bets that never win. Whether he sends one in is the player's decision. */
+  /** False: a bet that fulfils the rule is no win. The rule is accepted unless it also demands a win. */
   readonly canWin?: boolean;
 }
 
-/** Whether a bet that returns so much wins, and pays what the rules ask for. */
+/** Whether this multiplier is a win, and is what the rule asks for. */
 export type Pays = (multiplier: number) => boolean;
 
-/** `aim` finds the settings that lead to the goal; null: there are none. */
+/** Makes the `prepareChallenge` of a game. `aim` returns the settings for the goal. Null: there are none. */
 export function challengeSetup(
   { settings = [], goals = [], modes, hasCards = false, shown = (multiplier) => multiplier }: Vocabulary,
   aim: (rule: ChallengeRuleConfig, pays: Pays) => Aim | null,
@@ -81,7 +81,7 @@ export function challengeSetup(
   };
 }
 
-/** Of all ways to play, the one that most often brings what is wanted; null when none ever does. */
+/** Returns the way to play with the highest chance. Null: no way has a chance. */
 export function likeliest<T>(ways: readonly T[], chanceOf: (way: T) => number): T | null {
   let best: T | null = null;
   let highest = 0;
@@ -92,18 +92,21 @@ export function likeliest<T>(ways: readonly T[], chanceOf: (way: T) => number): 
   return best;
 }
 
-/** The choices that a rule leaves: the one that it names, or all. */
+/** Returns the choice that the rule names, or all choices if it names none. */
 export function allowed<T>(choices: readonly T[], named: unknown): readonly T[] {
   return named === undefined ? choices : choices.filter((choice) => choice === named);
 }
 
 export interface Ladder<Way> {
   readonly way: Way;
-  /** What 1, 2, 3 ... rounds pay when all of them are won. */
+  /** The multipliers after 1, 2, 3 ... rounds, if all of them are won. */
   readonly payouts: readonly number[];
 }
 
-/** The easiest way to play as many rounds as the rules want, or for as much as they want. `listed`: they name each. */
+/**
+ * Returns the way and the number of rounds that are most likely to fulfil the rule. `listed`: the number of
+ * rounds that the rule describes one by one.
+ */
 export function easiestRounds<Way>(
   ladders: readonly Ladder<Way>[],
   { rounds, diamonds, eggs, stop }: ChallengeRuleConfig,
@@ -120,7 +123,7 @@ export function easiestRounds<Way>(
   );
 }
 
-/** A game that goes as far as the player wants on a way of some difficulty. */
+/** For games in which the player chooses a difficulty and the number of rounds. */
 export function wayChallenge(ways: Ways): PrepareChallenge {
   return challengeSetup(
     { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'], shown: nearestHundredth },
@@ -135,7 +138,7 @@ export function wayChallenge(ways: Ways): PrepareChallenge {
   );
 }
 
-/** The rolls of which a rule wants any one, in hundredths; none: every roll will do. What can't be rolled is NaN. */
+/** Returns the rolls that fulfil a rule, in hundredths. Empty: all rolls do. NaN: an impossible roll. */
 export function wantedRolls({ result, resultsAny }: ChallengeGoal): readonly number[] {
   return (resultsAny ?? (typeof result === 'number' ? [result] : [])).map(
     (roll) => toCents(roll) ?? Number.NaN,

@@ -11,111 +11,112 @@ import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
 import type { StopManager } from '../../panels/stop-manager.ts';
 
-/** What the game window gives to the game in it. The loops see no page and no clock of their own. */
+/** What a game gets from its window. Even the clock comes from here, so that tests can replace it. */
 export interface Frame {
-  /** Kept current by the frame: token, currency and rates may change, the player doesn't. */
+  /** Always up to date: the access token, the currency and the rates may change. The player never does. */
   readonly params: Readonly<GameParams>;
   readonly unit: DisplayUnit;
   readonly flow: BetFlow;
   readonly code: CodeHost;
-  /** The public numbers of bets, as the casino's live feed tells them. */
+  /** The public numbers of bets, from the casino's live feed. */
   readonly houseBets: Pick<HouseBets, 'find' | 'listen' | 'wait'>;
-  /** The page goes away, or the game does. */
+  /** The window closes, or is about to show something else. */
   readonly unloading: Signal<void>;
-  /** Sends one request of a bet, which opens it unless told otherwise; fails when no reply came. */
+  /** Sends a request. Without `verb`, it opens a bet. Fails if no answer comes. */
   readonly send: (
     gameId: string,
     body: object,
     verb?: BetVerb,
     watch?: RequestWatch,
   ) => Promise<CasinoAnswer>;
-  /** The casino takes the window's bets for another player's. Tells whose, and what helps. */
+  /** The casino books the bets on another player's account. The text says whose, and what helps. */
   readonly strangers: Signal<string>;
-  /** The open bets of a game as the casino lists them now, and the one with this id whatever its game is called. */
+  /**
+   * Returns the ids of the game's open bets, as the casino lists them now. Includes the bet `betId` even if
+   * the casino has another name for its game.
+   */
   readonly openBets: (gameId: string, betId?: string) => Promise<readonly string[]>;
-  /** Keeps a game whose hands take several steps to this window, until the function is called; or says why it can't. */
+  /** Reserves the game for this window until the returned function is called. A text says why this failed. */
   readonly claimGame: (gameId: string) => Promise<(() => void) | string>;
-  /** What bets wait for in the application; null: they have left, or nobody knows. */
+  /** What the next bet waits for. Null: nothing is known. */
   readonly whatHoldsBetsUp: () => Obstacle | null;
-  /** Asks the casino something; gives the text of its reply. */
   readonly query: (body: GraphqlBody) => Promise<string>;
   readonly clock: Clock;
   /** Calls `tick` at every period until the returned function is called. */
   readonly every: (periodMs: number, tick: () => void) => () => void;
-  /** `acceptingNewBets` is the same as `running` unless told otherwise. */
+  /** `acceptingNewBets`: the same as `running` if omitted. */
   readonly announceRunning: (running: boolean, acceptingNewBets?: boolean) => void;
 }
 
-/** What a game knows of its request while that is on its way. */
+/** What a game knows about a request in flight. */
 export interface RequestWatch {
-  /** The casino has told of the bet in another way, so the player need not hear that its answer is late. */
+  /** Whether the live feed already shows the bet. If so, the player gets no warning about a late answer. */
   readonly isKnown?: () => boolean;
-  /** It goes on with a bet of which the casino has just told that it is open. */
+  /** The casino has just confirmed that the hand is still open. */
   readonly isConfirmed?: boolean;
 }
 
-/** The requests of a bet: the one that opens it, and those that go on with it. */
+/** `bet` opens a bet. The others are steps of an open hand. */
 export type BetVerb = 'bet' | 'next' | 'cashout';
 
-/** The cards beside every game, and the stop sound. */
+/** The panels that all games share, and the stop sound. */
 export interface Panels {
   readonly rhPanel: Omit<RhPanel, 'isPostEnabled' | 'rules'>;
   readonly betLimit: Omit<BetLimit, 'increment' | 'keepIn'>;
   readonly stopManager: Pick<StopManager, 'playSound'>;
 }
 
-/** Everything around a running game that isn't its own screen. */
+/** Everything that a running game uses besides its own screen. */
 export type Desk = Frame & Panels;
 
-/** The unit in which the player types and reads amounts: the bet currency, or a fiat currency beside it. */
+/** The unit of the amounts that the player types and reads: the bet currency, or a fiat currency. */
 export interface DisplayUnit {
   /** The bet currency, lower case. */
   readonly currency: string;
-  /** Its own name, as "USD". */
+  /** For example "USD". */
   readonly name: string;
-  /** A typed amount in the bet currency; null when there is no rate for it. */
+  /** Converts a typed amount to the bet currency. Null: there is no rate. */
   toStake(typed: number): number | null;
-  /** An amount of the given currency in the unit that the player types in now; null without a rate. */
+  /** Converts an amount to the display unit. Null: there is no rate. */
   toDisplay(amount: number, currency: string): number | null;
-  /** The amount as a result row shows it. */
   formatMoneyCell(amount: number, currency: string): string;
-  /** What a typed amount comes to on the other side, as "12.50 USD"; "" when nothing can be said. */
+  /** Returns the value of a typed amount in the other unit, for example "12.50 USD". Empty: not known. */
   hint(typed: number, isWhole?: boolean): string;
-  /** A sum of won and lost amounts, as "+1.5 USDT". */
+  /** Returns a sum of wins and losses, for example "+1.5 USDT". */
   formatProfit(profit: number): string;
-  /** The exact stake that a typed amount comes to; fails with a `MoneyError` that the player can read. */
+  /** Returns the exact stake for a typed amount. Fails with a `MoneyError` that the player can read. */
   quote(typed: number): MoneyQuote;
-  /** Never less than the smallest bet; 0 stays 0. */
+  /** Raises an amount to the casino's smallest bet. 0 stays 0. */
   clampMinimumBet(typed: number): number;
   readonly decimals: number;
-  /** What one unit of the bet currency is worth in dollars; null when that isn't known. */
+  /** The value of one unit of the bet currency in dollars. Null: not known. */
   readonly usdRate: number | null;
-  /** The unit has changed. The function gives an old typed amount in the new unit, null without a rate. */
+  /** The display unit has changed. The function converts an old typed amount. Null: there is no rate. */
   readonly changed: Signal<(typed: number) => number | null>;
   readonly ratesChanged: Signal<void>;
 }
 
-/** Decides whether a bet may start now. Every granted `tryEnter` is followed by one `leave`. */
+/** Decides whether a bet may start now. After each `tryEnter` that returns true, call `leave` once. */
 export interface BetFlow {
-  /** The Advanced tab is shown, and a rule is set in it. */
+  /** Whether the Advanced tab is shown and has a rule. */
   isAdvancedActive(): boolean;
-  /** What a bet brings decides whether another one may follow: they go one at a time. */
+  /** Whether the next bet depends on the result of the last one. If so, bets go one at a time. */
   needsEachResult(): boolean;
   tryEnter(options?: { continuation?: boolean }): boolean;
   leave(): void;
 }
 
-/** A user script that may drive the page; without one, the neutral answers. */
+/** The user script of the window. In a window without one, `NO_SCRIPT` takes its place. */
 export interface CodeHost {
-  /** A script holds the game, perhaps one that has just ended. */
+  /** Whether a script holds the game. The script may have ended already. */
   isActive(): boolean;
   isRunning(): boolean;
   getPlan(): CodePlan | null;
-  /** Asked before each bet: puts its plan on the page. False: no bet may start now. */
+  /** Called before each bet. Sets the game's controls to the script's plan. False: no bet may start now. */
   prepareNativeSnapshot(): boolean;
   waitForNextRound(): Promise<boolean>;
   decideAction(round: ScriptRound, fallback: RoundAction): Promise<RoundAction>;
-  /** The live feed has settled a bet of a round. True: it was a script's. */
+  /** Called when the live feed has settled a bet of a round. True: it was a bet of the script. */
   settleCrashBet(bet: object): Promise<boolean>;
   settleSlideBet(bet: object): Promise<boolean>;
 }

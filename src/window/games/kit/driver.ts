@@ -4,45 +4,45 @@ import type { RhPanel } from '../../panels/rh-panel.ts';
 import { tellTyped } from '../../typing.ts';
 import type { AdvancedRules, RunState } from './loops/run-screen.ts';
 
-/** One control of a game. To write does what the player's hand would do. */
+/** A control of a game. `write` has the same effects as if the player had used the control. */
 export interface Setting {
   read(): Json;
   write(value: Json): void;
-  /** Where the player has set more than `read` tells, as an amount with its unit: gives the function that sets it again. */
+  /** Returns a function that restores the present value. Needed if `read` doesn't return all of it. */
   keep?(): () => void;
 }
 
 export type Settings = Readonly<Record<string, Json>>;
 
-/** Asked before each bet, for an amount in the bet currency. */
+/** Called before each bet. Returns the stake in the bet currency. */
 export type GivenStake = () => number;
 
-/** How scripts and challenge runs play a game: set it, start it, read it. */
+/** Scripts and challenges play a game with this. */
 export interface GameDriver {
   readonly state: RunState;
   /**
-   * Bets exactly this much until `stop`: no strategy step moves it, and of the player's rules only his limits and the
-   * bet count end it. A script names a stake for each bet instead. False: the game did not start.
+   * Starts a run. With `stake`, no win or loss moves the stake, and of the player's own rules only Stop on
+   * Win, Stop on Loss and the bet count can end the run. Scripts omit `stake`, and name it in their plan for
+   * each bet. False: the game did not start.
    */
   start(stake?: GivenStake): boolean;
-  /** Lets the player see, and no longer change, what the next start will stake first. */
+  /** Shows the first stake of the next run in the amount field, and locks the field. */
   showStake(stake: number): void;
-  /** No new bet; an open hand is played to its end. */
+  /** Places no further bets. An open hand is played to its end. */
   stop(): void;
-  /** Marks the row of a bet that whoever drives the game was looking for, also one that is still to come. */
+  /** Marks the row of a bet as a hit, even if the row is added later. */
   markBet(betId: string): void;
-  /** Gives the function that sets everything again as it is now. */
+  /** Returns a function that restores all settings as they are now. */
   keep(): () => void;
-  /** Writes every setting, reads all of them back, and names the first that did not take its value. */
+  /** Writes the settings and reads them back. Returns the name of the first one that was refused, or null. */
   apply(wanted: Settings): string | null;
   read(): Settings;
-  /** The player's rules on the amount and on what a bet may win or lose. */
   readonly advanced: AdvancedRules;
-  /** The player has set something that would end a run of his own. */
+  /** Whether the player has set a rule that could end a run of his own. */
   hasRules: () => boolean;
   /**
-   * Takes the ticks off the player's stop rules: one that no bet can meet would keep a script from starting. Gives the
-   * function that ticks them again.
+   * Unticks the player's stop rules, because a rule that no bet can meet would keep a script from starting.
+   * Returns a function that ticks them again.
    */
   restRules(): () => void;
   /** The rules on the public number of a bet. */
@@ -50,7 +50,7 @@ export interface GameDriver {
   readonly keepBetCount: BetLimit['keepIn'];
 }
 
-/** The part of the driver that a loop plays. */
+/** The part of the driver that comes from the loops. */
 export type Engine = Pick<GameDriver, 'start' | 'stop' | 'markBet'>;
 
 export function createDriver(
@@ -104,19 +104,19 @@ type Control = HTMLInputElement | HTMLSelectElement;
 function enter(control: Control, text: string): void {
   const before = control.value;
   control.value = text;
-  // A select that has no such option keeps its choice.
+  // A select without this option keeps its choice.
   if (control instanceof HTMLSelectElement && control.selectedIndex < 0) control.value = before;
   tellTyped(control);
 }
 
-/** A number field or a select of numbers. What the field refuses is no value. */
+/** For a number field, or a select of numbers. A text that the field refuses is read as null. */
 export function numberSetting(control: Control): Setting {
   return {
     read: () => (control.value === '' || control.ariaInvalid === 'true' ? null : Number(control.value)),
     write(value) {
       enter(control, String(value ?? ''));
     },
-    // A text that is refused is what the player has typed, too.
+    // Restores the text as the player typed it, even if the field refuses it.
     keep: () => keepValue(textSetting(control)),
   };
 }
@@ -134,7 +134,7 @@ export function checkSetting(box: HTMLInputElement): Setting {
   return {
     read: () => box.checked,
     write(value) {
-      // A click is what tells the other boxes of a group.
+      // Only a click also updates the other boxes of a group.
       if (box.checked !== Boolean(value)) box.click();
     },
   };

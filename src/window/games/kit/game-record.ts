@@ -1,32 +1,28 @@
-/**
- * A game is a record of what is special about it. The loops read it: what they share of a bet, the order
- * of its effects and its stop rules is theirs, and no game's name stands in them.
- */
+/** What is special about a game. The loops do what all games have in common, and know no game by name. */
 export interface GameRecord {
-  /** Its entry in the table of games: title, request path and reply field stand there. */
+  /** The game's key in `common/games.ts`, which has its title, request path and reply field. */
   readonly id: string;
-  /** Titles of the result columns; the first is the bet number. Two in one: the stake and the payout share a cell. */
+  /** The titles of the result columns, first the bet number. A pair puts stake and payout in one cell. */
   readonly columns: readonly (string | readonly [stake: string, payout: string])[];
-  /** The amount field: its id, and how it behaves. */
   readonly amount?: AmountStyle;
-  /** Class of rows and header, for styles that several games share. */
+  /** A CSS class for the header and the rows of the results. */
   readonly gridClass?: string;
-  /** How many result rows stay in view; 50 unless the game says otherwise. */
+  /** The table keeps this many results. Default: 50. */
   readonly maxRows?: number;
 }
 
 export interface AmountStyle {
   readonly id?: string;
-  /** How an amount is written back: without trailing zeros, or with a fixed number of decimals. */
+  /** How the field writes an amount: without trailing zeros, or with a fixed number of decimals. */
   readonly digits?: 'trimmed' | 'fixed';
   /** The sign before the hint below the field. */
   readonly hint?: '~' | '≈';
-  /** The casino takes whole units of the currency, cents of a euro say: the hint tells what the bet comes to. */
+  /** The casino takes only whole units of the currency, like cents. The hint then shows the real stake. */
   readonly isWhole?: boolean;
-  /** Hints below "Stop on Win" and "Stop on Loss" too, with this sign. */
+  /** Shows hints below "Stop on Win" and "Stop on Loss" too, with this sign. */
   readonly stopHints?: '~' | '≈';
-  /** What "Stop on Win" and "Stop on Loss" look at, where several bets count as one. */
+  /** The text below "Stop on Win" and "Stop on Loss". The game itself adds up the bets of a round. */
   readonly limitsPer?: 'round';
-  /** What they are typed in, where the game's stakes are not in the player's unit either. */
+  /** The unit shown at "Stop on Win" and "Stop on Loss". The game's `stakes` must judge in it. */
   readonly limitsIn?: 'USD';
 }

@@ -9,33 +9,32 @@ import type { Screen } from './screen.ts';
 
 /** A game whose bet is one request. */
 export interface Game<Choices, Result extends Outcome> extends GameRecord {
-  /** Builds the game's controls and its stage, once, and gives the functions that work on them. */
+  /** Called once. Builds the game's controls and its stage, and returns the functions that use them. */
   build(screen: Screen, desk: Desk): Play<Choices, Result>;
 }
 
 export interface Play<Choices, Result extends Outcome> {
-  /** The game's own controls by name, for scripts and challenge runs. */
+  /** The game's own controls by name, for scripts and challenges. */
   readonly settings?: Readonly<Record<string, Setting>>;
-  /** Stakes that are not one amount field: a slip of chips, a progression in units. */
+  /** For games whose stake is not one amount, for example chips on a table. */
   readonly stakes?: Stakes;
-  /** Asked at Start, before the amount: may mark a wrong field. False: no run. */
+  /** Called at Start, before the amount is checked. May mark a wrong field. False: no run starts. */
   readonly mayStart?: () => boolean;
-  /** What the next bet plays, as the controls stand; null: it can't be played. */
+  /** Reads the controls for the next bet. Null: they make no valid bet. */
   readonly choices: () => Choices | null;
-  /** Why there are no choices, where the game can say more than the kit. */
+  /** Tells the player why `choices` has returned null. Default: the general advice of the game. */
   readonly whyNot?: () => string;
-  /** The body of the bet, its fields in the casino's order. */
+  /** Returns the body of the bet. Its fields have the same order as in the casino's own requests. */
   readonly request: (choices: Choices, stake: Stake) => object;
-  /** Reads the settled bet; null: it tells no result, or isn't the answer to this request. */
+  /** Reads the settled bet. Null: it has no result, or doesn't answer this request. */
   readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
   /** The cells after the bet number. */
   readonly row: (result: Result) => Row;
-  /** The game's own stop rules, as its boxes stand. */
+  /** Checks the game's own stop rules. */
   readonly localRule?: (result: Result, choices: Choices) => LocalRule;
-  /** Shows the result on the stage. */
   readonly draw: (result: Result) => void;
-  /** The result among the last ones: what it paid, unless the game says more. Null: the game adds it, later. */
+  /** The entry in the list above the game. Default: the multiplier. Null: the game adds it later itself. */
   readonly pill?: (result: Result) => Pill | null;
-  /** The run has begun or ended: for controls that are locked meanwhile. */
+  /** Called when a run begins or ends, for example to lock controls. */
   readonly running?: (isRunning: boolean) => void;
 }

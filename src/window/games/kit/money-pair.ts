@@ -1,6 +1,6 @@
 import { element } from '../../dom.ts';
 
-/** What was staked and what came back, in one cell. Where room is short, the stake goes. */
+/** Shows stake and payout in one cell. In narrow windows, the styles hide the stake. */
 export function moneyPair(stake: string, payout: string): HTMLElement {
   return element('span', { class: 'money-pair' }, element('span', {}, `${stake} / `), payout);
 }

@@ -10,7 +10,7 @@ test('what comes as fast as the page draws lies there at once, also in a window 
     Object.assign(globalThis, { document: { hasFocus: () => isSeen } });
     const pace = createPace();
     pace();
-    // Timers are late.
+    // Timers are usually late.
     now += drawingRest() + 20;
     assert.equal(pace(), 0);
     now += 2000;

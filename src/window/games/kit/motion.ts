@@ -2,15 +2,18 @@ import { traffic } from '../../casino/traffic.ts';
 import { drawingRest } from '../../rest.ts';
 
 const LONGEST_MS = 900;
-/** The rest of the time is for looking at what has come. */
+/** An animation may take this part of the time until the next result. After it, the result stands still. */
 const MOVING_PART = 0.6;
-/** Results that come closer together are drawn together: the last of them moves, for all. */
+/** Results within this time are drawn together, so their animations get the same duration. */
 const TOGETHER_MS = 20;
 
-/** Results follow each other about as fast as the page draws at all: what moves would only hide them, again and again. */
+/** Whether results come about as fast as the page is drawn. Animations would only hide them. */
 export const comesFast = (sinceLastMs: number) => sinceLastMs < 1.5 * drawingRest();
 
-/** How long what a result moves may take: it lies still before the next result is due. 0: it lies there at once. */
+/**
+ * Returns a function that is called for each result. It returns how long the animation may take, so that it
+ * ends before the next result. 0: no animation.
+ */
 export function createPace(): () => number {
   let last = Number.NEGATIVE_INFINITY;
   let duration = LONGEST_MS;
@@ -24,16 +27,16 @@ export function createPace(): () => number {
   };
 }
 
-/** The system asks for less motion, or the computer has no time for it: sixty pictures a second cost more than a bet. */
+/** Whether animations are off: the system asks for less motion, or the computer is busy. */
 export const isStill = () => traffic.isComputerBusy || matchMedia('(prefers-reduced-motion: reduce)').matches;
 
-/** Moves an element into the place where it stands. It is there at once where nothing is to move. */
+/** Animates an element from the given styles to its present ones. */
 export function arrive(element: Element, from: PropertyIndexedKeyframes, duration: number): void {
   if (isStill() || duration === 0) return;
   element.animate(from, { duration, easing: 'ease-out' });
 }
 
-/** The same for several, one after another; the last one is in its place when the time is over. */
+/** Animates several elements one after another. The last one ends after `duration`. */
 export function arriveInTurn(
   elements: readonly Element[],
   from: PropertyIndexedKeyframes,

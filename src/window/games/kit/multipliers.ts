@@ -1,26 +1,26 @@
 const GROUPED = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
-/** Cut after two decimals, not rounded: 1.999 has not paid 2. */
+/** Cuts after two decimals and does not round: a bet that pays 1.999 has not paid 2. */
 export function cutMultiplier(multiplier: number): number {
   return Math.floor(multiplier * 100 + 0.0000001) / 100;
 }
 
-/** To the nearest hundredth, where the tables of a game are written that way. */
+/** For games whose payout tables are rounded to hundredths. */
 export function nearestHundredth(multiplier: number): number {
   return Number(multiplier.toFixed(2));
 }
 
-/** "5,649,504.98x" */
+/** For example "5,649,504.98x". */
 export function formatTimes(multiplier: number): string {
   return `${GROUPED.format(cutMultiplier(multiplier))}x`;
 }
 
-/** The same without groups: "5649504.98x". */
+/** Without commas, for example "5649504.98x". */
 export function formatPlainTimes(multiplier: number): string {
   return `${cutMultiplier(multiplier).toFixed(2)}x`;
 }
 
-/** "0.37x", "352.5x", "3,000x": short enough for a tile or a chip. */
+/** Short enough for a tile or a chip, for example "0.37x", "352.5x" or "3,000x". */
 export function formatShort(multiplier: number): string {
   const digits = multiplier < 100 ? 2 : multiplier < 1000 ? 1 : 0;
   const cut = Math.floor(multiplier * 10 ** digits + 1e-7) / 10 ** digits;
@@ -30,15 +30,14 @@ export function formatShort(multiplier: number): string {
 
 export const isSameMultiplier = (a: number, b: number) => Math.abs(a - b) <= 1e-9;
 
-/** What a bet pays may be computed: 0.6 times 3 comes out a little below 1.8, and is meant to reach it. */
+/** Ignores rounding errors: 0.6 times 3 is a little below 1.8, but must reach it. */
 export const reaches = (multiplier: number, target: number) =>
   multiplier >= target || isSameMultiplier(multiplier, target);
 
-/** A stop rule on what a bet paid. */
 export interface MultiplierRule {
-  /** '': off. */
+  /** Empty: the rule is off. */
   readonly mode: 'exact' | 'minimum' | '';
-  /** NaN when none is given. */
+  /** NaN: the player has entered no number. */
   readonly target: number;
 }
 

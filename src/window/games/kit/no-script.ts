@@ -1,6 +1,6 @@
 import type { CodeHost } from './desk.ts';
 
-/** Without a script every game plays as if there were none. */
+/** Takes the place of the user script in windows without one. */
 export const NO_SCRIPT: CodeHost = Object.freeze({
   isActive: () => false,
   isRunning: () => false,

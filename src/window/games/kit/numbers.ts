@@ -1,21 +1,21 @@
 import { parseAmountText } from '../../../common/money/wallet.ts';
 
-/** How a typed number is read; a comma counts as the point. */
+/** Turns a typed text into a number. A comma counts as the decimal point. */
 export type ReadNumber = (text: string) => number;
 
-/** The number that the text begins with ("2abc" is 2); an empty text is none. */
+/** Reads the number at the beginning of a text: "2abc" is 2. An empty text is NaN. */
 export const readLeading: ReadNumber = parseAmountText;
 
-/** The whole text as a number; an empty text is none. */
+/** Reads the whole text as a number: "2abc" is NaN. An empty text is NaN too. */
 export const readWhole: ReadNumber = (text) =>
   text.trim() ? Number(text.trim().replace(',', '.')) : Number.NaN;
 
-/** All whole numbers from one to the other. */
+/** Includes both ends. */
 export function range(first: number, last: number): readonly number[] {
   return Array.from({ length: last - first + 1 }, (_, i) => first + i);
 }
 
-/** In how many ways `k` of `n` can be chosen. */
+/** The number of ways to choose `k` of `n` things. */
 export function binomial(n: number, k: number): number {
   if (!(k >= 0 && k <= n)) return 0;
   const fewer = Math.min(k, n - k);

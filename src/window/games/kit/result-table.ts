@@ -9,13 +9,11 @@ const MAX_RESULT_ROWS = 50;
 
 export interface ResultTable {
   readonly element: HTMLElement;
-  /** Lists a result above the others; the oldest ones go. */
+  /** Adds a result above the others. The oldest results are removed. */
   add(row: RowContent): ResultRow;
-  /** Scrolls to the newest result. */
   showLatest(): void;
 }
 
-/** The rows of a game, as many as stay in view. */
 export function createResultTable(
   {
     columns,
@@ -45,11 +43,11 @@ export function createResultTable(
 
   let newRows: HTMLElement[] = [];
   let amountLetters = 0;
-  /** The row that has stopped the run. It stays in sight until the next one begins. */
+  /** The row of the hit that ended the run. It stays in sight until the next run begins. */
   let stopRow: HTMLElement | null = null;
   const showStopRow = () => {
     if (!stopRow) return;
-    // The number that stops a run may come when its row has gone already.
+    // The public number of a hit may come after its row was removed.
     if (!stopRow.isConnected) body.append(stopRow);
     const hidden = stopRow.getBoundingClientRect().bottom - body.getBoundingClientRect().bottom;
     if (hidden > 0) body.scrollTop += hidden;
@@ -118,12 +116,12 @@ function createRow(
   };
 }
 
-/** The styles know a column by its title: how wide it is, and where it gives way. */
+/** The styles find a column by its title, to set its width. */
 function nameColumns({ children }: HTMLElement, titles: readonly string[]): void {
   for (const [i, title] of titles.entries()) children[i]?.setAttribute('data-column', title);
 }
 
-/** How many letters the longest amount of a cell has, "0.50000000 BTC" say; other cells may be cut. */
+/** Returns the length of the longest amount in a cell, like "0.50000000 BTC". Other texts may be cut. */
 function amountLength({ textContent }: Element): number {
   const amounts = textContent.split(' / ').filter((text) => /^\d[\d.]* [A-Z\d]+$/.test(text));
   return Math.max(0, ...amounts.map(({ length }) => length));

@@ -1,10 +1,10 @@
-/** A point around 0, 0 as path data takes it. Angles in degrees, clockwise from the right. */
+/** Returns a point on a circle around 0, 0 for path data. Angles are in degrees, clockwise from the right. */
 export function place(radius: number, degrees: number): readonly [x: string, y: string] {
   const radians = (degrees * Math.PI) / 180;
   return [(radius * Math.cos(radians)).toFixed(3), (radius * Math.sin(radians)).toFixed(3)];
 }
 
-/** The outline of a piece of a ring around 0, 0. */
+/** Returns the path data of a sector of a ring around 0, 0. */
 export function ringSector(inner: number, outer: number, from: number, size: number): string {
   const [a, b, c, d] = [
     place(inner, from),
@@ -15,9 +15,9 @@ export function ringSector(inner: number, outer: number, from: number, size: num
   return `M${a} L${b} A${outer} ${outer} 0 0 1 ${c} L${d} A${inner} ${inner} 0 0 0 ${a} Z`;
 }
 
-/** From one angle on to another: always forward, and once around to the same again. */
+/** Returns where a turn from one angle to another ends. It goes forward, once around if both are equal. */
 export function turnForward(from: number, to: number): number {
   const forward = (((to - from) % 360) + 360) % 360;
-  // What rounding leaves of no turn at all, or of a whole one.
+  // With rounding errors, equal angles may seem slightly apart. That is a whole turn too.
   return from + (forward <= 1e-7 || forward >= 360 - 1e-7 ? 360 : forward);
 }

@@ -4,12 +4,12 @@ import { formatTimes } from './multipliers.ts';
 
 const MAX_ROLL_PILLS = 60;
 
-/** A result in a few letters. */
+/** A result in the list above the game. */
 export interface Pill {
   readonly text: string;
-  /** A win is filled, a loss outlined. */
+  /** Wins are filled, losses are outlined. */
   readonly side: Side;
-  /** What the game paints such a result in. */
+  /** The game's own colour for this result. */
   readonly color?: string;
   readonly title?: string;
   readonly data?: Readonly<Record<`data-${string}`, string>>;
@@ -20,13 +20,12 @@ export interface RollHistory {
   add(pill: Pill): void;
 }
 
-/** What the bet paid. */
 export const multiplierPill = (multiplier: number): Pill => ({
   text: formatTimes(multiplier),
   side: outcomeOf(1, multiplier),
 });
 
-/** The last results as coloured pills, the newest at the right. Those that don't fit wrap out of sight. */
+/** The latest results as coloured pills, the newest at the right. Those that don't fit are hidden. */
 export function createRollHistory(id: string): RollHistory {
   const strip = element('div', { id, class: 'roll-history', role: 'group', 'aria-label': 'Last results' });
   return {

@@ -17,35 +17,34 @@ import { drawInStrokes } from './strokes.ts';
 export interface Screen extends RunScreen {
   readonly layout: HTMLElement;
   readonly amount: AmountField;
-  /** Where the game is drawn. */
+  /** The game draws itself here. */
   readonly stage: HTMLElement;
-  /** What is played, in a few words above the game. */
+  /** The player's choices in a few words, above the game. */
   readonly summary: HTMLElement;
-  /** Beside it, at the right. */
   readonly history: RollHistory;
-  /** The right column; panels stand below the controls. */
+  /** The right column. The panels stand there below the controls. */
   readonly right: HTMLElement;
-  /** A slip of chips or the like takes the place of the amount field. */
+  /** Replaces the amount field, for example by chips. */
   replaceAmount(...rows: readonly HTMLElement[]): void;
   lockTabs(isLocked: boolean): void;
-  /** No bet can be made of the game's controls as they stand. The game says beside them why. */
+  /** False: the controls make no valid bet, so Start is disabled. The game says why beside them. */
   allowStart(isAllowed: boolean): void;
   runState(): RunState;
-  /** What holds for a while: it stands before what the status line says, and goes again with ''. */
+  /** Shows a text in the status line in place of the last message. An empty text brings that message back. */
   remark(text: string, tone?: Remark['tone']): void;
-  /** The run is slower than its player wants it. */
+  /** Shows that the computer slows the run down. */
   showBusy(isBusy: boolean): void;
   /** Adds a control of the game, above the Start button. */
   addControl(...rows: readonly HTMLElement[]): void;
   /** Adds a stop rule, below the Start button. Its caption begins with "Stop". */
   addStopRule(...rows: readonly HTMLElement[]): void;
-  /** A stop rule is ticked, a multiplier is set that stops by itself, or a limit. */
+  /** Whether a stop rule of the game is on, or Stop on Win or Stop on Loss is set. */
   hasStopRule(): boolean;
   restStopRules(): () => void;
 }
 
 const CHALLENGE_PLAYS = 'No script plays in the window of a challenge: its rules say how to bet.';
-/** The browser and the desktop draw the title of a window, each time at a cost. */
+/** Limits how often the window's title changes, because the desktop must draw it each time. */
 const TITLE_MS = 1000;
 
 const RUN_STATES: Readonly<Record<RunState, { readonly button: string; readonly text: string }>> = {
@@ -57,9 +56,9 @@ const RUN_STATES: Readonly<Record<RunState, { readonly button: string; readonly 
   locked: { button: 'Start', text: 'Outcome unknown' },
 };
 
-/** States in which the button begins a run. A paused one goes on. */
+/** In these states, the button is called Start. In `paused`, it resumes the open hand. */
 const BEGINNING: readonly RunState[] = ['idle', 'waiting', 'locked'];
-/** States in which it waits too. */
+/** In these states, the button is disabled. */
 const RESTING: readonly RunState[] = ['finishing', 'locked'];
 
 /** The screen that all games share. */
@@ -92,7 +91,7 @@ export function createScreen(
   const advanced = createAdvancedBlock(unit, style);
   const stopRules: HTMLElement[] = [];
 
-  // The Advanced tab shows the Basic controls too, above its rules: the same elements, moved.
+  // The Advanced tab also shows the Basic controls, above its rules. The elements move from tab to tab.
   const tabs = createTabs({ basic: 'Basic', advanced: 'Advanced', code: 'Code' }, (name) => {
     const isAdvanced = name === 'advanced';
     if (isAdvanced) advancedPanel!.prepend(basic);
@@ -121,7 +120,7 @@ export function createScreen(
   site.hidden = true;
   const runState = element('span', { class: 'originals-run-state', role: 'status' }, RUN_STATES.idle.text);
   const sums = element('span', { class: 'originals-run-sums number' });
-  // A reader who heard of each bet would be minutes behind, and hear of the end last.
+  // Screen readers hear the sums only after a run. If they read each bet, they would be minutes late.
   const spokenSums = element('span', { class: 'spoken', role: 'status' });
   const drawSoon = drawInStrokes(clock);
   const results = createResultTable(game, drawSoon);
@@ -165,7 +164,7 @@ export function createScreen(
     setDisabled(start, RESTING.includes(state) || (isBeginning && !isStartAllowed));
     start.toggleAttribute('data-begins', isBeginning || state === 'paused');
   };
-  /** The Code tab hides the Start button, but a script that plays has a button of its own there. */
+  /** Shows a Stop button on the Code tab, which hides the game's own. A script has its own button there. */
   const showStop = () => {
     stop.hidden = state !== 'running' || !tabs.isActive('code') || code.isActive();
   };
@@ -179,7 +178,7 @@ export function createScreen(
     document.title = state !== 'idle' && text ? `${text} – ${title}` : title;
   };
   const titles = inBundles<string>(TITLE_MS, showTitle, clock);
-  /** Only there can the player pass a check, or see how a hand stands. */
+  /** Shows the button to the casino's site when the player must pass a check or look at a hand there. */
   const showSite = () => {
     site.toggleAttribute('hidden', state !== 'locked' && !leadsToSite(status.textContent!));
   };
@@ -201,10 +200,10 @@ export function createScreen(
     const isChange = type === 'change' || (target as Element).closest('button:not([role="tab"])');
     if (said.tone === 'refusal' && isChange) say('');
   };
-  // Before the Start button hears of a click, and may refuse anew.
+  // Runs before the Start button's own listener, which may show a new refusal.
   for (const type of ['change', 'click']) layout.addEventListener(type, takeBackRefusal, true);
 
-  // After the controls themselves have heard of it.
+  // Runs after the listeners of the controls themselves.
   layout.addEventListener('change', () => changed.emit());
 
   const tickedRules = () =>
@@ -248,7 +247,7 @@ export function createScreen(
       stopRules.some((row) => row.querySelector('[data-stops]')),
     restStopRules() {
       const ticked = tickedRules();
-      // Without an event: a game forgets what belongs to a rule that its player unticks.
+      // Sends no event, because games clear the settings of a rule when the player unticks it.
       for (const box of ticked) box.checked = false;
       return () => {
         for (const box of ticked) {
@@ -268,7 +267,7 @@ export function createScreen(
       layout.dataset.run = state;
       showTitle();
       showSite();
-      // After the sums themselves.
+      // Runs after the sums themselves are drawn.
       drawSoon(() => setText(spokenSums, state === 'idle' ? sums.textContent : ''));
     },
     showBusy(next) {
@@ -288,7 +287,7 @@ export function createScreen(
       showStatus();
     },
     clearError(refuted) {
-      // Bets go well again, which the colour tells at once; the words stay until they could be read.
+      // The error colour disappears at once, but the player gets time to read the message.
       layout.removeAttribute('data-trouble');
       const isRead = since(saidAt, clock) > READING_MS || said.text === refuted;
       if (isRead || said.tone === 'note') say('');

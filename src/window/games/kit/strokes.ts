@@ -1,7 +1,7 @@
 import type { Clock } from '../../../common/clock.ts';
 import { drawingRest } from '../../rest.ts';
 
-/** Queues what is to be drawn. After a rest it is drawn at once, else together with what follows. */
+/** Queues a change to the page. It is drawn at once, or a little later together with others. */
 export type DrawSoon = (draw: () => void) => void;
 
 export function drawInStrokes(clock: Clock): DrawSoon {
@@ -22,9 +22,9 @@ export function drawInStrokes(clock: Clock): DrawSoon {
   return (draw) => {
     queue.push(draw);
     if (queue.length > 1) return;
-    // The computer's clock may have been set back by hours meanwhile, and the page would stand still for as long.
+    // If the clock was set back by hours, the page must not wait that long.
     const rest = Math.min(drawingRest(), drawnAt + drawingRest() - clock.now());
-    // One result changes the stage, its row and more: what belongs together is drawn together.
+    // The microtask draws all changes of one result together: the stage, the row and more.
     if (rest <= 0) queueMicrotask(stroke);
     else clock.after(rest, stroke);
   };

@@ -5,13 +5,13 @@ import { formatTimes } from './multipliers.ts';
 
 export interface Total {
   readonly element: HTMLElement;
-  /** No bet has been played with what is chosen now. */
+  /** Shows a dash: no bet was played with the present choices. */
   rest(): void;
-  /** Appears at the end of the `duration` in which the game shows what the casino drew. */
+  /** The total appears at the end of `duration`. Before that, the game shows what the casino drew. */
   show(multiplier: number, duration: number): void;
 }
 
-/** What the last bet paid, in large figures. */
+/** The multiplier of the last bet, in large figures. */
 export function createTotal(id?: string): Total {
   const total = element('div', { id, class: 'game-total number' });
   const rest = () => {

@@ -1,8 +1,8 @@
 import { type Fields, isRecord } from '../../../common/json.ts';
 
 /**
- * A bet, its records and theirs. The casino tells nowhere how some parts of its answers are called, so they are known
- * by their shape: look for it in here.
+ * Returns the bet and the records in it, two levels deep. For parts of an answer whose names are not known:
+ * the caller finds them by their fields.
  */
 export function recordsWithin(bet: Fields): readonly Fields[] {
   const inner = Object.values(bet).filter(isRecord);

@@ -2,7 +2,7 @@ import { highestOf, leastOf, meetsMultiplier } from '../../../common/challenges/
 import { parseAmount } from '../../../common/replies.ts';
 import { challengeSetup } from '../kit/challenge.ts';
 
-/** The smallest target that the casino takes. */
+/** The smallest target that the casino usually offers. */
 const LEAST_TARGET = 1.01;
 
 export const prepareChallenge = challengeSetup(

@@ -11,7 +11,7 @@ import { buildRequest, type LimboSettledBet, normalizeBet, validateTargets } fro
 import { createLimboStage, timesOrDash } from './stage.ts';
 import { createTargets } from './targets.ts';
 
-/** Stop rules are those of the moment in which the bet was sent. */
+/** The player's choices when the bet was sent, with the stop rules. */
 interface LimboChoices {
   readonly targets: readonly number[];
   readonly stopsOnTarget: boolean;
@@ -22,7 +22,7 @@ interface LimboResult extends Outcome, Pick<LimboSettledBet, 'result' | 'targets
   readonly localRule: LocalRule;
 }
 
-/** Scripts of the page build and read their bets with it. */
+/** Other scripts on the page build and read their bets with this. */
 globalThis.VornLimboModel = Object.freeze({ validateTargets, buildRequest, normalizeBet });
 
 export const game = intervalGame<LimboChoices, LimboResult>({

@@ -8,7 +8,7 @@ export interface LimboBetSpec {
   /** The stake on each target. */
   readonly amount: number;
   readonly target: number;
-  /** Plays a second target in the same bet, with the same amount again. */
+  /** Adds a second target to the bet, with the same stake again. */
   readonly extraBet?: boolean;
   readonly extraTarget?: number;
   readonly identifier: string;
@@ -20,14 +20,14 @@ export type LimboRequest = Pick<LimboBetSpec, 'currency' | 'amount' | 'identifie
 export interface LimboSettledBet {
   readonly id: string;
   readonly targets: readonly number[];
-  /** What the casino drew; NaN when it didn't say. */
+  /** The multiplier that the casino drew. NaN: the casino doesn't say. */
   readonly result: number;
-  /** One for each target. */
+  /** Whether the result has reached each target. */
   readonly targetHits: readonly boolean[];
   readonly primaryTargetHit: boolean;
   readonly anyTargetHit: boolean;
   readonly allTargetsHit: boolean;
-  /** Of all targets together, as the payout. */
+  /** The stake on all targets together. The payout is for all of them too. */
   readonly amount: number;
   readonly payout: number;
   readonly payoutMultiplier: number;
@@ -35,7 +35,7 @@ export interface LimboSettledBet {
   readonly isWin: boolean;
   readonly isLoss: boolean;
   readonly isTie: boolean;
-  /** How many times the amount was staked. */
+  /** How many times the casino has taken the stake: once for each target. */
   readonly amountMultiplier: number;
   readonly perTargetAmount: number;
 }
@@ -44,12 +44,12 @@ export function isTarget(value: unknown): value is number {
   return typeof value === 'number' && value > 1 && value <= Number.MAX_SAFE_INTEGER;
 }
 
-/** How often a result comes that high, as "49.5000%". The casino keeps one percent. */
+/** Returns the chance to reach a target, for example "49.5000%". The casino keeps one percent. */
 export function winChance(target: number): string {
   return `${Math.min(99, 99 / target).toFixed(4)}%`;
 }
 
-/** One target or two, in the player's order. */
+/** Returns the one or two targets. Throws if one of them is not valid. */
 export function validateTargets(targets: readonly unknown[]): readonly number[] {
   if (targets.length < 1 || targets.length > 2 || !targets.every(isTarget)) {
     throw new TypeError('Enter a target greater than 1 for each bet.');
@@ -57,7 +57,7 @@ export function validateTargets(targets: readonly unknown[]): readonly number[] 
   return [...targets];
 }
 
-/** The body of a bet. Scripts of the page call this too, so nothing about the bet is taken for granted. */
+/** Returns the body of a bet. Other scripts on the page call this too, so it checks everything. */
 export function buildRequest(spec: LimboBetSpec): LimboRequest {
   if (!isBetSpec(spec)) throw new TypeError('Invalid Limbo bet request.');
   const { amount, identifier, target, extraTarget, extraBet } = spec;
@@ -81,7 +81,7 @@ function isBetSpec(spec: unknown): spec is LimboBetSpec {
   );
 }
 
-/** What a settled bet says, completed by the request that was sent for it. */
+/** Reads a settled bet. The request tells what the answer leaves out. */
 export function normalizeBet(bet: unknown, request: unknown = {}): LimboSettledBet {
   if (!isRecord(bet) || !isRecord(request)) throw new TypeError('Invalid Limbo bet.');
   const state = fieldsOf(bet.state);
@@ -101,7 +101,7 @@ export function normalizeBet(bet: unknown, request: unknown = {}): LimboSettledB
 
   const outcome = outcomeOf(1, payoutMultiplier);
   const result = parseAmount(state.result ?? state.multiplier ?? bet.result);
-  // A single target that was paid has been reached, whatever the result says.
+  // A single target that has paid was reached, whatever result the answer names.
   const isPaid = wagers === 1 && payoutMultiplier > 0;
   const targetHits = targets.map((target) => isPaid || result >= target);
   return {
@@ -133,7 +133,7 @@ function settledTargets(bet: Fields, state: Fields, request: Fields): readonly n
   return validateTargets([isTarget(settled) ? settled : sent]);
 }
 
-/** Null for what the casino left out. What it did say must be an amount. */
+/** Null: the answer leaves the value out. Throws if the value is no amount. */
 function readSettled(value: unknown, complaint: string): number | null {
   if (value === undefined) return null;
   const amount = parseAmount(value);

@@ -5,14 +5,14 @@ import { formatPlainTimes } from '../kit/multipliers.ts';
 
 export interface LimboStage {
   readonly elements: readonly HTMLElement[];
-  /** The targets of the next bet; null while they are none. */
+  /** Shows the targets of the next bet. Null: they are not valid, and the old ones stay. */
   aim(targets: readonly number[] | null): void;
   show(result: number, side: Outcome['side']): void;
 }
 
 const VERDICTS = { win: '▲ Win', loss: '▼ Loss', tie: '= Stake back' };
 
-/** The last result in large figures, and below it how far up it came, measured against the targets. */
+/** Shows the last result in large digits, and below it a scale that compares it with the targets. */
 export function createLimboStage(): LimboStage {
   const number = element('span', { id: 'limboLastNumber', class: 'limbo-metric-value number' }, '-');
   const verdict = element('span', { class: 'limbo-verdict' });
@@ -27,7 +27,7 @@ export function createLimboStage(): LimboStage {
   let aims: readonly number[] = [];
   let last = Number.NaN;
 
-  /** Multiples take equal steps; there is room for ten times the highest target. */
+  /** Returns a place on the logarithmic scale, which ends at ten times the highest target. */
   const height = (multiplier: number) => Math.log(multiplier) / Math.log(10 * Math.max(...aims));
   const showLevel = () => {
     const level = aims.length > 0 && last >= 1 ? Math.min(1, height(last)) : 0;

@@ -11,7 +11,7 @@ export interface LimboTargets {
   readonly changed: Signal<void>;
   readonly settings: Readonly<Record<string, Setting>>;
   hasExtra(): boolean;
-  /** The target of the next bet, or its two; null while one of them can't be played. */
+  /** Returns the one or two targets of the next bet. Null: one of them is not valid. */
   read(): readonly number[] | null;
 }
 
@@ -58,7 +58,7 @@ export function createTargets(): LimboTargets {
 function targetField(id: string, caption: string, value: number) {
   const refusal = (target: number) => (isTarget(target) ? '' : 'Must be greater than 1.');
   const input = numberInput({ id, value, step: 0.01, refusal });
-  // Where challenge runs look for the smallest target that the casino usually offers.
+  // Other scripts on the page read the smallest usual target from this attribute.
   input.min = '1.01';
   const hint = element('div', { class: 'dice-bet-hint' });
   const read = () => parseAmountText(typedText(input));

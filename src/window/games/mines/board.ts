@@ -7,9 +7,8 @@ import { COLUMNS, FIELDS, type FieldLook, lookOf } from './model.ts';
 
 export interface MinesBoard {
   readonly element: HTMLElement;
-  /** A click on a field. */
   readonly clicked: Signal<number>;
-  /** Marks what the next bet opens, and covers what the last one did not. */
+  /** Marks the fields of the next bet, and covers the fields that the last bet has not opened. */
   select(fields: Picks): void;
   /** Opens the fields of a bet, and shows where the mines were. */
   open(picked: Picks, mines: Picks): void;
@@ -71,7 +70,7 @@ export function createMinesBoard(): MinesBoard {
   };
 }
 
-/** A gem and a mine; the class of the icon says which is seen. */
+/** Draws a gem and a mine. The class of the icon decides which of them is visible. */
 function createIcon(): SVGSVGElement {
   const spikes = Array.from({ length: 8 }, (_, i) =>
     drawing('path', { d: 'M-3-11H3L0-18.5Z', transform: `rotate(${i * 45})` }),

@@ -9,10 +9,10 @@ import { FIELDS, mostPicks, payouts, toggleField } from './model.ts';
 export interface MinesControls {
   readonly rows: readonly HTMLElement[];
   readonly mines: HTMLSelectElement;
-  /** Another selection, or another count of mines. */
+  /** The fields or the number of mines have changed. */
   readonly changed: Signal<void>;
   minesCount(): number;
-  /** What the next bet opens, in the order in which it was picked. */
+  /** The fields of the next bet, in the order in which they were picked. */
   fields(): Picks;
   select(fields: Picks): void;
   toggle(field: number): void;
@@ -24,7 +24,7 @@ export function createMinesControls(random: () => number): MinesControls {
   const changed = new Emitter<void>();
   let fields = randomPicks(1, FIELDS, random);
 
-  // Whoever looks for the two on the page finds them by this class, in this order.
+  // Other scripts on the page find the two select boxes by this class and their order.
   const mines = selectInput(undefined, range(1, FIELDS - 1));
   const picks = createRoundSelect({ class: 'mines-select' });
   mines.classList.add('mines-select');

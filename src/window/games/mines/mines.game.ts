@@ -17,7 +17,7 @@ interface MinesChoices {
 }
 
 interface MinesResult extends Outcome, MinesChoices {
-  /** Where the mines were. */
+  /** The fields with a mine. */
   readonly mines: Picks;
 }
 
@@ -81,7 +81,7 @@ export const game = intervalGame<MinesChoices, MinesResult>({
           unit.formatMoneyCell(payout, currency),
         ],
       }),
-      // Who reads "1.13x" of a field that pays 1.125 means that one.
+      // 1.125 is shown as "1.13x", so a run that stops at 1.13 must stop here too.
       localRule: ({ multiplier }) => stop.judge(Math.max(multiplier, nearestHundredth(multiplier))),
       draw: ({ fields, mines }) => board.open(fields, mines),
       pill: ({ multiplier }) => multiplierPill(nearestHundredth(multiplier)),

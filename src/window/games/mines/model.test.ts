@@ -17,7 +17,7 @@ test('a board pays by how unlikely it is to miss all mines', () => {
   for (const [mines, picks, multiplier] of cases) {
     assert.equal(minesMultiplier(mines, picks).toFixed(2), multiplier, `${mines} mines, ${picks} picks`);
   }
-  // Whatever is played, the casino keeps one percent.
+  // The casino keeps one percent of every bet.
   for (let mines = 1; mines < FIELDS; mines++) {
     let chance = 1;
     for (let picks = 1; picks <= mostPicks(mines); picks++) {

@@ -12,12 +12,12 @@ export interface MolesControls {
   readonly rows: readonly HTMLElement[];
   readonly stopRow: HTMLElement;
   readonly settings: Readonly<Record<string, Setting>>;
-  /** Other picks, or another count of moles. */
+  /** The picks or the number of moles have changed. */
   readonly changed: Signal<void>;
   readonly moles: number;
   readonly picks: Picks;
   summary(): string;
-  /** Adds the hole of the next round. */
+  /** Picks this hole for the next round of the bet. */
   add(hole: number): void;
   undo(): void;
   clear(): void;

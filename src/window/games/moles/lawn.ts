@@ -7,9 +7,9 @@ import { HOLES, type MoleRound, type Picks } from './model.ts';
 export interface Lawn {
   readonly element: HTMLElement;
   readonly clicked: Signal<number>;
-  /** Writes on each hole the rounds in which it is picked. */
+  /** Shows on each hole the rounds in which the player has picked it. */
   show(picks: Picks): void;
-  /** Lets the moles of a round come up. */
+  /** Shows the moles of a round. */
   play(round: MoleRound): void;
 }
 

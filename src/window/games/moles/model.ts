@@ -5,22 +5,22 @@ export const MOST_MOLES = 6;
 export const MOST_ROUNDS = 8;
 const PAYBACK = 0.98;
 
-/** What 1, 2, 3 ... rounds pay in which a mole is met each time. */
+/** Returns the multipliers of 1, 2, 3 ... rounds. The player must pick a hole with a mole in each of them. */
 export function payouts(moles: number): readonly number[] {
   return Array.from({ length: MOST_ROUNDS }, (_, i) => {
     const worth = PAYBACK * (HOLES / moles) ** (i + 1);
-    // To the nearest cent; a half that lost its last digit still counts as one.
+    // Rounded to two decimals. The small addition makes up for halves that are not exact.
     return Math.round(worth * 100 + 1e-6) / 100;
   });
 }
 
-/** A hole for each round, from 0 on; the same may come again. */
+/** The hole that is picked in each round, counted from 0. The rounds belong to one bet. */
 export type Picks = readonly number[];
 
 const isHole = (value: unknown): value is number =>
   Number.isInteger(value) && Number(value) >= 0 && Number(value) < HOLES;
 
-/** The picks of holes that are counted from 1; null when they are none. */
+/** Reads picks that are counted from 1. Null: they are not valid. */
 export function readPicks(value: unknown): Picks | null {
   if (!Array.isArray(value) || value.length > MOST_ROUNDS) return null;
   const picks: readonly unknown[] = value.map((hole) => hole - 1);
@@ -29,12 +29,12 @@ export function readPicks(value: unknown): Picks | null {
 
 export interface MoleRound {
   readonly pick: number;
-  /** Where the moles were, in order. */
+  /** The holes with a mole, in ascending order. */
   readonly moles: readonly number[];
   readonly isHit: boolean;
 }
 
-/** A round for each pick that was sent; one that the casino doesn't tell of was missed. */
+/** Returns a round for each pick. A round that is missing in the answer is a miss. */
 export function readRounds(picks: Picks, rounds: unknown): readonly MoleRound[] {
   const told: readonly unknown[] = Array.isArray(rounds) ? rounds : [];
   return picks.map((sent, i) => {
@@ -46,7 +46,7 @@ export function readRounds(picks: Picks, rounds: unknown): readonly MoleRound[] 
   });
 }
 
-/** The rounds up to the first miss, which ends the bet. */
+/** Returns the rounds up to the first miss, which ends the bet. */
 export function playedRounds(rounds: readonly MoleRound[]): readonly MoleRound[] {
   const miss = rounds.findIndex(({ isHit }) => !isHit);
   return miss < 0 ? rounds : rounds.slice(0, miss + 1);

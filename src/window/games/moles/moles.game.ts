@@ -94,7 +94,7 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   },
 });
 
-/** A hit names its hole, a miss the first one in which a mole was. */
+/** A hit shows the picked hole, a miss the first hole that had a mole. */
 function tellRound({ pick, moles, isHit }: MoleRound) {
   if (isHit) return { look: 'hit', text: String(pick + 1) };
   return { look: 'miss', text: moles[0] === undefined ? '--' : String(moles[0] + 1) };

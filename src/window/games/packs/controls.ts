@@ -9,7 +9,7 @@ export interface PackControls {
   readonly row: HTMLElement;
   readonly settings: Readonly<Record<string, Setting>>;
   stop(): PackStop;
-  /** The rules of the Start hold for the whole run. */
+  /** The player can't change the stop rule during a run. */
   lock(isLocked: boolean): void;
 }
 
@@ -85,7 +85,7 @@ export function createPackControls(): PackControls {
   ]);
   return {
     row: held,
-    // "packStopCardId" is the setting "stopCardId".
+    // For example, "packStopCardId" becomes the setting "stopCardId".
     settings: Object.fromEntries(
       settings.map(([id, setting]) => [id[4]!.toLowerCase() + id.slice(5), setting]),
     ),

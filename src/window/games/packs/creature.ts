@@ -1,13 +1,13 @@
 import { drawing } from '../../dom.ts';
 
 const ROWS = 8;
-/** The left half with the middle; the right one mirrors it. */
+/** The columns from the left edge to the middle. The right half mirrors them. */
 const HALF = 4;
 const EYES = { row: 3, column: 2 };
 
-/** Every card shows a creature of its own, drawn from its number. */
+/** Draws the creature of a card. Each card has its own, computed from its number. */
 export function drawCreature(id: number): SVGSVGElement {
-  // Neighbours in the album must not look alike.
+  // Cards with neighbouring numbers must not look alike.
   let bits = Math.imul(id + 11, 0x9e3779b1) >>> 0;
   const cells: string[] = [];
   for (let row = 0; row < ROWS; row++) {

@@ -1,11 +1,11 @@
 import { reaches } from '../kit/multipliers.ts';
 
 export const PACK = 5;
-/** How many different cards there are. */
+/** The number of different cards. */
 export const CARDS = 240;
 
 export interface PackCard {
-  /** From 1 on. */
+  /** From 1 to `CARDS`. */
   readonly id: number;
   readonly multiplier: number;
   readonly isNew: boolean;
@@ -26,7 +26,7 @@ const RARITIES: readonly (Rarity & { readonly values: readonly number[] })[] = [
   { name: 'rainbow', color: '#ff6cbd', values: [10000] },
 ];
 
-/** What a card can be worth. */
+/** All multipliers that a card can have. */
 export const CARD_VALUES = RARITIES.flatMap(({ values }) => values);
 
 const UNKNOWN: Rarity = { name: 'unknown', color: '#8ba4b5' };
@@ -35,7 +35,7 @@ export function rarityOf(multiplier: number): Rarity {
   return RARITIES.find(({ values }) => values.includes(multiplier)) ?? UNKNOWN;
 }
 
-/** "1.20x", "10000x": whole numbers go without decimals. */
+/** For example "1.20x" or "10000x". */
 export function formatCard(multiplier: number): string {
   return `${multiplier.toFixed(2).replace(/\.00$/, '')}x`;
 }
@@ -44,13 +44,13 @@ export type StopMode = 'id' | 'card' | 'total' | 'range';
 
 export interface PackStop {
   readonly mode: StopMode | 'none';
-  /** A card's number, or a multiplier. NaN when none is given. */
+  /** The number of a card, or a multiplier. NaN: the player has entered none. */
   readonly value: number;
-  /** Of a range alone. */
+  /** Only for the mode `range`. */
   readonly max: number;
 }
 
-/** Whether the rule says what to stop at. */
+/** Whether the player has entered valid numbers for the rule. */
 export function isSoundStop({ mode, value, max }: PackStop): boolean {
   if (mode === 'none') return true;
   if (!Number.isFinite(value) || value <= 0) return false;
@@ -58,7 +58,7 @@ export function isSoundStop({ mode, value, max }: PackStop): boolean {
   return mode !== 'range' || (Number.isFinite(max) && max >= value);
 }
 
-/** Whether a pack can meet the rule: no card is worth more than the best one that is known. */
+/** Whether a pack can meet the rule. No card has a higher multiplier than the best of `CARD_VALUES`. */
 export function canBeMet(stop: PackStop): boolean {
   const { mode, value } = stop;
   const best = Math.max(...CARD_VALUES);

@@ -4,17 +4,17 @@ import { parseAmount } from '../../../common/replies.ts';
 import { challengeSetup } from '../kit/challenge.ts';
 import { CARD_VALUES, CARDS, PACK } from './model.ts';
 
-/** What the cards show that announcements call legendary. */
+/** Announcements call a card legendary if its multiplier lies in this range. */
 const LEGENDARY = { mode: 'range', min: 500, max: 10_000, scope: 'card' } as const;
 
-/** Nothing can be chosen: the run waits for a card, or for what a pack pays. */
+/** The player can choose nothing in this game. The run only waits for a card or a payout. */
 export const prepareChallenge = challengeSetup(
   { settings: ['rarity'], goals: ['multiplier', 'result'], hasCards: true },
   ({ rarity, stop: { multiplier, result } }) => {
     const wanted = multiplier?.scope === 'card' ? multiplier : null;
     const isKnown =
       result === undefined || result === 'win' || (Number(result) >= 1 && Number(result) <= CARDS);
-    // A pack pays so many sums that one alone may never come.
+    // A pack has so many possible payouts that an exact one may never come.
     const isOneSum = multiplier?.scope === 'total' && multiplier.mode === 'exact';
     const isTooMuch = leastOf(multiplier) > PACK * Math.max(...CARD_VALUES);
     if (!isKnown || isOneSum || isTooMuch || (rarity && rarity !== 'legendary')) return null;

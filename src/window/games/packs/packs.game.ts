@@ -37,7 +37,7 @@ export const game = generationGame<PackStop, PacksResult>({
         const state = fieldsOf(bet.state);
         const cards = readCards(state);
         if (!cards) return null;
-        // The collection is the player's, whether or not the run of this bet still goes on.
+        // The collection belongs to the player, so late answers of an older run count too.
         for (const id of readCollection(state)) collected.add(id);
         stage.showCollection(collected.size);
         return {
@@ -68,7 +68,7 @@ export const game = generationGame<PackStop, PacksResult>({
 const isCardId = (id: unknown): id is number =>
   Number.isInteger(id) && Number(id) >= 1 && Number(id) <= CARDS;
 
-/** The pack of an answer; null unless it has five cards, each with its number and its multiplier. */
+/** Returns the cards of a pack. Null: the answer doesn't have five complete cards. */
 function readCards({ cards }: Fields): readonly PackCard[] | null {
   if (!Array.isArray(cards) || cards.length !== PACK) return null;
   const pack = cards.filter(isRecord).flatMap(({ id, multiplier, isNew }) => {
@@ -78,7 +78,7 @@ function readCards({ cards }: Fields): readonly PackCard[] | null {
   return pack.length === PACK ? pack : null;
 }
 
-/** All cards that the player has by now; none where the list can't be trusted. */
+/** Returns the numbers of all cards that the player owns. Empty if the list is not valid. */
 function readCollection({ cardsCollected }: Fields): readonly number[] {
   return Array.isArray(cardsCollected) && cardsCollected.every(isCardId) ? cardsCollected : [];
 }

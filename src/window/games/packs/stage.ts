@@ -41,7 +41,7 @@ export function createPackStage(summary: HTMLElement): PackStage {
       table.classList.remove('sealed');
       for (const [i, slot] of slots.entries()) {
         slot.show(pack[i]!);
-        // From the middle, where the pack was, each to its place.
+        // Each card moves from the middle, where the pack was, to its place.
         const away = `${(Math.floor(PACK / 2) - i) * 105}%`;
         const flight = { translate: [away, away, '0'], scale: [0.7, 0.7, 1], offset: [0, 0.35, 0.8] };
         arrive(slot.element, { ...flight, opacity: [0, 1, 1] }, duration);

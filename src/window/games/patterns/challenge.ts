@@ -5,16 +5,16 @@ import { PAYS } from './pattern.ts';
 interface PatternWish<Guess> {
   readonly rule: ChallengeRuleConfig;
   readonly pays: Pays;
-  /** The guesses by the words that stand for them. */
+  /** The guess for each word that a rule may use. */
   readonly words: Readonly<Record<string, Guess>>;
   readonly sequence: readonly string[] | undefined;
-  /** Words that every guess has to follow. */
+  /** Words of the rule that apply to every guess. */
   readonly named: readonly (string | number | undefined)[];
-  /** Where the rules leave the guess free. */
+  /** The word for every guess if the rule leaves it open. */
   readonly any: string;
 }
 
-/** As many guesses as the rules want, or as pay what they want. */
+/** Finds a pattern with the length and the multiplier that the rule wants. Null: there is none. */
 export function findPattern<Guess extends string>({
   rule,
   pays,

@@ -3,7 +3,7 @@ import { arrive } from '../kit/motion.ts';
 import { createLastBet } from './last-bet.ts';
 import type { Side, Throws } from './throws.ts';
 
-/** The coin that ended the last bet. It turns in the air when it is thrown. */
+/** Shows the last coin of a bet. It turns in the air first. */
 export function createCoin() {
   const face = (side: Side) => element('span', { class: `coin-face flip-mini ${side}` });
   const coin = element('span', { class: 'coin' }, face('heads'), face('tails'));
@@ -25,7 +25,7 @@ export function createCoin() {
   };
 }
 
-/** The coins of a bet, each as it fell. */
+/** Draws all coins of a bet. */
 export function drawThrows({ coins }: Throws): HTMLElement {
   const pills = coins.map(({ side, isRight }) =>
     element(

@@ -6,7 +6,7 @@ import { createLastBet } from './last-bet.ts';
 
 const SHAKES = ['0 0', '0 -18%', '0 0', '0 -18%', '0 0', '0 -18%', '0 0'];
 
-/** The two hands of the round that ended the last bet. */
+/** Shows what both sides have played in the last round of a bet. */
 export function createDuel() {
   const table = element('div', { class: 'rps-duel', 'aria-hidden': 'true' });
   const last = createLastBet(table);

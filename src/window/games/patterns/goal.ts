@@ -6,19 +6,19 @@ import { HANDS, type Hand, isHand, type Round } from './hands.ts';
 
 const MOST_WINS = 20;
 
-/** How many rounds each hand must win in one bet. */
+/** How many rounds rock, paper and scissors must each win in one bet. */
 export interface WinCountGoal {
   readonly counts: Readonly<Partial<Record<Hand, number>>>;
-  /** The hands must win in this order, each as often as it counts. */
+  /** The hands must win in this order. Null: any order is fine. */
   readonly order: readonly Hand[] | null;
-  /** Draws may stand between the wins. */
+  /** Whether draws are allowed between the wins. */
   readonly allowDraws: boolean;
 }
 
 const hasKeys = (record: Fields, keys: readonly string[]) =>
   Object.keys(record).sort().join() === [...keys].sort().join();
 
-/** The goal in a text of JSON; null when it is none. */
+/** Reads a goal from a JSON text. Null: the text is no valid goal. */
 export function parseGoal(text: string): WinCountGoal | null {
   const goal = readJson(text);
   if (!isRecord(goal) || !hasKeys(goal, ['counts', 'order', 'allowDraws'])) return null;
@@ -37,14 +37,14 @@ export function parseGoal(text: string): WinCountGoal | null {
   return isCounted && isOrdered ? (goal as unknown as WinCountGoal) : null;
 }
 
-/** "2 Rock → 1 Paper", or with "+" where any order will do. */
+/** For example "2 Rock → 1 Paper", or "2 Rock + 1 Paper" if any order is fine. */
 export function describeGoal({ counts, order }: WinCountGoal): string {
   const hands = order ?? (Object.keys(counts) as Hand[]);
   const parts = hands.map((hand) => `${counts[hand]} ${capitalize(hand)}`);
   return parts.join(order ? ' → ' : ' + ');
 }
 
-/** Whether the rounds of a won bet, all of them, meet the goal. */
+/** `rounds`: all rounds of a bet that was won. */
 function meetsGoal(rounds: readonly Round[], { counts, order, allowDraws }: WinCountGoal): boolean {
   const wins = rounds.filter(({ kind }) => kind === 'win').map(({ player }) => player);
   const wanted = (hand: Hand) => counts[hand] ?? 0;
@@ -55,20 +55,20 @@ function meetsGoal(rounds: readonly Round[], { counts, order, allowDraws }: WinC
   );
 }
 
-/** What ends a run, as the boxes stood when the bet was sent. */
+/** The player's stop rules at the moment when the bet was sent. */
 export interface StopOptions {
   readonly win: boolean;
   readonly onlyWins: boolean;
   readonly winCounts: WinCountGoal | null;
 }
 
-/** Draws alone give the stake back, or a little less: nothing is won, and the bet is not lost. */
+/** If all rounds are draws, the casino returns the stake or a little less. That counts as a tie. */
 export function sideOf(multiplier: number): Side {
   if (multiplier > 1) return 'win';
   return multiplier > 0 ? 'tie' : 'loss';
 }
 
-/** Holds a settled bet against them; `rounds` are those that could be read of it. */
+/** Checks a settled bet against the stop rules. `rounds`: the rounds that could be read from the answer. */
 export function judgeBet(
   bet: Fields,
   guesses: readonly Hand[],
@@ -97,6 +97,6 @@ export function judgeBet(
   return { enabled, matched: won && (win || (onlyWins && allWon)) };
 }
 
-/** A goal counts only what the casino has told in full and in the very words. */
+/** A goal is only met if the answer names all hands, in exactly these words. */
 const isList = (value: unknown, wanted: readonly string[]) =>
   Array.isArray(value) && value.length === wanted.length && value.every((word, i) => word === wanted[i]);

@@ -1,7 +1,7 @@
 import { drawing, element } from '../../dom.ts';
 import type { Hand } from './hands.ts';
 
-/** Around 0, 0, as big as a hand of 50. Faces in the shade let the ground shine through. */
+/** The drawings lie around 0, 0, up to 50 units away. Shaded parts let the background shine through. */
 const DRAWINGS: Readonly<Record<Hand, () => readonly SVGElement[]>> = {
   rock: () => [
     drawing('path', { opacity: 0.7, d: 'M-40 9-23-22 12-30 39-10 41 25 19 47-23 45Z' }),
@@ -20,7 +20,7 @@ const DRAWINGS: Readonly<Record<Hand, () => readonly SVGElement[]>> = {
   ],
 };
 
-/** A hand in the colour of whoever plays it. */
+/** Draws a hand in the colour of its player. */
 export function createHandIcon(hand: Hand, role: 'player' | 'dealer' | 'board'): HTMLElement {
   return element(
     'span',

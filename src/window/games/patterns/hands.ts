@@ -7,7 +7,7 @@ export function isHand(value: unknown): value is Hand {
   return HANDS.includes(value as Hand);
 }
 
-/** A hand as the casino may write it; null when it can't be read. */
+/** Reads a hand in any of the casino's spellings. Null: it can't be read. */
 export function readHand(value: unknown): Hand | null {
   const text = String(value ?? '').toLowerCase();
   return HANDS.find((hand) => text.includes(hand.replace(/s$/, '')) || text === hand[0]) ?? null;
@@ -24,7 +24,10 @@ function meet(player: Hand, opponent: Hand): Round {
   return { player, opponent, kind };
 }
 
-/** The rounds of a bet up to the first that was lost. */
+/**
+ * Returns the rounds of a bet up to the first lost one. They also end before a hand of the opponent that
+ * can't be read. If that is the first one, such hands count as draws instead.
+ */
 export function readRounds(
   guesses: readonly Hand[],
   rounds: unknown,

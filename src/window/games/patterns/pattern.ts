@@ -9,12 +9,12 @@ import { formatTimes } from '../kit/multipliers.ts';
 
 const CELLS = 20;
 
-/** What so many guesses in a row pay when all of them are right. */
+/** Returns the multiplier of a bet whose guesses are all right. */
 export function roundsMultiplier(rounds: number): number {
   return 1.96 * 2 ** Math.max(0, rounds - 1);
 }
 
-/** What a bet has paid; of a lost one, what so many right guesses would have. */
+/** Returns the multiplier of a bet. For a lost bet, returns what its right guesses alone would have paid. */
 export function worthOf(paid: number, rounds: number): number {
   return paid > 0 ? paid : rounds > 0 ? roundsMultiplier(rounds) : 0;
 }
@@ -26,24 +26,24 @@ export interface PatternOptions<Guess extends string> {
   readonly name: string;
   readonly title: string;
   readonly columns: number;
-  /** A click on a cell moves it on to the next one; all begin with the first. */
+  /** In the order in which clicks change a cell. All cells begin with the first guess. */
   readonly guesses: readonly Guess[];
-  /** The data attribute of a cell that tells its guess. */
+  /** The data attribute of a cell that contains its guess. */
   readonly attribute: `data-${string}`;
   readonly draw: (guess: Guess) => readonly Node[];
 }
 
 export interface Pattern<Guess extends string> {
-  /** The right of the stage: the guesses of the next bet. */
+  /** The right side of the stage, with the guesses of the next bet. */
   readonly element: HTMLElement;
   readonly roundsRow: HTMLElement;
   readonly resetButton: HTMLElement;
   readonly settings: Readonly<Record<'rounds' | 'pattern', Setting>>;
-  /** What the next bet guesses, round by round. */
+  /** Returns the guesses of the next bet, one for each round. */
   read(): readonly Guess[];
 }
 
-/** Twenty guesses on a board. A bet plays the first of them, as many as the player has chosen. */
+/** Shows a board of twenty guesses. A bet uses the first ones, as many as the player has chosen rounds. */
 export function createPattern<Guess extends string>(options: PatternOptions<Guess>): Pattern<Guess> {
   const { name, title, columns, guesses, attribute, draw } = options;
   const pattern = Array.from({ length: CELLS }, () => guesses[0]!);

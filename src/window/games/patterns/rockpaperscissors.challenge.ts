@@ -23,7 +23,7 @@ export const prepareChallenge = challengeSetup(
     const { pattern } = found.settings;
     return {
       ...found,
-      // A draw leaves the bet alive, but its hand has not won.
+      // A bet goes on after a draw, but the challenge wants every hand to win.
       fulfils({ rounds, playerRounds }) {
         const played = readRounds(pattern, rounds, playerRounds);
         return played.length === pattern.length && played.every(({ kind }) => kind === 'win');

@@ -6,13 +6,13 @@ import { describeGoal, parseGoal, type StopOptions } from './goal.ts';
 export interface RpsStop {
   readonly rows: readonly HTMLElement[];
   readonly settings: Readonly<Record<string, Setting>>;
-  /** Null while the goal is to be met and there is none. */
+  /** Null: the run should stop at a goal, but the goal is not valid. */
   read(): StopOptions | null;
 }
 
 export const INVALID_GOAL = 'Invalid win-count goal.';
 
-/** When a run of rock-paper-scissors ends. The goal of wins is written by whoever drives the game. */
+/** The stop rules of rock-paper-scissors. Only scripts and challenges can set the goal. */
 export function createRpsStop(): RpsStop {
   const win = checkBox('rpsStopOnWin', 'Stop on win', true);
   const onlyWins = checkBox('rpsStopOnlyWinsNoDraw', 'Stop only wins (No Draw)');

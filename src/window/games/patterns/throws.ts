@@ -2,7 +2,7 @@ import { isRecord } from '../../../common/json.ts';
 
 export type Side = 'heads' | 'tails';
 
-/** A side as the casino may write it; null when it can't be read. */
+/** Reads a side in any of the casino's spellings. Null: it can't be read. */
 export function readSide(value: unknown): Side | null {
   if (isRecord(value)) return readSide(value.side ?? value.result ?? value.value ?? null);
   if (typeof value === 'boolean' || typeof value === 'number') return Number(value) === 1 ? 'heads' : 'tails';
@@ -18,11 +18,11 @@ export interface Throw {
 export interface Throws {
   /** The coins up to the one that ended the bet. */
   readonly coins: readonly Throw[];
-  /** How many guesses in a row were right. */
+  /** The number of right guesses before the first wrong one. */
   readonly right: number;
 }
 
-/** Holds the coins that were thrown against the guesses. */
+/** Compares the thrown coins with the guesses. */
 export function readThrows(guesses: readonly Side[], flips: unknown, won: boolean): Throws {
   const thrown = (Array.isArray(flips) ? flips : []).map(readSide);
   const miss = guesses.findIndex((guess, i) => thrown[i] !== guess);

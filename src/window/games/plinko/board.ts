@@ -5,9 +5,9 @@ import type { Path } from './model.ts';
 
 export interface Board {
   readonly element: HTMLCanvasElement;
-  /** Sets the pegs of so many rows; balls that are still falling land at once. */
+  /** Draws the pegs. Balls that are still falling land at once. */
   setRows(rows: number): void;
-  /** Lets a ball fall, and calls back when it lands. Balls land in the order of their results. */
+  /** Lets a ball fall, and calls `land` when it lands. Balls land in the order of their results. */
   drop(path: Path, land: () => void): void;
 }
 
@@ -18,9 +18,9 @@ interface Ball {
 }
 
 const ROW_MS = 45;
-/** When more results come than balls can fall, the lowest ones land early. */
+/** If more balls are falling, the first one lands early. */
 const MAX_BALLS = 40;
-/** The outermost pegs stand on the edge of the outer bins; so much room is left beside them. */
+/** In pixels. The outermost pegs stand on the edges of the bins, and need this room beside them. */
 const MARGIN = 8;
 
 export function createBoard(): Board {
@@ -93,7 +93,7 @@ export function createBoard(): Board {
   };
 }
 
-/** A frame's time may lie a little before the drop that it shows. */
+/** The time of a frame may be a little earlier than the drop. */
 function rowsPassed(since: number, now: number): number {
   return Math.max(0, now - since) / ROW_MS;
 }

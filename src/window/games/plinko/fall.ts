@@ -1,26 +1,26 @@
 import type { Path } from './model.ts';
 
-/** A place on the board: in bins from its left edge, and in rows from its top. */
+/** `x` in bins from the left edge of the board, `y` in rows from its top. */
 export interface Place {
   readonly x: number;
   readonly y: number;
 }
 
-/** Upward speed after a peg, as a part of the speed that carries the ball down to the next. */
+/** The upward speed of a ball after it has hit a peg, as a part of its average speed downwards. */
 const BOUNCE = 0.7;
 
-/** The pegs of a row, three in the first and one more in each; a ball always meets one of them. */
+/** Returns the pegs of a row: three in the first row, and one more in each that follows. */
 export function pegsOf(row: number, rows: number): readonly Place[] {
   return Array.from({ length: row + 3 }, (_, i) => ({ x: (rows - row - 1) / 2 + i, y: row + 1 }));
 }
 
-/** The peg that a ball has met last; null above the first one. */
+/** Returns the last peg that a ball has hit. Null: the ball is still above the first row. */
 export function lastPeg(path: Path, passed: number): Place | null {
   const row = Math.floor(passed);
   return row > 0 ? { x: across(path, row - 1), y: row } : null;
 }
 
-/** Where a ball is after so many rows; after one more than there are, it lies in its bin. */
+/** Returns the place of a ball after `passed` rows. It lies in its bin one row after the last pegs. */
 export function ballAt(path: Path, passed: number): Place {
   const row = Math.min(Math.floor(passed), path.length);
   const part = passed - row;

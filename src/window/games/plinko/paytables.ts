@@ -5,7 +5,7 @@ export type Risk = (typeof PLINKO_RISKS)[number];
 export const FEWEST_ROWS = 8;
 export const MOST_ROWS = 16;
 
-/** What the bins pay from the edge to the middle, one list for each count of rows. */
+/** The multipliers of the bins from the edge to the middle. Each number of rows has a list. */
 const HALVES: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
   low: [
     [5.6, 2.1, 1.1, 1, 0.5],
@@ -53,7 +53,7 @@ const HALVES: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
   ],
 };
 
-/** What every bin pays, from the left edge to the right. */
+/** Returns the multipliers of all bins, from left to right. */
 export function payTable(risk: Risk, rows: number): readonly number[] {
   const half = HALVES[risk][rows - FEWEST_ROWS]!;
   return Array.from({ length: rows + 1 }, (_, bin) => half[Math.min(bin, rows - bin)]!);

@@ -18,7 +18,7 @@ export const prepareChallenge = challengeSetup(
     );
     return (
       board && {
-        // The board shows the least that counts, not where an earlier run was to stop.
+        // The stage marks the lowest multiplier that fulfils the rule, not the target of an earlier run.
         settings: { ...board, target: Math.min(...payTable(board.risk, board.rows).filter(pays)) },
         fulfils({ path }) {
           const way = readPath(path, board.rows);
@@ -29,7 +29,7 @@ export const prepareChallenge = challengeSetup(
   },
 );
 
-/** How likely the ball falls into a bin that is wanted. */
+/** Returns the chance that the ball lands in a wanted bin. */
 function chanceOf(risk: Risk, rows: number, isWanted: (paid: number, bin: number) => boolean): number {
   let ways = 1;
   let wanted = 0;

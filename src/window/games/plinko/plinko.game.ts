@@ -95,7 +95,7 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
       }),
       localRule: ({ localRule }) => localRule,
       draw: stage.drop,
-      // Once the ball has landed.
+      // The stage adds the result to the latest results itself, when the ball has landed.
       pill: () => null,
     };
   },

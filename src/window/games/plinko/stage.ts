@@ -11,11 +11,11 @@ import { payTable, type Risk } from './paytables.ts';
 
 export interface PlinkoStage {
   readonly elements: readonly HTMLElement[];
-  /** The player has picked a bin as the one to stop at. */
+  /** The player has chosen this bin as the target of the stop rule. */
   readonly binPicked: Signal<number>;
-  /** Shows the board of the next bet, and the bins at which the run would stop. */
+  /** Shows the board of the next bet, and marks the bins where the run would stop. */
   show(risk: Risk, rows: number, target: StopTarget): void;
-  /** Lets a ball fall. A result without a path, or of another board, only joins the history. */
+  /** Lets a ball fall. Without a path, or for another board, only adds the result to the latest results. */
   drop(result: { readonly risk: string; readonly path: Path | null; readonly multiplier: number }): void;
 }
 

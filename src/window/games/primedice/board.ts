@@ -12,13 +12,13 @@ import { spreadHandles } from './spread.ts';
 
 export interface RangeBoard {
   readonly element: HTMLElement;
-  /** The player has moved a handle: the ranges as they would be then. */
+  /** The player has moved a handle. The value is the ranges that he wants now. */
   readonly moved: Signal<PrimediceConfig>;
   show(range: PrimediceAnalysis): void;
   showRoll(roll: number, outcome: Side): void;
 }
 
-/** A handle with the mark at its true place and the line that ties them. */
+/** A handle, a mark at its exact place on the scale, and the line between them. */
 interface Pin {
   readonly element: HTMLElement;
   readonly handle: HTMLButtonElement;
@@ -41,7 +41,7 @@ const STEPS: Readonly<Record<string, number>> = {
   End: 100,
 };
 
-/** The scale from 0 to 100 with the winning ranges, a handle at each of their ends, and the last roll. */
+/** The scale from 0 to 100, with the winning ranges, a handle at each of their ends, and the last roll. */
 export function createRangeBoard(): RangeBoard {
   const bands = [0, 1].map(() => element('div', { class: 'pd-interval' }));
   const result = element('div', { id: 'pdResult', class: 'pd-result number', hidden: true });
@@ -81,7 +81,7 @@ export function createRangeBoard(): RangeBoard {
       handle.setPointerCapture(pointerId);
       handle.focus({ preventScroll: true });
     });
-    // Measured from where it was pressed, so that a handle that was held back meets the pointer again.
+    // Measured from the start of the drag, so that a handle that was stopped meets the pointer again.
     handle.addEventListener('pointermove', ({ pointerId, clientX }) => {
       if (drag?.pointerId !== pointerId || !handle.hasPointerCapture(pointerId)) return;
       move(index, drag.target + ((clientX - drag.x) * 100) / width);

@@ -13,7 +13,7 @@ export const MODE_LABELS: Readonly<Record<Mode, string>> = {
   rollBetweenTwo: 'Roll Between Two',
 };
 
-/** The bounds of one range or two, ascending. A roll on a bound loses. */
+/** The ends of one or two ranges, in ascending order. A roll on one of them loses. */
 export interface PrimediceConfig {
   readonly condition: Mode;
   readonly target1: number;
@@ -31,7 +31,7 @@ export interface PrimediceAnalysis extends PrimediceConfig {
   readonly intervals: readonly PrimediceInterval[];
 }
 
-/** A stretch of the scale that wins, and whether its ends do too. */
+/** A winning part of the scale. `includeFrom` and `includeTo` tell whether its ends win too. */
 export interface PrimediceInterval {
   readonly from: number;
   readonly to: number;
@@ -39,13 +39,13 @@ export interface PrimediceInterval {
   readonly includeTo: boolean;
 }
 
-/** Ranges are counted in hundredths of the scale, as are these. */
+/** The end of the scale. Like all whole numbers here, it counts in hundredths. */
 export const END = 10_000;
 const LOWEST = 1;
 const HIGHEST = 9999;
-/** The least distance from each target to the next: at least one roll must win inside a range. */
+/** The smallest distance from each target to the next. At least one roll must win inside a range. */
 const GAPS = [2, 1, 2] as const;
-/** Multiplier times winning count. The casino keeps one percent. */
+/** The multiplier times the number of winning rolls. The casino keeps one percent. */
 export const RETURN = 9900;
 
 /** The fewest and the most rolls that can win. */
@@ -64,12 +64,12 @@ const DEFAULTS: Readonly<Record<Mode, readonly number[]>> = {
 const isMode = (value: unknown): value is Mode => MODES.some((mode) => mode === value);
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
-/** A number, or its text with a point or a comma, in hundredths; null for what is not on the scale. */
+/** Returns a number or a text like "49,5" in hundredths. Null: it is not on the scale. */
 export function toCents(value: unknown): number | null {
   return toRollCents(typeof value === 'string' ? parseRoll(value) : value);
 }
 
-/** The targets in use, two or four. */
+/** Returns the two or four targets in use. */
 export function targetsOf({ target1, target2, target3, target4 }: PrimediceConfig): readonly number[] {
   return [target1, target2, target3, target4].filter((target) => target !== null);
 }
@@ -81,7 +81,7 @@ function withTargets(condition: Mode, targets: readonly number[]): PrimediceConf
   return { condition, target1, target2, target3, target4 };
 }
 
-/** The winning rolls lie between these pairs of losing ones, of which two are beyond the scale. */
+/** Returns pairs of losing rolls, in hundredths. All rolls between the two of a pair win. */
 function winningGaps(config: PrimediceConfig): readonly (readonly [low: number, high: number])[] {
   const [a = 0, b = 0, c = 0, d = 0] = targetCents(config);
   const gaps = {
@@ -102,7 +102,7 @@ export function defaults(mode: unknown = 'rollBetween'): PrimediceConfig | null 
   return isMode(mode) ? withTargets(mode, DEFAULTS[mode]) : null;
 }
 
-/** The configuration with numbers for its targets; null for one that can't be played. */
+/** Returns the configuration with numbers as targets. Null: it can't be played. */
 export function normalize(config: unknown): PrimediceConfig | null {
   if (!isRecord(config) || !isMode(config.condition)) return null;
   const { condition, target1, target2, target3, target4 } = config;
@@ -137,7 +137,7 @@ export function analyze(candidate: unknown): PrimediceAnalysis | null {
   };
 }
 
-/** The same mode around the same centre, with as many winning rolls as wanted or as near as can be. */
+/** Changes the ranges around their centre until this number of rolls wins, or as near as possible. */
 function fitWinningCount(candidate: unknown, wanted: number): PrimediceConfig | null {
   const config = normalize(candidate);
   if (!config || !Number.isFinite(wanted)) return null;
@@ -152,7 +152,7 @@ function fitWinningCount(candidate: unknown, wanted: number): PrimediceConfig | 
     const start = startOf(width, (a + b) / 2);
     return withTargets(condition, [start, start + width]);
   }
-  // Both ranges grow or shrink alike. The gap between them stays while there is room for it.
+  // Both ranges grow or shrink in proportion. The gap between them stays as it is, if there is room.
   const widths = count + 2;
   const first = clamp(Math.round((widths * (b - a)) / (b - a + d - c)), 2, widths - 2);
   const gap = clamp(c - b, 1, HIGHEST - LOWEST - widths);
@@ -186,7 +186,7 @@ function isWinningRoll(candidate: unknown, roll: unknown): boolean {
   );
 }
 
-/** The least and the greatest value of each target in use, which leave room for the others. */
+/** Returns the lowest and the highest value of each target in use. They leave room for the other targets. */
 export function targetBounds(
   config: PrimediceConfig,
 ): readonly (readonly [least: number, greatest: number])[] {
@@ -197,7 +197,7 @@ export function targetBounds(
   ]);
 }
 
-/** Moves one target as far as can be. It pushes the others ahead of it and never jumps over them. */
+/** Moves a target as far as possible. It pushes the other targets along, but never jumps over them. */
 export function moveTarget(config: PrimediceConfig, index: number, value: number): PrimediceConfig {
   const targets = targetCents(config);
   const [least, greatest] = targetBounds(config)[index]!;
@@ -209,15 +209,12 @@ export function moveTarget(config: PrimediceConfig, index: number, value: number
   return withTargets(config.condition, targets);
 }
 
-/**
- * Whether a bet has paid the multiplier of a range. Compared by the rolls that can win it, so that it doesn't
- * matter at which decimal the casino rounds.
- */
+/** Compares the numbers of winning rolls, because the casino may round the multiplier. */
 export function paysAtLeast(paid: number, { winningCount }: PrimediceAnalysis): boolean {
   return paid > 0 && Math.round(RETURN / paid) <= winningCount;
 }
 
-/** What the console of the page finds as `VornPrimediceModel`. */
+/** The page's console and other scripts find this as `VornPrimediceModel`. */
 export const primediceModel = Object.freeze({
   MODES,
   defaults,
@@ -226,7 +223,7 @@ export const primediceModel = Object.freeze({
   toCents,
   withChance,
   withMultiplier,
-  /** Targets of one mode mean nothing in another. */
+  /** Returns the default targets, because the old ones make no sense in another mode. */
   withCondition: (config: unknown, mode?: unknown) => (normalize(config) ? defaults(mode) : null),
   isWinningRoll,
 });

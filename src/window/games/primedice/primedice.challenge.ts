@@ -2,17 +2,17 @@ import { leastOf } from '../../../common/challenges/judge.ts';
 import { challengeSetup, hasRolled, wantedRolls } from '../kit/challenge.ts';
 import { analyze, END, primediceModel, RETURN } from './model.ts';
 
-/** What Primedice pays on its easiest bet. */
+/** The multiplier of the easiest bet. */
 const LEAST_MULTIPLIER = 1.0102;
 
-/** The easiest range that pays what is asked for and wins with every roll that is wanted. */
+/** Finds the easiest range that pays the wanted multiplier and wins with all wanted rolls. */
 export const prepareChallenge = challengeSetup(
   { goals: ['multiplier', 'result', 'resultsAny'] },
   ({ stop }, pays) => {
     const rolls = wantedRolls(stop);
     const width = Math.floor(RETURN / Math.max(LEAST_MULTIPLIER, leastOf(stop.multiplier)) + 1e-9);
     const range = [
-      // In the middle of the scale, or as low as the highest roll lets it be.
+      // Tries the middle of the scale first, and then a range that ends at the highest wanted roll.
       ...[(END - width) >> 1, Math.max(1, ...rolls.map((roll) => roll - width))].map((start) =>
         between(start, start + width + 1),
       ),

@@ -18,17 +18,17 @@ import {
 } from './model.ts';
 import { createRanges } from './ranges.ts';
 
-/** Stop rules are those of the moment in which the bet was sent. */
+/** The player's choices when the bet was sent, with the stop rules. */
 interface PrimediceChoices {
   readonly range: PrimediceAnalysis;
   readonly stopsOnTarget: boolean;
-  /** In hundredths; null: any roll will do. */
+  /** In hundredths. Null: the player has not turned this stop rule on. */
   readonly exactRolls: readonly (number | null)[] | null;
 }
 
 interface PrimediceResult extends Outcome {
   readonly roll: number;
-  /** As the casino has settled them. */
+  /** The ranges that the casino has settled. */
   readonly config: PrimediceConfig;
   readonly isTargetHit: boolean;
   readonly isExactHit: boolean;
@@ -101,7 +101,7 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
           { enabled: stopsOnTarget, matched: isTargetHit },
           { enabled: exactRolls !== null, matched: isExactHit },
         ),
-      // The widest ranges pay less than the stake.
+      // Judged by the payout, not by `side`: the widest ranges win, but pay less than the stake.
       draw: ({ roll, multiplier }) => ranges.showRoll(roll, outcomeOf(1, multiplier)),
       pill: ({ roll, multiplier }) => ({ text: roll.toFixed(2), side: outcomeOf(1, multiplier) }),
     };

@@ -17,12 +17,12 @@ export interface Ranges {
   readonly stage: readonly HTMLElement[];
   readonly controls: readonly HTMLElement[];
   readonly settings: Readonly<Record<string, Setting>>;
-  /** The ranges that the board shows; null while a field holds something else that can't be played. */
+  /** Returns the ranges of the next bet. Null: a field contains something that can't be played. */
   read(): PrimediceAnalysis | null;
   readonly showRoll: RangeBoard['showRoll'];
 }
 
-/** The ranges of the next bet, on the board and in fields. Whatever the player changes, the rest follows. */
+/** The ranges of the next bet, on the board and in fields. Each change updates all of them. */
 export function createRanges(): Ranges {
   const board = createRangeBoard();
   const mode = selectInput(
@@ -41,7 +41,7 @@ export function createRanges(): Ranges {
   const inputs = [...targets, multiplier, chance, target];
   let range: PrimediceAnalysis;
 
-  /** False: nothing that can be played, so nothing has changed. */
+  /** Returns false and changes nothing if the ranges can't be played. */
   function show(config: unknown): boolean {
     const next = analyze(config);
     if (!next) return false;

@@ -3,10 +3,13 @@ import { clamp } from '../../../common/clamp.ts';
 /** Handles are 28 px wide and must not cover each other. */
 const HANDLE_DISTANCE = 32;
 
-/** Where the handles stand on a track: in their order, and each as near to its true place as the others allow. */
+/**
+ * Returns the places of the handles on the track. Their order stays, and each is as near to its exact place
+ * as the others allow.
+ */
 export function spreadHandles(places: readonly number[], width: number): readonly number[] {
   const lastStart = Math.max(0, width - HANDLE_DISTANCE * (places.length - 1));
-  // Handles that would touch form a block. Its start is the mean of what its handles ask for.
+  // Handles that would overlap form a block. Its start is the mean of the places that they ask for.
   const blocks: { readonly start: number; readonly count: number }[] = [];
   for (const [i, place] of places.entries()) {
     let block = { start: place - HANDLE_DISTANCE * i, count: 1 };

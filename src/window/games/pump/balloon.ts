@@ -3,13 +3,13 @@ import { arrive, createPace } from '../kit/motion.ts';
 
 export interface Balloon {
   readonly element: SVGElement;
-  /** Pumps it up from 0 (limp) to 1 (as big as it gets). `won` tells whether it holds; without it, it waits. */
+  /** `size`: from 0 (limp) to 1 (full). `won`: whether the balloon holds. Undefined: there is no result. */
   show(size: number, text: string, won?: boolean): void;
 }
 
-/** Where the knot sits on the hose. */
+/** The place of the balloon's knot, at the end of the hose. */
 const KNOT = { x: 150, y: 212 };
-/** From the knot to the middle of a balloon of scale 1. */
+/** The distance from the knot to the middle of the balloon, at scale 1. */
 const MIDDLE = 64;
 const SCALES = { least: 0.72, most: 1.7 };
 const STROKES = 3;

@@ -1,7 +1,7 @@
 import { own } from '../../../common/json.ts';
 import type { Ways } from '../kit/controls/difficulty-rounds.ts';
 
-/** What the balloon is worth after each stroke of the pump. */
+/** The multiplier after each stroke of the pump. */
 export const PUMPS: Ways = {
   easy: [
     1.02, 1.07, 1.11, 1.17, 1.23, 1.29, 1.36, 1.44, 1.53, 1.63, 1.75, 1.88, 2.04, 2.23, 2.45, 2.72, 3.06, 3.5,
@@ -21,21 +21,21 @@ export const PUMPS: Ways = {
   ],
 };
 
-/** What so many strokes are worth; 0 where there is no such balloon. */
+/** Returns the multiplier after this number of strokes. 0: the balloon never has so many. */
 export function roundMultiplier(difficulty: string, round: number): number {
   return own(PUMPS, difficulty)?.[round - 1] ?? 0;
 }
 
 export interface Pumping {
   readonly won: boolean;
-  /** The stroke at which the balloon burst, or would have; 0 when the casino doesn't say. */
+  /** The stroke at which the balloon burst, or would have burst. 0: the casino doesn't say. */
   readonly popPoint: number;
-  /** How many strokes it has held. */
+  /** The number of strokes that the balloon has held. */
   readonly reached: number;
   readonly worth: number;
 }
 
-/** What became of a balloon that was to hold `target` strokes. */
+/** `target`: the number of strokes that the player has chosen. */
 export function readPumping(
   difficulty: string,
   target: number,

@@ -7,11 +7,11 @@ import type { Pumping } from './model.ts';
 
 export interface PumpStage {
   readonly elements: readonly Element[];
-  /** Shows the choice, or what became of a balloon. */
+  /** Shows a result, or without one the player's choice. */
   draw(pumping?: Pumping): void;
 }
 
-/** The balloon on its pump, and the strokes that it can be wanted to hold. */
+/** The balloon with its pump, and a button for each number of strokes. */
 export function createPumpStage(way: DifficultyRounds, summary: HTMLElement): PumpStage {
   const info = element('div', { id: 'pumpInfo', class: 'muted' });
   const balloon = createBalloon();

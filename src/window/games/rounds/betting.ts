@@ -12,33 +12,32 @@ import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight
 import { type LiveGame, PAGE } from './live-game.ts';
 import { isPending, isUnclear, type LiveBet, readLiveBet } from './records.ts';
 
-/** The bets that leave in one request. */
+/** The bets of one request. */
 export interface Batch {
   readonly currency: string;
   readonly wagers: readonly Wager[];
-  /** The body of the request. */
   readonly body: object;
 }
 
-/** Where the player stands; `elsewhere`: in the round with a bet that this window has not placed. */
+/** Where the player's bets are. `elsewhere`: the round has one that this window has not placed. */
 export type Standing = 'out' | 'sending' | 'in doubt' | 'in the round' | 'in the next round' | 'elsewhere';
 
 export interface Betting {
-  /** Whether a batch may leave now: at most one a round, and none before the last one is accounted for. */
+  /** Whether a batch may be sent now. Each round takes only one, and the last one must have ended. */
   isOpen(): boolean;
   readonly standing: Standing;
-  /** The latest batch, as far as it has come. */
+  /** The latest batch, with what is known about its bets. */
   readonly slots: readonly Slot[];
   readonly changed: Signal<void>;
-  /** A bet of the player's has ended that this window does not follow: one of another window, open or closed. */
+  /** Reports the end of a bet that the player has placed in another window, even if that window is closed. */
   readonly endedElsewhere: Signal<LiveBet>;
   /**
-   * Places a batch and follows it until each of its bets is settled. `doubt` hears what nobody knows yet, and ''
-   * once all is known. A bet that the casino has no record of after the round that came next stays without one, and
-   * one that ended in unknown words stays active.
+   * Places a batch and follows it until all its bets are settled. `doubt` gets a warning while a bet is
+   * uncertain, and '' when everything is known. In the result, a bet is null if the casino has no record of
+   * it, and still active if its end was reported in unknown words.
    */
   place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
-  /** Asks after nothing any more. */
+  /** Stops polling. */
   close(): void;
 }
 
@@ -57,9 +56,9 @@ export function createBetting(
   const { id, title, phases, closesMs } = game;
   const changed = new Emitter<void>();
   const endedElsewhere = new Emitter<LiveBet>();
-  /** The player's own bets as they were last told, wherever he has placed them. */
+  /** The latest state of the player's bets, from all windows. */
   const bets = new RecentMap<string, LiveBet>(REMEMBERED_BETS);
-  /** The rounds in which he has bet, or may have. */
+  /** The rounds in which the player has bet, or may have bet. */
   const usedRounds = new RecentMap<string, true>(REMEMBERED_ROUNDS);
   let flight: Flight | null = null;
   let slots: readonly Slot[] = [];
@@ -69,7 +68,7 @@ export function createBetting(
   const openBets = () => [...bets.values()].filter(isPending);
 
   feed.ownBets.listen((bet) => {
-    // What has ended stays so, in whatever order the news come.
+    // News may arrive in the wrong order, but a bet that has ended stays ended.
     if (bets.get(bet.id)?.active === false) return;
     note(bet);
     review();
@@ -114,7 +113,7 @@ export function createBetting(
     usedRounds.set(roundId, true);
     showSlots(mine);
     try {
-      // The feed may tell how all has ended before an answer comes, and one may never come.
+      // The feed may report the end of all bets before the answer comes, and the answer may never come.
       await Promise.race([landed, followRequest(mine, body).then(() => landed)]);
     } finally {
       flight = null;
@@ -123,12 +122,13 @@ export function createBetting(
     return slots;
   }
 
-  /** Fails when nothing was placed. */
+  /** Sends the batch and waits for the answer. Fails if nothing was placed. */
   async function followRequest(mine: Flight, body: object): Promise<void> {
     try {
       await sendBatch(mine, body);
     } catch (error) {
-      // The feed may have told of a bet whose answer was lost, or said otherwise. What keeps this one out is another.
+      // The feed may show that the bets were placed, whatever the answer says. But if the casino has refused
+      // them because of another open bet, a similar bet in the feed is that other one.
       if (!(error instanceof NoResult && isParallelBetRefusal(error.body))) {
         claimBets(mine, bets.values(), isNear);
       }
@@ -141,11 +141,11 @@ export function createBetting(
     askIfNeeded(SOON_MS);
   }
 
-  /** Takes the bets that the answer names, whatever else it says. Fails when it names none. */
+  /** Takes the bets from the answer, even if it also contains errors. Fails if there are none. */
   async function sendBatch(mine: Flight, request: object): Promise<void> {
     const isKnown = () => mine !== flight || !isOnTheWay();
     const { body, status } = await send(id, request, 'bet', { isKnown });
-    // The feed can only tell of bets that look like these.
+    // Before the answer, the bets were only matched by their amounts. Now their ids are known.
     for (const slot of mine.slots) slot.betId = '';
     const data = dataOf(body);
     const answered = [data[getGame(id)!.bet.resultKey]].flat();
@@ -155,7 +155,7 @@ export function createBetting(
       if (!bets.has(bet.id)) note(bet);
     }
     claimBets(mine, bets.values(), (bet) => placed.some((one) => one.id === bet.id));
-    // What the answer names is of this request, even where the casino has rounded what was asked for.
+    // All bets in the answer belong to this request, even if the casino has rounded their amounts.
     const rounded = placed.filter((bet) => !mine.slots.some(({ betId }) => betId === bet.id));
     for (const slot of mine.slots) slot.betId ||= rounded.shift()?.id ?? '';
     if (placed.length > 0) return;
@@ -164,7 +164,10 @@ export function createBetting(
     throw new NoResult(fate, said || `The casino answered with status ${status}.`, body, status);
   }
 
-  /** The casino puts what comes late into the next round, of which nobody may have told yet. */
+  /**
+   * Whether a bet may belong to this batch. The casino moves late bets to the next round, which the feed may
+   * not know yet.
+   */
   function isNear({ gameId, active }: LiveBet, { roundId }: Flight): boolean {
     if (gameId === roundId) return true;
     const since = feed.roundsSince(roundId);
@@ -184,7 +187,7 @@ export function createBetting(
     if (slots.every(({ bet }) => bet?.active === false)) flight.land();
   }
 
-  /** The answer may still name what the feed has not told of. */
+  /** Whether the answer is missing, and the feed has not shown all bets either. */
   const isOnTheWay = () => flight?.isAnswered === false && slots.some(({ bet }) => !bet);
 
   function showSlots(mine: Flight): void {
@@ -192,7 +195,7 @@ export function createBetting(
     changed.emit();
   }
 
-  /** What the feed will not tell any more, or can't, has to be asked for. */
+  /** Whether the feed can't report all that must be known, so that the casino must be asked. */
   function isAskingNeeded(): boolean {
     const isOver = (roundId: string) =>
       feed.round?.id === roundId ? feed.round.status === phases.at(-1) : feed.roundsSince(roundId) > 0;
@@ -201,7 +204,7 @@ export function createBetting(
     return openBets().some(({ gameId }) => !feed.isLive || isOver(gameId));
   }
 
-  /** In so many ms, unless that is planned sooner. */
+  /** Asks the casino after `ms`, unless an earlier question is planned. */
   function askIfNeeded(ms: number): void {
     const at = clock.now() + ms;
     if (isClosed || !isAskingNeeded() || (question && question.at <= at)) return;
@@ -221,7 +224,7 @@ export function createBetting(
         if (isLast || !isAskingNeeded()) break;
       }
       if (isLate && !slots.some(({ bet }) => bet && isPending(bet))) mine.land();
-      // A bet of another window that the casino no longer speaks of blocks this one no more.
+      // The casino no longer lists these bets of other windows, so they must not block this window.
       for (const bet of before) if (!isOurs(bet) && bets.get(bet.id) === bet) bets.delete(bet.id);
     } catch (error) {
       console.error(`${id} bets failed:`, error);

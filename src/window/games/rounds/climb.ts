@@ -1,22 +1,22 @@
 import { clamp } from '../../../common/clamp.ts';
 import { isStill } from '../kit/motion.ts';
 
-/** The casino tells the height a few times a second; at most this long a gap is drawn as a movement. */
+/** The casino sends the multiplier several times a second. A longer gap doesn't slow the curve down. */
 const LONGEST_GAP_MS = 400;
-/** A little slower than the ticks come, so that the curve never stands still between them. */
+/** Each movement lasts a little longer than the gap between two ticks, so that the curve never stops. */
 const EASE = 1.15;
 
 export interface Climb {
-  /** The multiplier has grown to this. */
+  /** Moves the curve to a higher multiplier. */
   to(multiplier: number): void;
-  /** It stands here now. */
+  /** Shows a multiplier at once, without a movement. */
   set(multiplier: number): void;
   stop(): void;
 }
 
 /**
- * Brings the curve from tick to tick at the screen's own pace. It follows what the casino has told and never runs
- * ahead of it: a curve that has broken may not have been higher a moment before.
+ * Moves the curve smoothly from tick to tick. It never rises above the last multiplier from the casino,
+ * because the round may already have crashed there.
  */
 export function createClimb(draw: (multiplier: number) => void): Climb {
   let shown = 0;

@@ -7,7 +7,7 @@ import type { RoundFeed } from './feed.ts';
 
 export interface CrashStage {
   readonly element: HTMLElement;
-  /** Where the next bet gets out; null: nowhere yet. */
+  /** Sets the cash-out target of the next bet. Null: there is no valid one. */
   aim(cashoutAt: number | null): void;
   close(): void;
 }
@@ -22,7 +22,7 @@ const PHASES: Readonly<Record<string, string>> = {
   crash: 'Crashed',
 };
 
-/** The curve of the round, and on it the point where the player gets out. */
+/** Draws the curve of the round, with the player's cash-out target on it. */
 export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage {
   const area = drawing('path', { class: 'crash-area' });
   const line = drawing('path', { id: 'crashCurveLine' });
@@ -65,7 +65,7 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
   const markExit = () => {
     if (exitAt !== null) put(exit, pointAt(exitAt, tipAt(height)));
   };
-  /** The target of the bet in this round, or else of the next one. */
+  /** Shows the target of the bet in this round. Without a bet, shows the target of the next one. */
   const showExit = () => {
     exitAt = ownBet()?.cashoutAt ?? aimedAt;
     exit.hidden = exitLine.hidden = exitAt === null;
@@ -81,7 +81,7 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
     area.setAttribute('d', areaPath(end));
     put(tip, end);
     const text = formatTimes(now);
-    // The same text again would have the page laid out anew, sixty times a second.
+    // Writing the same text again would make the browser lay out the page anew, sixty times a second.
     if (multiplier.textContent !== text) multiplier.textContent = text;
     markExit();
   });
@@ -125,7 +125,7 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
   };
 }
 
-/** Moves a layer as large as the sky, so that its corner, where the mark sits, comes to a point. */
+/** Moves a mark to a point. The mark sits in the corner of `layer`, which is as large as the drawing. */
 function put(layer: HTMLElement, { x, y }: Point): void {
   layer.style.translate = `${((x / SKY.width) * 100).toFixed(2)}% ${((y / SKY.height) * 100).toFixed(2)}%`;
 }

@@ -1,4 +1,4 @@
-/** The drawing of the curve in its own coordinates; the page stretches it to the room there is. */
+/** The size of the drawing in its own units. The page stretches it to the available space. */
 export const SKY = { width: 640, height: 260 };
 
 export interface Point {
@@ -8,12 +8,12 @@ export interface Point {
 
 const START: Point = { x: 72, y: 230 };
 const SPAN: Point = { x: 506, y: 200 };
-/** From here on the curve stays in its corner, and only the number grows. */
+/** Above this multiplier, the curve stays in its corner and only the number grows. */
 const TOP = 20;
-/** How much of its way the curve stays low. */
+/** How long the curve stays low, as a part of its width. */
 const BEND = 0.62;
 
-/** Where the curve ends when it stands at a multiplier. Equal factors take equal steps. */
+/** Returns the end of the curve at a multiplier. The scale is logarithmic. */
 export function tipAt(multiplier: number): Point {
   const part = Math.min(1, Math.log(Math.max(1, multiplier)) / Math.log(TOP));
   return { x: START.x + SPAN.x * part, y: START.y - SPAN.y * part };
@@ -28,11 +28,11 @@ export function areaPath(tip: Point): string {
   return `${linePath(tip)} L ${tip.x.toFixed(2)} ${START.y} Z`;
 }
 
-/** The point of the curve at the height of a multiplier that it has passed; its tip at that moment, before. */
+/** Returns the place of a multiplier on the curve or, before the curve gets there, where its end will be. */
 export function pointAt(multiplier: number, tip: Point): Point {
   const aim = tipAt(multiplier);
   if (aim.y <= tip.y) return aim;
-  // The curve is a parabola that begins level, so its height grows with the square of the way along it.
+  // The curve is a parabola with a level start, so its height grows with the square of the way along it.
   const way = Math.sqrt((START.y - aim.y) / (START.y - tip.y));
   const rest = 1 - way;
   return { x: rest * rest * START.x + 2 * way * rest * BEND * tip.x + way * way * tip.x, y: aim.y };

@@ -10,27 +10,27 @@ import type { Desk } from '../kit/desk.ts';
 import type { LiveGame } from './live-game.ts';
 import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
 
-/** The rounds of a game as the casino's live socket tells them, and the player's own bets in them. */
+/** Follows the rounds of a game on the casino's live socket, and the player's own bets in them. */
 export interface RoundFeed {
-  /** The socket stands and the state of the game is known: what is shown is true now. */
+  /** Whether the socket is connected and the state of the game is known. */
   readonly isLive: boolean;
-  /** Why it doesn't, once the casino has said so. */
+  /** Why the feed is not live. Empty: the reason is not known. */
   readonly trouble: string;
   readonly round: Round | null;
-  /** The rounds that are over, the latest first. */
+  /** The finished rounds, the latest first. */
   readonly history: readonly Round[];
-  /** The round or the connection is another than before. */
+  /** The state of the round or of the connection has changed. */
   readonly changed: Signal<void>;
-  /** The curve has grown, many times a second. */
+  /** Reports the growing multiplier, several times a second. */
   readonly climbed: Signal<number>;
   readonly ownBets: Signal<LiveBet>;
-  /** From here on this bet is told among the own ones, on whatever account the casino has booked it. */
+  /** Reports this bet in `ownBets`, even if the casino has booked it for another account. */
   follow(betId: string): void;
-  /** How many rounds have begun since this one; infinitely many when it isn't known, or not any more. */
+  /** Returns how many rounds have begun since this one. Infinity: the round is unknown or long ago. */
   roundsSince(id: string): number;
-  /** Where a round that is over has broken or stopped. */
+  /** Returns the multiplier with which a round has ended. Null: not known. */
   resultOf(id: string): number | null;
-  /** Asks the casino. Gives its data, after whatever they tell of the player's own bets. */
+  /** Sends a query and returns its data. Before that, `ownBets` reports the player's bets in the answer. */
   ask(body: LiveGame['init']): Promise<Fields>;
   close(): void;
 }
@@ -54,20 +54,20 @@ export function followRounds(
   const climbed = new Emitter<number>();
   const ownBets = new Emitter<LiveBet>();
   const lastPhase = game.phases.at(-1)!;
-  /** The rounds that were heard of, over or not, and when they began. */
+  /** The start times of the known rounds, running or finished. */
   const began = new RecentMap<string, number>(REMEMBERED_STARTS);
   let round: Round | null = null;
   let history: readonly Round[] = [];
   let isLive = false;
   let isWelcome = false;
   let trouble = '';
-  /** What the casino has said in place of the rounds, until it tells of one. */
+  /** The casino's error message instead of live events. Empty after the next event. */
   let refusal = '';
   let player = '';
   const followed = new RecentMap<string, true>(REMEMBERED_BETS);
-  /** Counts what the socket has told of rounds: it is newer than an answer that was asked for before. */
+  /** Counts the round events of the socket. They are newer than the answer to an earlier query. */
   let told = 0;
-  /** Counts the connections; what was asked for on an older one is of no use any more. */
+  /** Counts the connections. The answer to a query from an older one is ignored. */
   let connection = 0;
 
   const socket = new GraphqlSocket({
@@ -100,7 +100,7 @@ export function followRounds(
     }
   }
 
-  /** Without its subscriptions a connection tells nothing, however well it stands. */
+  /** Reconnects after the casino has refused or ended a subscription. Without it, no events would come. */
   function refuse(reply: unknown): void {
     refusal = replyErrors(reply)[0]?.message ?? '';
     socket.reconnect();
@@ -124,7 +124,7 @@ export function followRounds(
     climbed.emit(multiplier);
   }
 
-  /** False: the round is known better already. The bets that it carries are news all the same. */
+  /** Returns false if this state of the round is old. The bets in it are reported even then. */
   function takeRound(value: Fields): boolean {
     const next = readRound(value, game, clock.now());
     if (!next) return false;
@@ -154,7 +154,7 @@ export function followRounds(
       .slice(0, REMEMBERED_ROUNDS);
   }
 
-  /** Hundreds of strangers bet in every round. */
+  /** Reports the player's own bets. The list may also contain hundreds of bets of other players. */
   function tellBets(values: readonly unknown[]): void {
     for (const value of values) {
       if (!isRecord(value) || !isRecord(value.user) || !player) continue;
@@ -164,7 +164,7 @@ export function followRounds(
     }
   }
 
-  /** What the socket has told before it stood is asked for: the state of the game, and who the player is. */
+  /** Asks for the state of the game, because the socket only reports later changes. */
   async function load(): Promise<void> {
     const mine = connection;
     const before = told;
@@ -187,7 +187,7 @@ export function followRounds(
     }
   }
 
-  /** A casino that lets nobody in closes the socket without a word. Asked in the ordinary way, it says more. */
+  /** A casino that rejects the player closes the socket without a reason. A normal query returns one. */
   async function learnWhy(): Promise<void> {
     const said = await ask(game.init).then(() => '', explain);
     if (isLive) return;

@@ -1,31 +1,31 @@
 import type { LiveGame } from './live-game.ts';
 import { isUnclear, type LiveBet } from './records.ts';
 
-/** One bet as the player wants it, in the bet currency. */
+/** A bet that the player wants to place. The amount is in the bet currency. */
 export interface Wager {
   readonly amount: number;
   readonly cashoutAt: number;
 }
 
-/** A wager, and the casino's bet for it once that is known. */
+/** A wager and the casino's bet for it. Null: the bet is not known yet. */
 export interface Slot extends Wager {
   readonly bet: LiveBet | null;
 }
 
-/** A batch on its way. */
+/** A batch that was sent and has not ended yet. */
 export interface Flight {
   readonly roundId: string;
   readonly currency: string;
   slots: (Wager & { betId: string })[];
-  /** Before the answer, the bets of this request are those that look like them. */
+  /** Before the answer, the feed's bets are matched with this batch by currency, amount and target. */
   isAnswered: boolean;
   land(): void;
   doubt(why: string): void;
-  /** What `doubt` has heard last. */
+  /** The last text that `doubt` was called with. */
   doubted: string | null;
 }
 
-/** Gives bets to the slots that have none yet. Equal slots are interchangeable. */
+/** Finds the bets for the slots that have none yet. It doesn't matter which of two equal slots gets a bet. */
 export function claimBets(
   flight: Flight,
   bets: Iterable<LiveBet>,
@@ -51,14 +51,14 @@ const countMissing = (slots: readonly Slot[]) => slots.filter(({ bet }) => !bet)
 const nameBets = (count: number, { length }: readonly Slot[]) =>
   length === 1 ? 'the last bet' : `${count} of ${length} bets`;
 
-/** What the casino says of bets that have ended in words that we don't know. */
+/** Returns a warning about bets whose end the casino reports in unknown words. Empty: there are none. */
 function tellUnclear(slots: readonly Slot[]): string {
   const words = slots.flatMap(({ bet }) => (bet && isUnclear(bet) ? bet.result : []));
   const which = nameBets(words.length, slots);
   return words.length > 0 ? `The casino says "${words[0]}" of ${which}, which can't be understood here.` : '';
 }
 
-/** What nobody knows of a batch, in words; '' when all of it is known. */
+/** Returns a warning while bets of a batch are uncertain. Empty: all are known. */
 export function doubtOf({ title, unit }: LiveGame, slots: readonly Slot[]): string {
   const unclear = tellUnclear(slots);
   if (unclear) return unclear;
@@ -69,7 +69,7 @@ export function doubtOf({ title, unit }: LiveGame, slots: readonly Slot[]): stri
     : `${title} confirmed only part of the ${unit}. Checking every submitted bet before allowing another ${unit}.`;
 }
 
-/** The same once nothing more will be heard of it. */
+/** Returns the warning about bets that stay uncertain after the end of the batch. Empty: there are none. */
 export function lossOf(slots: readonly Slot[]): string {
   const missing = countMissing(slots);
   const lost = missing > 0 && `The casino has no record of ${nameBets(missing, slots)}.`;

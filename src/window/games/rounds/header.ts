@@ -8,13 +8,13 @@ const SHOWN_ROUNDS = 12;
 const HIGH = 10;
 const MIDDLE = 2;
 
-/** How far up a result lies, for its colour. */
+/** Returns the class of a multiplier, which decides its colour. */
 export const rankOf = (multiplier: number) =>
   multiplier >= HIGH ? 'high' : multiplier >= MIDDLE ? 'middle' : 'low';
 
 /**
- * The state of the connection, and the last rounds of everybody in place of the player's own results. Gives the line
- * that tells how long bets are still taken.
+ * Shows the state of the connection, and the last rounds in place of the player's own results. Returns the
+ * bar that shows how much time is left to bet.
  */
 export function createRoundHeader(
   { id, title, phases }: LiveGame,

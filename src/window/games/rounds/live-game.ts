@@ -1,26 +1,26 @@
 import type { GraphqlBody } from '../../../common/bridge.ts';
 import type { GraphqlSubscription } from '../../../common/graphql-ws.ts';
 
-/** What the client of the rounds must know of a game that the casino plays for everybody at once. */
+/** Describes a game that the casino plays for all players at once. */
 export interface LiveGame {
   readonly id: 'crash' | 'slide';
   readonly title: string;
-  /** What one request places. */
+  /** The player's word for the bets of one request. */
   readonly unit: 'bet' | 'batch';
-  /** The states of a round in their order: the first takes bets, the last has the result. */
+  /** The states of a round, in order. Bets are possible in the first, and the last has the result. */
   readonly phases: readonly string[];
-  /** Bets leave only while more than this is left of the first phase. */
+  /** Bets are only sent if more than this is left of the first phase. Default: no limit. */
   readonly closesMs?: number;
-  /** The states of the game and the player's own open bets. */
+  /** The query for the state of the game and the player's open bets. */
   readonly init: GraphqlBody;
-  /** The player's own bets, so many back from the latest. */
+  /** The query for the player's latest bets. `offset`: how many of them to skip. */
   readonly ownBets: (offset: number) => GraphqlBody;
   readonly bet: Required<Pick<GraphqlBody, 'operationName'>> & GraphqlBody;
-  /** What the live socket follows, by the ids that it goes by there. */
+  /** The subscriptions of the live socket, by their ids. */
   readonly feeds: Readonly<Record<string, GraphqlSubscription>>;
 }
 
-/** How many of the player's own bets the casino tells at once. */
+/** The number of the player's bets in one answer. */
 export const PAGE = 50;
 
 const CRASH_BET = `__typename id user { id } payoutMultiplier gameId amount payout currency result updatedAt

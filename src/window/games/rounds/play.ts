@@ -16,26 +16,26 @@ import { lossOf, type Slot, type Wager } from './flight.ts';
 import type { LiveGame } from './live-game.ts';
 import type { LiveBet } from './records.ts';
 
-/** A settled bet, or all those of one round with the bets as its parts. */
+/** A settled bet. Or all settled bets of one round together, with the single bets as `parts`. */
 export interface RoundResult extends Outcome {
   readonly roundId: string;
   readonly cashoutAt: number;
-  /** Its place in the batch, from 1. */
+  /** The position in the batch, from 1. */
   readonly place: number;
 }
 
 export interface RoundsOptions<Choices> {
   readonly game: LiveGame;
   readonly desk: Desk;
-  /** What the player wants, at the stake of the whole round. */
+  /** Returns the bets for a round. `stake` is the total of the round. */
   readonly wagers: (choices: Choices, stake: Stake) => readonly Wager[];
-  /** The variables of the request. */
+  /** Returns the variables of the GraphQL request. */
   readonly variables: (wagers: readonly Wager[], stake: Stake) => { readonly [name: string]: Json };
-  /** For scripts: hears of each bet that is settled. */
+  /** Called for each settled bet, for user scripts. */
   readonly settled: (bet: Fields) => Promise<unknown>;
 }
 
-/** What crash and slide have in common. */
+/** The common part of crash and slide. */
 export interface Rounds<Choices> {
   readonly feed: RoundFeed;
   readonly betting: Betting;
@@ -43,9 +43,9 @@ export interface Rounds<Choices> {
     HandPlay<Choices, readonly Slot[], RoundResult>,
     'mayStart' | 'isOpen' | 'request' | 'exchange' | 'follow' | 'decide' | 'settle' | 'pill'
   >;
-  /** What nobody knows of the last round's bets, in words. Until the next start nothing more is bet. */
+  /** A warning about uncertain bets of the last round. It ends the run, and the next Start clears it. */
   readonly loss: string;
-  /** The cells that the rows of both games share. They learn the result of a round when it is known. */
+  /** Returns the cells that both games share. The result of the round appears as soon as it is known. */
   cells(result: RoundResult): readonly Cell[];
 }
 
@@ -60,7 +60,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
     {
       clock,
       params,
-      // The casino answers for its rounds where it takes the bets on them.
+      // Queries about the rounds go to the address that also takes the bets.
       query: (body) => stakeGraphqlRequest(at(getGame(game.id)!.bet.path), params.accessToken, body),
     },
     () => openLiveSocket(at(`/casino/games/${game.id}`)),
@@ -80,7 +80,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
     variables: variables(wagers(choices, stake), stake),
   });
 
-  /** The statistics and scripts learn the result from here: no reply brings it. */
+  /** Reports the result to the statistics and to scripts, because no answer of the casino contains it. */
   async function tell(bet: LiveBet, place: number, wager: Wager): Promise<void> {
     const told = {
       ...bet,
@@ -92,7 +92,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
     await settled(told).catch((error) => console.error(`${game.id} script failed:`, error));
   }
 
-  /** The batch as one bet that is over, from what the casino has a record of. */
+  /** Returns the settled bets of a batch as one bet. Fails if there are none. */
   async function conclude(slots: readonly Slot[]): Promise<Fields> {
     const over = slots.flatMap(({ bet }) => (isSettled(bet) ? bet : []));
     for (const [i, { bet, ...wager }] of slots.entries()) if (isSettled(bet)) await tell(bet, i + 1, wager);
@@ -116,7 +116,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
         loss = '';
         return true;
       },
-      // With a loss the run has to end now, not with the next round.
+      // After a warning the run must end now, without waiting for the next round.
       isOpen: () => loss !== '' || betting.isOpen(),
       request,
       async exchange({ choices, stake }, _step, _send, doubt) {
@@ -135,7 +135,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
         const parts = state.flatMap(({ bet }, i) => (isSettled(bet) ? readResult(bet, i + 1) : []));
         return { ...parts[0]!, ...basics, side: sideOf(basics), parts, warning: loss };
       },
-      // The last rounds stand there.
+      // The list shows the last rounds instead.
       pill: () => null,
     },
     cells({ amount, payout, currency, multiplier, cashoutAt, roundId }) {
@@ -174,7 +174,7 @@ function resultCell(feed: RoundFeed, roundId: string): HTMLElement {
   return cell;
 }
 
-/** The public number as the casino sends it. */
+/** Returns the public number as the casino writes it, for example "house:123456". Null: not known. */
 export function sentLabel({ internalId, betIdNumber }: HouseBet): string | null {
   if (isPublicLabel(internalId)) return internalId;
   return /^\d+$/.test(betIdNumber) ? `house:${betIdNumber}` : null;

@@ -3,26 +3,26 @@ import { type Fields, isRecord } from '../../../common/json.ts';
 import { isBetId, normalizeCurrency, parseAmount, parseSettled } from '../../../common/replies.ts';
 import type { LiveGame } from './live-game.ts';
 
-/** A round as the casino last told of it. */
+/** The latest known state of a round. */
 export interface Round {
   readonly id: string;
   readonly status: string;
-  /** The curve's height or, at the end, where it broke or the reel stopped. */
+  /** The current multiplier or, at the end, the result. */
   readonly multiplier: number | null;
   readonly elapsed: number;
-  /** How long bets are still taken, counted from `heardAt`. */
+  /** How long the casino still takes bets, in ms from `heardAt`. Null: not known. */
   readonly nextRoundIn: number | null;
   readonly startedAt: number;
-  /** When it came to its present state. */
+  /** When the round entered its current state. */
   readonly at: number;
   readonly heardAt: number;
-  /** What stands on the reel. */
+  /** The multipliers on the reel. */
   readonly numbers: readonly number[];
 }
 
 const MOST_NUMBERS = 200;
 
-/** Null: it is no state that a round of this game can be in. */
+/** Null: the value is no valid state of a round in this game. */
 export function readRound(value: unknown, game: LiveGame, heardAt: number): Round | null {
   if (!isRecord(value) || typeof value.id !== 'string' || !value.id) return null;
   if (typeof value.status !== 'string' || !game.phases.includes(value.status)) return null;
@@ -43,11 +43,11 @@ export function readRound(value: unknown, game: LiveGame, heardAt: number): Roun
   };
 }
 
-/** One of the player's own bets in a round, in the casino's words. */
+/** One of the player's own bets in a round. The names of the fields are mostly the casino's. */
 export interface LiveBet {
   readonly __typename: string;
   readonly id: string;
-  /** Its round. */
+  /** The id of the round. */
   readonly gameId: string;
   readonly user: { readonly id: string };
   readonly amount: number;
@@ -58,11 +58,11 @@ export interface LiveBet {
   readonly result: string;
   readonly updatedAt: unknown;
   readonly game: LiveGame['id'];
-  /** Until the casino has said, in words that we know, how it ended. */
+  /** True until the casino has reported the end of the bet in known words. */
   readonly active: boolean;
 }
 
-/** Null: it isn't a whole bet. */
+/** Null: the value is no complete bet. */
 export function readLiveBet(value: unknown, { id: game, title }: LiveGame): LiveBet | null {
   if (!isRecord(value) || !isRecord(value.user) || !isBetId(value.id) || !isBetId(value.gameId)) return null;
   const amounts = readAmounts(value);
@@ -95,5 +95,5 @@ function readAmounts({ amount, payout, payoutMultiplier, cashoutAt }: Fields) {
 
 export const isPending = ({ result }: LiveBet) => result === 'pending';
 
-/** The casino has said how the bet ended, but not in a way that can be understood. */
+/** Whether the casino has reported the end of the bet in unknown words. */
 export const isUnclear = (bet: LiveBet) => bet.active && !isPending(bet);

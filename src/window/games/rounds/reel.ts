@@ -9,7 +9,7 @@ import { rankOf } from './header.ts';
 const SHOWN = 9;
 const MIDDLE = 4;
 const LANDING_MS = 900;
-/** Until the casino tells a reel, these turn. */
+/** The reel shows these multipliers until there are real ones. */
 const IDLE = [1.4, 2.1, 1.05, 12.5, 1.8, 3.2, 1.2, 5.6, 1];
 
 const PHASES: Readonly<Record<string, string>> = {
@@ -18,14 +18,14 @@ const PHASES: Readonly<Record<string, string>> = {
   result: 'Result',
 };
 
-/** A gem for each height. */
+/** The shape of the gem for each class of multipliers. */
 const GEMS: Readonly<Record<ReturnType<typeof rankOf>, string>> = {
   low: 'M12 3 21 12 12 21 3 12Z',
   middle: 'M12 2 21 7V17L12 22 3 17V7Z',
   high: 'M12 2 15 9 22 9 16.5 13.5 18.5 21 12 16.5 5.5 21 7.5 13.5 2 9 9 9Z',
 };
 
-/** The reel of the round, and below it the player's bets with their targets. */
+/** Shows the reel of the round, and below it the player's bets with their targets. */
 export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
   const track = element('div', { class: 'slide-track' });
   const reel = element('div', { id: 'slideReel', 'data-spinning': 'false' }, track);
@@ -41,7 +41,7 @@ export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
     phase.textContent = PHASES[status] ?? (feed.isLive ? 'Waiting for next round' : 'Connecting');
     const told = (round?.numbers ?? []).filter((one) => one >= 1);
     const results = [...history.flatMap(({ multiplier }) => multiplier || []), ...IDLE].slice(0, SHOWN);
-    // A reel that is not told rests with the latest result below the pointer.
+    // If the casino sends no numbers, the latest result stands below the pointer.
     const resting = [...results.slice(-MIDDLE), ...results.slice(0, -MIDDLE)];
     const numbers = [...told, ...resting].slice(0, SHOWN);
     const state = `${round?.id} ${status} ${numbers}`;
@@ -53,7 +53,7 @@ export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
     arena.dataset.phase = status;
     reel.dataset.spinning = String(status === 'pending');
     if (result === null) {
-      // Twice the same, so that it can turn without a seam.
+      // The tiles are there twice, so that the reel can turn without a gap.
       track.replaceChildren(...[...numbers, ...numbers].map(createTile));
       track.style.translate = '';
       return;

@@ -6,15 +6,15 @@ import { numberInput } from '../kit/controls/fields.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { readWhole } from '../kit/numbers.ts';
 
-/** Where one bet of a round is set. It follows the unit for as long as its window is open. */
+/** The row for one bet of a round. Its listeners stay until the window closes, even if the row is removed. */
 export interface SlotRow {
   readonly element: HTMLElement;
   readonly amount: AmountField;
   readonly target: HTMLInputElement;
   readonly remove: HTMLButtonElement;
-  /** What a reset returns to, in the display unit; null: the unit has changed, and no rate tells what it is worth now. */
+  /** A reset returns to this amount, in the display unit. Null: the unit has changed without a rate. */
   base: number | null;
-  /** The amount as a script has named it, as long as nobody changes it. */
+  /** The exact amount from a script. Null: the amount was changed since, or comes from the player. */
   named: { readonly amount: number; readonly currency: string } | null;
 }
 
@@ -59,10 +59,10 @@ export function createSlotRow(
   return row;
 }
 
-/** In the display unit. */
+/** Returns the amount in the display unit. */
 export const amountOf = ({ amount }: SlotRow) => readWhole(amount.text);
 export const targetOf = ({ target }: SlotRow) => readWhole(typedText(target));
 
-/** The casino takes bets of 0, but this one is what a change of the unit without a rate has left. */
+/** Whether the amount was lost when the unit changed without a rate. The casino also takes real bets of 0. */
 export const isUnknown = (row: SlotRow) => row.base === null && amountOf(row) === 0;
 export const isRaised = (row: SlotRow) => row.base !== null && amountOf(row) !== row.base;

@@ -22,13 +22,13 @@ import type { Screen } from '../kit/screen.ts';
 import type { Wager } from './flight.ts';
 import { amountOf, createSlotRow, isRaised, isUnknown, type SlotRow, targetOf } from './slot-row.ts';
 
-/** The bets that one round places, each with an amount and a target of its own. */
+/** The bets for one round, each with its own amount and target. */
 export interface Slots {
   readonly rows: readonly HTMLElement[];
   readonly stakes: Stakes;
-  /** The bets as scripts name them, in the bet currency. */
+  /** The bets for scripts, with amounts in the bet currency. */
   readonly setting: Setting;
-  /** What the next round places, or what is wrong with it. */
+  /** Returns the bets for the next round, or a text that says what is wrong with them. */
   wagers(): readonly Wager[] | string;
   lock(isLocked: boolean): void;
 }
@@ -51,9 +51,9 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   const total = element('span', { id: 'slideTotal', class: 'number' }, '0');
   const held = heldControls(element('div', {}, head, list), add);
   let slots: readonly SlotRow[] = [];
-  /** The player's own, while a script's stand in their place. */
+  /** The player's own rows while a script uses others. */
   let own: readonly SlotRow[] = [];
-  /** A script's: filled again and again, for new ones with each of its bets would pile up. */
+  /** The rows of a script. Each bet uses them again, because the listeners of new rows would pile up. */
   let scripted: SlotRow[] = [];
   let made = 0;
 
@@ -134,7 +134,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
     },
     setting: {
       read() {
-        // What a script has named stays the same, in whatever currency the player looks at it.
+        // Returns a script's own amounts unchanged, whatever display unit the player has chosen.
         const named = slots.flatMap((slot) =>
           slot.named ? { amount: slot.named.amount, multiplier: targetOf(slot) } : [],
         );
@@ -210,7 +210,7 @@ export function readBets(
 const totalOf = (wagers: readonly Wager[]) =>
   withoutNoise(wagers.reduce((sum, { amount }) => sum + amount, 0));
 
-/** The same bets at another total, each in its proportion: a script or a challenge run names the whole stake. */
+/** Changes the total and keeps the proportions: scripts and challenges set the stake of a whole round. */
 export function shareOut(wagers: readonly Wager[], total: number, precision: number): readonly Wager[] {
   if (total === totalOf(wagers)) return wagers;
   const scale = 10 ** precision;

@@ -16,13 +16,13 @@ export interface StandingOptions {
   readonly feed: RoundFeed;
   readonly betting: Betting;
   readonly desk: Pick<Desk, 'unit' | 'params'>;
-  /** What to do before a run. */
+  /** Tells the player what to do before a run. */
   readonly advice: string;
 }
 
 type Said = readonly [tone: 'rest' | 'wait' | 'in' | 'win' | 'loss' | 'tie' | 'doubt', text: string];
 
-/** Whether the player's bet is in this round, waits for the next, or is out: always in view, in one line. */
+/** Shows in one line whether the player has a bet in this round, in the next one or in none. */
 export function createStandingNote({ id, feed, betting, desk, advice }: StandingOptions): StandingNote {
   const { unit, params } = desk;
   const words = element('span');
@@ -61,7 +61,7 @@ export function createStandingNote({ id, feed, betting, desk, advice }: Standing
   const show = () => {
     const [tone, text] = say();
     note.dataset.tone = tone;
-    // Round after round, a reader would hear of nothing else.
+    // A screen reader would otherwise read this line aloud in every round.
     note.ariaLive = tone === 'doubt' ? 'polite' : 'off';
     note.dataset.pending = String(betting.standing !== 'out');
     setText(words, text);

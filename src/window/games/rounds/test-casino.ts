@@ -10,7 +10,7 @@ import type { LiveGame } from './live-game.ts';
 
 type News = { readonly [name: string]: unknown };
 
-/** A client of the rounds at a casino that does only what the test says, at the test's own time. */
+/** Connects a client to a casino that does only what the test says. The test also controls the clock. */
 export async function joinRounds(game: LiveGame) {
   const clock = new ManualClock();
   const sockets: (SocketLike & { said: News[] })[] = [];
@@ -18,14 +18,14 @@ export async function joinRounds(game: LiveGame) {
   const casino = {
     round: {} as News,
     past: [] as News[],
-    /** What the casino lists as the player's latest bets. */
+    /** The player's latest bets, as the casino lists them. */
     bets: [] as News[],
-    /** When it was asked for them. */
+    /** When the client has asked for `bets`. */
     askedAt: [] as number[],
-    /** Answers the next request; fails it with an error. */
+    /** Answers the pending request. An `Error` makes it fail. */
     answer: (_: CasinoAnswer | Error) => {},
     requests: [] as object[],
-    /** In place of an answer to any question. */
+    /** The casino answers every query with this error. */
     refusal: null as News | null,
   };
   const query = async ({ operationName }: GraphqlBody) => {
@@ -76,7 +76,7 @@ export async function joinRounds(game: LiveGame) {
   };
   const tell = (event: News) => say({ type: 'next', payload: { data: { [game.id]: { event } } } });
   let rounds = 0;
-  /** The feed tells how a round stands: the present one, or a new one when it takes bets. */
+  /** Reports a new state of the round in the feed. "starting" begins a new round. */
   const goTo = async (status: string, more: News = {}) => {
     await clock.pass(1);
     if (status === 'starting') rounds += 1;
@@ -84,7 +84,7 @@ export async function joinRounds(game: LiveGame) {
     casino.round = { id: `r${rounds}`, status, timestamp, nextRoundIn: 5000, ...more };
     await tell({ __typename: `Multiplayer${game.title}`, ...casino.round });
   };
-  /** A bet of the player's as the casino tells it. */
+  /** Returns one of the player's bets as the casino sends it. */
   const bet = (id: string, more: News = {}): News => ({
     __typename: `Multiplayer${game.title}Bet`,
     id,

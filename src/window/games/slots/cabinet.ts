@@ -6,20 +6,20 @@ import { createReels, drawSymbol, type Reels } from './reels.ts';
 
 export interface FreeSpin {
   readonly text: string;
-  /** It has brought something, or is being played. */
+  /** The free spin has paid something, or is being played. */
   readonly isLit: boolean;
   readonly title?: string;
 }
 
 export interface Cabinet extends Pick<Reels, 'spin'> {
   readonly elements: readonly HTMLElement[];
-  /** What a bet has paid in all. */
+  /** Shows what a bet has paid in total. */
   pay(multiplier: number): void;
-  /** Counts free spins on a board of their own, where they stay until others come. */
+  /** Shows the free spins on a separate board, where they stay until the next ones. */
   countFreeSpins(text: string, spins: readonly FreeSpin[]): void;
 }
 
-/** The machine that all slots share: reels, what they have paid, and a board for the free spins. */
+/** The machine that all slots share, with the reels, the last payout and the free spins. */
 export function createCabinet(game: string, shown: Picture, scatter: string): Cabinet {
   const reels = createReels(game, shown);
   const caption = element('span', {}, 'No free spins yet');

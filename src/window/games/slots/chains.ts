@@ -5,35 +5,36 @@ import { readFailure } from '../../casino/answer.ts';
 
 const MAX_SAMURAI_CHAINS = 12;
 const MAX_CHAIN_STEPS = 40;
-/** Who waits longer for the casino than this lets the next chain begin. */
+/** If an answer takes longer than this, the next chain may begin beside this one. */
 const PATIENCE_MS = 7000;
-/** After a refusal no spin was played, and the player still has it. */
+/** A refused free spin was not played, and the player still has it. So it is tried again. */
 const MOST_TRIES = 5;
 const REST_MS = 1000;
 
 export interface SamuraiChain {
-  /** Free spins that have been played so far. */
+  /** The number of free spins that were played so far. */
   readonly spins: number;
   readonly isWaiting: boolean;
 }
 
 export interface ChainOptions {
-  /** Asks the casino for the next free spin of a bet. */
+  /** Plays the next free spin of a bet. */
   readonly next: (identifier: string) => Promise<Fields>;
   readonly clock: Clock;
-  /** A chain has begun, gone on (then with the bet as it stands now) or ended. */
+  /** Called when a chain begins, goes on or ends. `bet`: the bet as it is now. Undefined at the end. */
   readonly changed: (open: readonly SamuraiChain[], bet?: Fields) => void;
 }
 
-/** Whether the casino still owes spins of a bet. */
+/** Whether the bet has free spins left. */
 export function isSamuraiBetOpen(bet: Fields): boolean {
   const isComplete = isRecord(bet.state) && /^complete$/i.test(String(bet.state.nextSpinType));
   return hasSpinsLeft(bet) || (bet.active === true && !isComplete);
 }
 
 /**
- * Plays the free spins of open bets, one after the other in each bet, and twelve bets at a time. Gives the bet as it
- * stands in the end. A spin that may have been played is not asked for again: its bet ends with what is known.
+ * Returns a function that plays the free spins of a bet and returns the bet as it is at the end. The free
+ * spins of one bet are a chain, and up to twelve chains go on at the same time. A chain ends early if nobody
+ * knows whether a spin was played, so that no spin is requested twice.
  */
 export function createChains({ next, clock, changed }: ChainOptions) {
   const open = new Set<{ spins: number; isWaiting: boolean }>();

@@ -19,20 +19,20 @@ type LineResult = Outcome & LineChoices & SlotBet;
 interface LineSlot {
   readonly id: string;
   readonly symbols: Symbols;
-  /** The body of a bet. */
+  /** Returns the body of a bet. */
   readonly request: (choices: LineChoices, stake: Stake) => object;
 }
 
 const MOST_LINES = 20;
 const DEFAULT_LINES = 10;
 
-/** "7.9" is 7 lines; what can't be read is the usual number, and there are never more than the slot has. */
+/** Reads "7.9" as 7 lines. Returns the default if the text has no number. */
 export function readLines(text: string): number {
   const lines = Number.parseInt(text, 10);
   return Number.isNaN(lines) ? DEFAULT_LINES : clamp(lines, 1, MOST_LINES);
 }
 
-/** A slot whose one answer tells the spin and all the free spins that it has brought. */
+/** A slot whose answer contains the spin and all its free spins. */
 export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
   return intervalGame<LineChoices, LineResult>({
     id,
@@ -95,7 +95,7 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
   });
 }
 
-/** As they were sent; a script may have chosen others than the page shows. */
+/** Returns the lines that were sent. A user script may have changed them. */
 function linesOf(request: object): number {
   const { variables = request } = request as { readonly variables?: object };
   return (variables as LineChoices).lines;

@@ -1,14 +1,14 @@
-/** What stands on the reels: each from its top, the left one first. */
+/** The symbols on the reels, from the left reel to the right. Each reel is a list from top to bottom. */
 export type Picture = readonly (readonly string[])[];
 
-/** A winning line: the row that it crosses on each reel, as far as it has won. */
+/** The row of a winning line on each reel. It ends at the last reel that has won. */
 export type WinningLine = readonly number[];
 
 export interface Win {
   /** Counted from 0. */
   readonly line: number;
   readonly symbol: string;
-  /** On so many reels, from the left. */
+  /** The number of reels with the winning symbol, from the left. */
   readonly hits: number;
 }
 
@@ -21,7 +21,7 @@ export interface Symbols {
 export const REELS = 5;
 export const ROWS = 3;
 
-/** The row of each reel that a line crosses. No two begin alike, so that one never passes for another. */
+/** The row of each line on the five reels. Three symbols are enough to tell the lines apart. */
 const LINES = (
   '11111 00000 22222 01210 21012 10001 12221 00122 22100 12101 ' +
   '10121 01110 21112 01010 21212 11011 11211 00200 22022 02220'
@@ -32,8 +32,8 @@ const LINES = (
 export const rowsOf = ({ line, hits }: Win): WinningLine => LINES[line % LINES.length]!.slice(0, hits);
 
 /**
- * The casino tells what has won, not how the reels stood. So the winning lines and the scatters are laid out, and the
- * rest is filled with symbols that win nothing. `chance` varies the picture.
+ * The casino tells what has won, but not what the reels show. So this picture has the winning lines, the
+ * scatters, and otherwise symbols that win nothing. `chance`: returns a random number below 1.
  */
 export function layOut(
   wins: readonly Win[],
@@ -58,7 +58,7 @@ export function layOut(
     reels[reel!]![pick(rows)] = scatter;
   }
 
-  // Neighbours have no filling symbol in common, so that nothing goes on from the first reel to the second.
+  // The second reel gets other filling symbols than the first, so that they never form a line.
   const idle = regular.filter((symbol) => wins.every((win) => win.symbol !== symbol));
   return reels.map((column, reel) => {
     const filling = idle.filter((_, i) => i % 2 === reel % 2);
@@ -66,7 +66,7 @@ export function layOut(
   });
 }
 
-/** The casino names its symbols in its own words. One that has no drawing here gets the next that is free. */
+/** Finds a drawing for the casino's name of a symbol. Unknown names get the drawings in turn. */
 export function createNaming(drawings: readonly string[]): (name: unknown) => string {
   const known = new Map(drawings.map((drawing) => [drawing, drawing]));
   let next = 0;

@@ -4,16 +4,16 @@ import { type Picture, REELS, ROWS, type WinningLine } from './picture.ts';
 
 export interface Reels {
   readonly element: HTMLElement;
-  /** Turns to a picture, one reel stopping after the other, and then shows the lines that have won. */
+  /** Turns the reels until they show the picture, and then marks the winning lines. */
   spin(picture: Picture, lines?: readonly WinningLine[]): void;
 }
 
-/** When the first reel stops; the last one takes the whole time. */
+/** The first reel stops after this part of the time. The last reel takes all of it. */
 const FIRST_STOP = 0.5;
-/** So many symbols pass by on the first reel, and one more on each that follows. */
+/** The number of symbols that pass by on the first reel. Each further reel has one more. */
 const PASSING = 3;
 
-/** `folder` has the drawings of the symbols; `shown` stands there before the first spin. */
+/** `folder`: where the drawings of the symbols are. `shown`: the picture before the first spin. */
 export function createReels(folder: string, shown: Picture): Reels {
   const draw = (symbol: string) => drawSymbol(folder, symbol);
   const strips = shown.map((symbols) => element('div', { class: 'slot-strip' }, ...symbols.map(draw)));
@@ -53,7 +53,7 @@ export function createReels(folder: string, shown: Picture): Reels {
   return {
     element: board,
     spin(picture, lines = []) {
-      // Of several results that are drawn together only the last is seen.
+      // If several results are drawn together, only the last one is visible.
       if (!next) {
         queueMicrotask(() => {
           next?.();

@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, recordsOf } from '../../../common/json.ts';
 import { isPresent, parseAmount } from '../../../common/replies.ts';
 import { REELS, type Win } from './picture.ts';
 
-/** What one turn of the reels has brought; the free spins of a bet are turns of their own. */
+/** The result of one spin. Each free spin of a bet is a round too. */
 export interface Round {
   readonly multiplier: number;
   readonly scatters: number;
@@ -10,14 +10,14 @@ export interface Round {
 }
 
 export interface SlotBet {
-  /** In the first round that had any. */
+  /** The scatters of the first round that had any. */
   readonly scatters: number;
-  /** How many free spins the bet had: the last round knows of those that came on top. */
+  /** The number of free spins. Only the last round counts those that were won during free spins. */
   readonly bonus: number;
   readonly rounds: readonly Round[];
 }
 
-/** The casino tells the scatters by what they pay. */
+/** The casino doesn't send the number of scatters, only the multiplier that they pay. */
 export function scatterCount(multiplier: number): number {
   const paid = [500, 50, 6, 2].findIndex((least) => multiplier >= least);
   return paid < 0 ? 0 : REELS - paid;

@@ -12,9 +12,9 @@ interface SamuraiResult extends Outcome {
   readonly scatters: number;
   readonly freeSpins: number;
   readonly bonusSpins: number;
-  /** The casino still owes spins of it, and what it pays is not settled. */
+  /** The bet has free spins left, so its payout is not final. */
   readonly isOpen: boolean;
-  /** Null when the casino has told none that these reels can show. */
+  /** Null: the answer has no picture that fits these reels. */
   readonly view: View | null;
 }
 
@@ -50,7 +50,7 @@ export const game = intervalGame<object, SamuraiResult>({
       if (!view) return;
       cabinet.spin(view.map((reel) => reel.map((name) => (name === 'scatter' ? name : nameOf(name)))));
     };
-    // So a window leaves them that is closed meanwhile. Without an answer there is nothing to tell.
+    // A window that was closed during free spins leaves them at the casino. Without an answer, nobody knows.
     void openBets('samurai').then(
       ({ length }) => length > 0 && screen.runState() === 'idle' && screen.say(LEFT_OVER, 'error'),
       () => {},
@@ -111,7 +111,7 @@ export const game = intervalGame<object, SamuraiResult>({
       draw({ multiplier, view, freeSpins, bonusSpins }) {
         cabinet.pay(multiplier);
         const spins = freeSpins + bonusSpins;
-        // Free spins have been seen one by one.
+        // The free spins were already shown one by one.
         if (spins === 0) spin(view);
         else if (openChains === 0)
           cabinet.countFreeSpins(`Last free spins: ${spins}, in all ${formatTimes(multiplier)}`, []);
@@ -136,7 +136,7 @@ function countScatters(bet: Fields): number {
     .filter((symbol) => symbol === 'scatter').length;
 }
 
-/** The reels of the last round, whether the casino tells them one by one or row by row. */
+/** Returns the reels of the last round. The casino may send them reel by reel or row by row. */
 function lastView(bet: Fields): View | null {
   const lists = roundsOf(bet).slice(-1).flatMap(viewOf);
   const [first = []] = lists;

@@ -34,7 +34,7 @@ test('a bet tells its first scatters and how many free spins it had', () => {
 
 const SYMBOLS = { regular: ['a', 'b', 'c', 'd', 'e', 'f'], wild: 'wild', scatter: 'scatter' };
 
-/** Every line of three or more that the picture shows. Scatters pay wherever they lie. */
+/** Returns all winning lines of a picture. Scatters pay anywhere, so their lines don't count. */
 function winsIn(picture: Picture): readonly string[] {
   return Array.from({ length: 20 }, (_, line) => {
     const row = rowsOf({ line, symbol: '', hits: REELS }).map((place, reel) => picture[reel]![place]!);

@@ -5,13 +5,13 @@ import { type Dice, type Difficulty, factorOf, SNAKES_DIFFICULTIES, tileOf } fro
 
 export interface SnakeBoard {
   readonly element: HTMLElement;
-  /** The board of the next bet, with the piece at its start. */
+  /** Shows the board of the next bet, with the piece on the start tile. */
   rest(difficulty: Difficulty): void;
-  /** Leads the piece to where the last roll has ended, and marks the tiles before it. */
+  /** Moves the piece to the tile of the last roll, and marks the tiles of all rolls. */
   move(difficulty: Difficulty, rolls: readonly Dice[], isWon: boolean): void;
 }
 
-/** Row and column of each tile, clockwise around the middle. */
+/** The row and the column of each tile, clockwise from the start. */
 const PLACES = [
   [1, 1],
   [1, 2],
@@ -70,7 +70,7 @@ export function createSnakeBoard(center: HTMLElement): SnakeBoard {
   };
 }
 
-/** From the start along the ring, as steps away from where the piece ends. */
+/** Returns the way from the start tile along the ring. Each step is a distance from the last tile. */
 function wayTo(tile: number): string[] {
   const [row, column] = PLACES[tile]!;
   const steps = (count: number) => `calc(${count} * (100% + var(--snake-gap)))`;
@@ -87,7 +87,7 @@ function createTile(difficulty: Difficulty, index: number): HTMLElement {
   );
   const [row, column] = PLACES[index]!;
   tile.style.gridArea = `${row} / ${column}`;
-  // The number that the two dice must show for it.
+  // The sum of the two dice that leads to this tile.
   if (index > 0) tile.append(element('small', {}, String(index + 1)));
   return tile;
 }

@@ -29,9 +29,9 @@ export interface SnakeControls {
   readonly changed: Signal<void>;
   readonly settings: Readonly<Record<string, Setting>>;
   read(): SnakeChoices;
-  /** Whether a bet can bring what the player asks for. */
+  /** Whether a bet can reach the player's target. */
   isPlayable(): boolean;
-  /** They hold for the whole run. */
+  /** The player can't change the settings during a run. */
   lock(isLocked: boolean): void;
 }
 
@@ -91,7 +91,7 @@ export function createSnakeControls(): SnakeControls {
     }
     difficulty.disabled = rolls.disabled = isAuto;
     isPlayable = !isNeeded || plan !== null;
-    // Who sets the game from outside learns from the target that it can't be had.
+    // Scripts and challenges then read null, and learn that the target can't be reached.
     target.ariaInvalid = String(!isPlayable || !(read().target >= 1));
     showPlan(plan, isNeeded);
     changed.emit();
@@ -101,7 +101,7 @@ export function createSnakeControls(): SnakeControls {
   }
   update();
 
-  /** Who names a board or a number of rolls doesn't want them found. */
+  /** Setting a difficulty or a number of rolls turns off the search for them. */
   const byHand = (setting: Setting): Setting => ({
     read: setting.read,
     write(value) {
@@ -117,7 +117,7 @@ export function createSnakeControls(): SnakeControls {
     settings: {
       difficulty: byHand(textSetting(difficulty)),
       rolls: byHand(numberSetting(rolls)),
-      // After those two, which turn it off: else it would stay off when all are put back.
+      // Comes after the two settings above, which turn it off. So writing all settings back restores it.
       autoTarget: checkSetting(auto.input),
       target: numberSetting(target),
       stopOnHit: checkSetting(onHit.input),

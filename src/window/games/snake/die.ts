@@ -2,11 +2,11 @@ import { drawing, element } from '../../dom.ts';
 
 export interface Die {
   readonly element: HTMLElement;
-  /** Null: it has not been rolled. */
+  /** Null: the die was not rolled yet. */
   show(value: number | null): void;
 }
 
-/** Where the pips of each number lie. */
+/** The places of the pips for each number. */
 const PIPS: readonly (readonly (readonly [x: number, y: number])[])[] = [
   [[16, 16]],
   [

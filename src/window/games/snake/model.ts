@@ -3,11 +3,11 @@ import { parseAmount } from '../../../common/replies.ts';
 
 export interface SnakesDifficulty {
   readonly name: string;
-  /** Of the board. */
+  /** The colour of the board. */
   readonly color: string;
-  /** What the tiles pay, from the start on; as many on either side of the ring, and snakes between them. */
+  /** The multipliers of the tiles on either side of the start. All tiles beyond them are snakes. */
   readonly factors: readonly number[];
-  /** The last of them from the second roll on: the casino takes its part once. */
+  /** Replaces the last factor from the second roll on, because the casino takes its share only once. */
   readonly laterLeast: number;
 }
 
@@ -23,10 +23,10 @@ export type Difficulty = keyof typeof SNAKES_DIFFICULTIES;
 export const DIFFICULTIES = Object.keys(SNAKES_DIFFICULTIES) as readonly Difficulty[];
 
 export const MOST_ROLLS = 5;
-/** The tile on the far side of the ring, where a snake always lies. */
+/** The tile opposite the start. It is always a snake. */
 const FARTHEST = 6;
 
-/** What a tile pays; 0: a snake. The start, tile 0, is none of them. */
+/** Returns the multiplier of a tile, or 0 for a snake. The start, tile 0, has none. */
 export function factorOf(difficulty: Difficulty, tile: number): number {
   const { factors }: SnakesDifficulty = SNAKES_DIFFICULTIES[difficulty];
   return factors[FARTHEST - 1 - Math.abs(FARTHEST - tile)] ?? 0;
@@ -34,17 +34,17 @@ export function factorOf(difficulty: Difficulty, tile: number): number {
 
 export type Dice = readonly [number, number];
 
-/** The tile to which two dice lead: two ones to the first, two sixes to the last. */
+/** Returns the tile for two dice: 1 for two ones, 11 for two sixes. */
 export const tileOf = ([one, other]: Dice) => one + other - 1;
 
 export interface Rolls {
-  /** Up to the one that lost. */
+  /** The rolls up to the one that lost. */
   readonly played: readonly Dice[];
-  /** The best multiplier on the way. */
+  /** The highest multiplier during the bet. */
   readonly reached: number;
 }
 
-/** What the casino has rolled; null when that can't belong to a bet of so many rolls. */
+/** Reads the rolls of a bet. Null: they don't fit a bet with this number of rolls. */
 export function readRolls(state: unknown, rollCount: number, multiplier: number): Rolls | null {
   const { rounds } = fieldsOf(state);
   if (!Array.isArray(rounds) || rounds.length < 1 || rounds.length > rollCount) return null;

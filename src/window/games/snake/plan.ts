@@ -7,12 +7,12 @@ import {
 } from '../../../common/money/decimal.ts';
 import { DIFFICULTIES, type Difficulty, MOST_ROLLS, SNAKES_DIFFICULTIES } from './model.ts';
 
-/** The rolls that bring a multiplier, each with the tile that it has to meet. */
+/** A way to reach a multiplier. `factors` has the multiplier of the tile that each roll must meet. */
 export interface SnakesPlan extends ExactFraction {
   readonly difficulty: Difficulty;
   readonly rollCount: number;
   readonly factors: readonly number[];
-  /** The exact product, as "1.5116544". */
+  /** The exact product, for example "1.5116544". */
   readonly multiplierText: string;
 }
 
@@ -24,8 +24,9 @@ const ONE = { numerator: 1n, denominator: 1n };
 const LARGEST_SCALE = 100;
 
 /**
- * The smallest multiplier that reaches the target, or is it; with the fewest rolls, then on the easiest board. Where
- * a difficulty or a number of rolls is given, only with these.
+ * Finds the smallest multiplier that reaches the target, or equals it if `isExact`. If there are several
+ * ways, the one with the fewest rolls wins, and then the easiest board. `difficulty` and `rollCount` limit
+ * the search.
  */
 export function snakesFindPlan(
   target: string,
@@ -52,7 +53,7 @@ function isBetter(way: Way, best: Way): boolean {
   return isLess(way, best) || (!isLess(best, way) && way.factors.length < best.factors.length);
 }
 
-/** Every row of tiles that a bet can meet, the shorter ones before those that go on from them. */
+/** Yields all sequences of tiles that a bet can meet, each one before its continuations. */
 function* waysFrom(
   difficulty: Difficulty,
   before: Way = { ...ONE, factors: [] },

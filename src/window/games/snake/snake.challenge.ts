@@ -22,13 +22,13 @@ export const prepareChallenge = challengeSetup(
   },
 );
 
-/** How likely so many rolls miss all snakes and come to a multiplier that is wanted. */
+/** Returns the chance that this number of rolls meets no snake and reaches a wanted multiplier. */
 function chanceOf(difficulty: Difficulty, rolls: number, pays: Pays): number {
   const { factors, laterLeast }: SnakesDifficulty = SNAKES_DIFFICULTIES[difficulty];
   const chance = (left: number, worth: number): number => {
     if (left === 0) return pays(worth) ? 1 : 0;
     const steps = left === rolls ? factors : [...factors.slice(0, -1), laterLeast];
-    // Two dice lead to the first tile and to its twin in 2 of 36 ways, to the next in 4.
+    // Of 36 throws, 2 lead to the first tile on either side of the start, 4 to the second, and so on.
     return steps.reduce((sum, factor, tile) => sum + ((tile + 1) / 18) * chance(left - 1, worth * factor), 0);
   };
   return chance(rolls, 1);

@@ -48,7 +48,7 @@ export const game = generationGame<SnakeChoices, SnakeResult>({
         const { multiplier } = basics;
         const rolls = readRolls(bet.state, rollCount, multiplier);
         if (!rolls) return null;
-        // A product of several tiles comes with what floating point leaves in its last places.
+        // The multiplier is a product of several tiles, so its last digits may not be exact.
         const isMet = Math.abs(multiplier - target) <= 1e-7;
         return {
           ...basics,

@@ -9,7 +9,7 @@ import { type Dice, SNAKES_DIFFICULTIES } from './model.ts';
 
 export interface SnakeStage {
   readonly elements: readonly HTMLElement[];
-  /** Shows what the next bet plays. */
+  /** Shows the choices for the next bet. */
   rest(choices: SnakeChoices): void;
   show(result: SnakeShown): void;
 }

@@ -9,14 +9,14 @@ import {
 } from './baccarat-model.ts';
 import { isStaked, isTotalOf, type TableStake } from './table-stake.ts';
 
-/** A round as it was dealt. */
+/** The dealt cards and the winner. */
 export interface BaccaratDeal {
   readonly result: BaccaratChoice;
   readonly player: BaccaratHand;
   readonly banker: BaccaratHand;
 }
 
-/** What has been dealt; null when the answer isn't to a bet of these stakes, or its cards don't make its result. */
+/** Reads the dealt cards from an answer. Null: the stakes are not the ones sent, or the result is wrong. */
 export function readBaccarat(
   bet: Fields,
   sent: BaccaratStakes,

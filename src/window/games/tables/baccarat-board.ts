@@ -13,7 +13,7 @@ export interface BaccaratBoard {
   lock(isLocked: boolean): void;
 }
 
-/** The three places of the cloth, with what each of them pays. */
+/** Creates the three places for chips, with the odds of each. */
 export function createBaccaratBoard(): BaccaratBoard {
   const picked = new Emitter<readonly [value: string]>();
   const places = choices.map(({ value, label, odds }) => {

@@ -12,7 +12,7 @@ export interface BaccaratPlace extends Place {
 }
 export type BaccaratSlipEntry = SlipEntry<BaccaratPlace>;
 
-/** What lies on each place, as the casino's bet request has it. */
+/** The stake on each place, in the form of the casino's bet request. */
 export type BaccaratStakes = Readonly<Record<BaccaratChoice, number>>;
 
 export interface BaccaratHand {
@@ -21,7 +21,7 @@ export interface BaccaratHand {
   readonly score: number;
 }
 
-/** `payoutMultiplier` counts the stake in, `odds` don't. */
+/** `payoutMultiplier` includes the stake, `odds` don't. */
 export const choices = [
   { value: 'player', label: 'Player', odds: '1:1', payoutMultiplier: 2 },
   { value: 'tie', label: 'Tie', odds: '8:1', payoutMultiplier: 9 },
@@ -36,7 +36,7 @@ export function labelOf(value: string): string {
 
 const normalizeCard = (card: unknown) => readCard(card, { T: '10' });
 
-/** Two or three cards with their points; null for anything else. */
+/** Reads two or three cards and counts their points. Null: the value is something else. */
 export function readHand(cards: unknown): BaccaratHand | null {
   if (!Array.isArray(cards) || cards.length < 2 || cards.length > 3) return null;
   const hand = cards.map(normalizeCard).filter((card) => card !== null);

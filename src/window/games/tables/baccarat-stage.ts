@@ -5,7 +5,7 @@ import { createBaccaratBoard } from './baccarat-board.ts';
 import type { BaccaratPlace } from './baccarat-model.ts';
 import type { TableStage } from './table-game.ts';
 
-/** The cloth: both hands, and the places for the chips. */
+/** Creates the table with both hands and the places for chips. */
 export function createBaccaratStage(
   tools: HTMLElement,
 ): TableStage<readonly [value: string], BaccaratPlace, BaccaratDeal> {

@@ -4,18 +4,18 @@ import { usdText } from './usd.ts';
 
 const compact = new Intl.NumberFormat('en', { notation: 'compact', maximumSignificantDigits: 3 });
 
-/** A chip says what fits on it: "2.5K", or ".00011". */
+/** Draws a chip with a short text on it, for example "2.5K" or ".00011". */
 export function drawChip(usd: number): HTMLElement {
   const text = compact.format(usd).replace(/^0\./, '.');
   const chip = element('span', { class: 'casino-chip number', 'aria-hidden': 'true' }, text);
   chip.style.setProperty('--letters', String(Math.max(3, text.length)));
-  // From gold for the smallest to red for the largest.
+  // The colour goes from gold for the smallest chips to red for the largest.
   const step = clamp(Math.log10(usd) + 4, 0, 10);
   chip.style.setProperty('--chip', `hsl(${Math.round(47 - 4.5 * step)} 95% ${Math.round(60 - step / 2)}%)`);
   return chip;
 }
 
-/** Shows on a place of the table how much lies there. */
+/** Shows how much lies on a place of the table. */
 export function layChips(place: HTMLElement, name: string, usd: number): void {
   if (place.dataset.usd === String(usd)) return;
   place.querySelector('.casino-chip')?.remove();

@@ -4,17 +4,17 @@ import { splitUnits } from '../../../common/money/shares.ts';
 import { findPlace, MIN_UNITS, type Place, type Places } from './slip.ts';
 import { MAX_USD, parseUsd, readExact, USD_PLACES, USD_SCALE, withinLimit } from './usd.ts';
 
-/** One place of a quoted slip. `usd` was asked for, `amount` is bet, in the bet currency. */
+/** The stake on one place. `usd` is what the player wants, and `amount` is the bet, in the bet currency. */
 export type Allocation<P extends Place = Place> = P & {
   readonly usd: number;
   readonly amount: number;
-  /** What the amount is worth. */
+  /** The value of `amount` in dollars. */
   readonly effectiveUsd: number;
   /** The amount in hundred-millionths of the currency. */
   readonly atoms: string;
 };
 
-/** What a slip comes to in the bet currency, or why it can't be bet. */
+/** The stakes of a slip in the bet currency, or the reason why it can't be bet. */
 export type SlipQuote<P extends Place = Place> =
   | {
       readonly valid: true;
@@ -33,11 +33,11 @@ const [LOWEST_RATE, HIGHEST_RATE] = [1e-12, 1e12];
 interface Minimum {
   readonly rate: ExactFraction;
   readonly atoms: bigint;
-  /** The atoms' worth in units of the slip, rounded up: a chip of that much always buys them. */
+  /** The value of `atoms` in units of the slip, rounded up, so that a chip of this value is large enough. */
   readonly units: number;
 }
 
-/** The smallest bet of a currency. `rate` says how many dollars one unit of it is worth. */
+/** Returns the smallest bet of a currency. `rate` is the value of one coin in dollars. */
 function minimumAt(rate: unknown): Minimum | null {
   const exact = readExact(rate);
   if (!exact || !(Number(rate) >= LOWEST_RATE && Number(rate) <= HIGHEST_RATE)) return null;
@@ -51,13 +51,13 @@ function divideUp(value: bigint, by: bigint): bigint {
   return (value + by - 1n) / by;
 }
 
-/** The smallest chip at a rate, in dollars. */
+/** Returns the smallest chip in dollars. Null: there is no valid rate. */
 export function minimumUsd(rate: unknown): number | null {
   const minimum = minimumAt(rate);
   return minimum && minimum.units / USD_SCALE;
 }
 
-/** The chips that a player may choose from; none without a rate. */
+/** Returns the chips that the player can choose. Without a rate, there are none. */
 export function chipValues(rate: unknown): readonly number[] {
   const smallest = minimumUsd(rate);
   if (smallest === null) return [];
@@ -65,8 +65,8 @@ export function chipValues(rate: unknown): readonly number[] {
 }
 
 /**
- * What each place of a slip bets. Each amount is rounded down by itself to what the currency can hold, and the
- * total is their sum, so that the request and its total always agree.
+ * Converts a slip to the bet currency. Each amount is rounded down, and the total is the sum of the rounded
+ * amounts. So the stakes in a request always add up to its total.
  */
 export function quoteSlip<P extends Place>(places: Places<P>, entries: unknown, rate: unknown): SlipQuote<P> {
   const minimum = minimumAt(rate);
@@ -102,7 +102,7 @@ export function quoteSlip<P extends Place>(places: Places<P>, entries: unknown, 
   };
 }
 
-/** The same bets at another total, each in its proportion. */
+/** Changes the total of the bets and keeps their proportions. */
 export function shareOut<P extends Place>(
   allocations: readonly Allocation<P>[],
   amount: number,
@@ -124,7 +124,7 @@ function refuse(error: string): SlipQuote<never> {
   return { valid: false, error, allocations: [] };
 }
 
-/** Null when anything about them is no slip: entries may come from a script. */
+/** Checks entries, which may come from a script. Null: one of them is not valid. */
 function checkEntries<P extends Place>(
   places: Places<P>,
   entries: unknown,
@@ -143,7 +143,7 @@ function checkEntries<P extends Place>(
   return [...checked].map(([place, units]) => ({ place, units }));
 }
 
-/** Null when a request would not carry the very amount: a plain number can't hold every one of them. */
+/** Returns the amount as a number. Null: a number can't hold it exactly. */
 function atomsToAmount(atoms: bigint): number | null {
   if (atoms > Number.MAX_SAFE_INTEGER) return null;
   const text = unitsToText(atoms, USD_PLACES);

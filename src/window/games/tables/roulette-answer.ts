@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { GROUPS, type Group, type Groups, getColor } from './roulette-model.ts';
 import { isStaked, isTotalOf, type TableStake } from './table-stake.ts';
 
-/** What a bet has come to; null when the answer isn't to a bet of these stakes. */
+/** Reads the drawn number from an answer. Null: the answer is not valid for the stakes that were sent. */
 export function readRoulette(
   bet: Fields,
   sent: Groups,
@@ -14,7 +14,7 @@ export function readRoulette(
   return isOurs && getColor(state.result) ? { drawn: state.result as number, stakes } : null;
 }
 
-/** Each stake once, in any order, and none besides. */
+/** Whether an answer contains exactly the stakes that were sent, in any order. */
 function holds(answered: unknown, sent: NonNullable<Groups[Group]>): boolean {
   if (!Array.isArray(answered) || answered.length !== sent.length) return false;
   return sent.every(({ value, amount }) => {

@@ -6,7 +6,7 @@ import { type Group, getColor, labelOf, type RouletteSlipEntry } from './roulett
 
 export interface RouletteBoard {
   readonly element: HTMLElement;
-  /** A click on a place that takes chips. */
+  /** The player has clicked a place for chips. */
   readonly picked: Signal<readonly [group: string, value: string]>;
   /** Lays the chips of a slip on the table. */
   show(entries: readonly RouletteSlipEntry[]): void;
@@ -19,7 +19,7 @@ interface Spot {
   readonly group: Group;
   readonly value: string;
   readonly look: string;
-  /** Row and column of the table, and how many of them it takes. */
+  /** The row and column on the table, from 1, and the number of rows and columns that the spot covers. */
   readonly area: readonly [row: number, column: number, rows: number, columns: number];
   readonly name?: string;
 }
@@ -40,7 +40,7 @@ const field = (number: number, ...area: Spot['area']): Spot => ({
 const ROWS = 5;
 const COLUMNS = 14;
 
-/** As on a table in a casino: zero at the left, three rows of numbers, the larger bets beside and below them. */
+/** Arranged as in a casino: zero on the left, then three rows of numbers, and the other bets around them. */
 const SPOTS: readonly Spot[] = [
   field(0, 1, 1, 3, 1),
   ...[3, 2, 1].flatMap((last, i) => [
@@ -99,7 +99,7 @@ export function createRouletteBoard(): RouletteBoard {
   };
 }
 
-/** Whether a spot takes a place of the table, counted from 0, row by row. */
+/** Whether a spot covers a cell of the table. The cells are counted from 0, row by row. */
 function covers([row, column, rows, columns]: Spot['area'], place: number): boolean {
   const down = Math.floor(place / COLUMNS) - (row - 1);
   const right = (place % COLUMNS) - (column - 1);

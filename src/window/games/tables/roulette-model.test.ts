@@ -25,7 +25,7 @@ test('each bet wins on its numbers, and only the plain zero wins on zero', () =>
     .flat()
     .filter(({ numbers }) => numbers.length > 1);
   assert.ok(outside.every(({ numbers }) => !numbers.includes(0)));
-  // What a bet pays and how often it wins: the casino keeps the zero.
+  // These bets cover 12 or 18 numbers but never the zero, which is the casino's advantage.
   assert.deepEqual([...new Set(outside.map(({ numbers }) => numbers.length))].sort(), [12, 18]);
 });
 

@@ -8,11 +8,11 @@ export const GROUPS = ['numbers', 'colors', 'ranges', 'parities', 'rows'] as con
 export type Group = (typeof GROUPS)[number];
 export type RouletteColor = 'green' | 'red' | 'black';
 
-/** A bet of the table, under the casino's own word for it. */
+/** A bet on the table. `value` is the casino's name for it. */
 export interface RouletteBetItem {
   readonly value: string;
   readonly label: string;
-  /** The pockets that it wins on. */
+  /** The numbers on which the bet wins. */
   readonly numbers: readonly number[];
 }
 
@@ -22,13 +22,13 @@ export interface RoulettePlace extends Place {
 export type RouletteSlipEntry = SlipEntry<RoulettePlace>;
 export type RouletteSlip = UsdBetSlip<readonly [group: string, value: string], RoulettePlace>;
 
-/** The stakes as the casino's bet request groups them. */
+/** The stakes in the groups of the casino's bet request. */
 export type Groups = {
   readonly [group in Group]?: readonly { readonly value: string; readonly amount: number }[];
 };
 export type RouletteQuote = SlipQuote<RoulettePlace> & { readonly groups: Groups };
 
-/** The pockets clockwise from zero, as on every wheel with a single zero. */
+/** The numbers of the wheel, clockwise from zero. */
 export const wheelOrder = [
   ...[0, 32, 15, 19, 4, 21, 2, 25, 17, 34, 6, 27, 13, 36, 11, 30, 8, 23, 10],
   ...[5, 24, 16, 33, 1, 20, 14, 31, 9, 22, 18, 29, 7, 28, 12, 35, 3, 26],
@@ -84,7 +84,7 @@ export function covers(value: string, number: number): boolean {
   return bets.get(value)?.numbers.includes(number) ?? false;
 }
 
-/** The bets of a slip that win on a number. */
+/** Returns the bets of a slip that win on a number. */
 export function winningValues(entries: unknown, number: number): readonly string[] {
   if (!Array.isArray(entries)) return [];
   return entries

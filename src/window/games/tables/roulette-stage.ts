@@ -5,7 +5,7 @@ import type { RoulettePlace } from './roulette-model.ts';
 import { createRouletteWheel } from './roulette-wheel.ts';
 import type { TableStage } from './table-game.ts';
 
-/** The wheel, and the table with what belongs below it. */
+/** Creates the wheel and the table. `tools` belong below the table. */
 export function createRouletteStage(
   tools: HTMLElement,
 ): TableStage<readonly [group: string, value: string], RoulettePlace, number> {

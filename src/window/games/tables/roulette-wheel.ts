@@ -5,7 +5,7 @@ import { getColor, wheelOrder } from './roulette-model.ts';
 
 export interface RouletteWheel {
   readonly element: HTMLElement;
-  /** Lets the ball run into the pocket of a number. `worth` is what the bet has paid. */
+  /** Rolls the ball into the pocket of a number, and shows in the centre what the bet has paid. */
   land(
     number: number,
     worth: { readonly multiplier: string; readonly payout: string; readonly isWin: boolean },
@@ -13,7 +13,7 @@ export interface RouletteWheel {
 }
 
 const POCKET = 360 / wheelOrder.length;
-/** The wheel turns against the ball: so far with each result. */
+/** How far the wheel turns for each result, in degrees. The ball runs in the other direction. */
 const WHEEL_TURN = -75;
 /** The ball runs along the rim and falls into its pocket at the end. */
 const FALL = { transform: ['translateY(-27px)', 'translateY(-27px)', 'none'], offset: [0, 0.6, 1] };
@@ -70,12 +70,12 @@ export function createRouletteWheel(): RouletteWheel {
   };
 }
 
-/** Each part that turns lies on a sheet of its own, so that the browser need not draw it anew. */
+/** Each part that turns is an image of its own, so that the browser need not draw it again. */
 function sheet(look: string, ...shapes: readonly SVGElement[]): SVGSVGElement {
   return drawing('svg', { class: look, viewBox: '-160 -160 320 320', 'aria-hidden': 'true' }, ...shapes);
 }
 
-/** Zero stands at the top, the others follow clockwise. */
+/** Zero is at the top, and the others follow clockwise. */
 function drawPocket(number: number, i: number): SVGGElement {
   const angle = -90 + i * POCKET;
   const [x, y] = place(127, angle);

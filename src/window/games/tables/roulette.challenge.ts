@@ -2,7 +2,7 @@ import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
 import { challengeSetup } from '../kit/challenge.ts';
 import { layEvenly } from './slip.ts';
 
-/** What a word of the announcement stands for on the table. */
+/** The places on the table for the words of an announcement. */
 const PLACES: Readonly<Record<string, { readonly group: string; readonly value: string }>> = {
   red: { group: 'colors', value: 'colorRed' },
   black: { group: 'colors', value: 'colorBlack' },
@@ -10,7 +10,7 @@ const PLACES: Readonly<Record<string, { readonly group: string; readonly value: 
   even: { group: 'parities', value: 'parityEven' },
   green: { group: 'numbers', value: 'number0' },
 };
-/** With more of them no bet can win more than it costs. */
+/** With more numbers, even a win brings no profit. */
 const MOST_NUMBERS = 35;
 
 export const prepareChallenge = challengeSetup({ settings: ['numbers'], goals: ['result'] }, (rule) => {

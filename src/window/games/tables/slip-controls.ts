@@ -9,13 +9,13 @@ import type { TableSlip } from './table-slip.ts';
 import { usdText } from './usd.ts';
 
 export interface SlipControls {
-  /** They stand where other games have the amount field. */
+  /** These rows replace the amount field of other games. */
   readonly rows: readonly HTMLElement[];
-  /** Undo and Clear, for below the table. */
+  /** The buttons Undo and Clear. They belong below the table. */
   readonly tools: HTMLElement;
 }
 
-/** The chips to choose from, and what the slip comes to. `id` begins the ids of the controls: "roulette". */
+/** Creates the chips to choose from, and the total. `id` is the start of all ids, for example "roulette". */
 export function createSlipControls<Key extends readonly string[], P extends Place>(
   id: string,
   slip: TableSlip<Key, P>,
@@ -74,7 +74,7 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
     totalCoin.textContent = coins(quote.valid ? quote.amount : null);
     hint.textContent = entries.length > 0 ? quote.error : '';
     for (const button of [...scale, ...tools]) button.disabled = slip.isLocked;
-    // The player lays no chip now: the run does, bet after bet.
+    // During a run, a screen reader would otherwise read the total of every bet aloud.
     totalUsd.ariaLive = slip.isLocked ? 'off' : 'polite';
   };
   slip.changed.listen(show);

@@ -1,7 +1,7 @@
 import type { Fields } from '../../../common/json.ts';
 import { MIN_USD, parseUsd, readExact, USD_SCALE, withinLimit } from './usd.ts';
 
-/** Where a chip can lie: the casino's word for the bet, and the list of its request that the bet stands in. */
+/** A place for chips. `value` is the casino's name for the bet, and `group` its list in the bet request. */
 export interface Place {
   readonly value: string;
   readonly group?: string;
@@ -9,12 +9,12 @@ export interface Place {
 
 export type SlipEntry<P extends Place = Place> = P & { readonly usd: number };
 
-/** The places of a table by their words. */
+/** The places of a table by their `value`. */
 export type Places<P extends Place = Place> = ReadonlyMap<string, P>;
 
 /**
- * The chips on a table, in exact dollars. Whatever would leave the limits is refused whole: the operation gives
- * false, and nothing has changed.
+ * The chips on a table, in exact dollars. A change beyond the limits has no effect, and the method returns
+ * false.
  */
 export interface UsdBetSlip<Key extends readonly string[], P extends Place = Place> {
   /** Counts the changes. */
@@ -28,9 +28,9 @@ export interface UsdBetSlip<Key extends readonly string[], P extends Place = Pla
   /** Takes back the last `add`, `clear` or `scale`. */
   undo(): boolean;
   clear(): boolean;
-  /** Multiplies every entry, exactly. */
+  /** Multiplies every entry. Returns false if one of the results is not exact. */
   scale(factor: number | string): boolean;
-  /** The same chips, of which the same changes can be taken back. */
+  /** Returns a copy, which can also undo the earlier changes. */
   copy(): UsdBetSlip<Key, P>;
 }
 
@@ -94,13 +94,13 @@ export function createSlip<Key extends readonly string[], P extends Place>(
   };
 }
 
-/** The place that these words name together. */
+/** Returns the place with this value and group. Null: there is none. */
 export function findPlace<P extends Place>(places: Places<P>, named: Fields): P | null {
   const place = places.get(named.value as string);
   return place && place.group === named.group ? place : null;
 }
 
-/** The same on each place, and together no less than `usd`. */
+/** Lays the same amount on each place, with a total of at least `usd`. */
 export function layEvenly<P extends Place>(places: readonly P[], usd: number): readonly SlipEntry<P>[] {
   const units = Math.max(MIN_UNITS, Math.ceil(Math.round(usd * USD_SCALE) / places.length));
   return places.map((place) => ({ ...place, usd: units / USD_SCALE }));

@@ -16,23 +16,23 @@ import { createTableSlip, type SlipModel } from './table-slip.ts';
 import type { TableStake } from './table-stake.ts';
 import { usdText } from './usd.ts';
 
-/** What is special about a game of chips. `Drawn` is what the casino draws: a number, or two hands of cards. */
+/** Describes a game with chips. `Drawn` is the casino's result: a number, or two hands of cards. */
 export interface TableGame<Key extends readonly string[], P extends Place, Sent extends object, Drawn> {
   readonly id: string;
   readonly model: SlipModel<Key, P>;
-  /** A place by the name that the table has for it. */
+  /** Returns the name of a place on the table. */
   readonly labelOf: (value: string) => string;
-  /** The stakes as the casino's request lists them. */
+  /** Returns the stakes in the form of the casino's request. */
   readonly list: (allocations: readonly Allocation<P>[]) => Sent;
-  /** What has been drawn; null when the answer isn't to these stakes. */
+  /** Reads the result from an answer. Null: the answer is not valid for these stakes. */
   readonly read: (
     bet: Fields,
     sent: Sent,
   ) => { readonly drawn: Drawn; readonly stakes: readonly TableStake[] } | null;
   readonly wins: (value: string, drawn: Drawn) => boolean;
-  /** Without a winning place such a draw gives the stakes back: nothing is won or lost. */
+  /** Whether this result returns the stakes if no place has won. */
   readonly isPush?: (drawn: Drawn) => boolean;
-  /** What was drawn, in a word; `mark` is what its colour goes by. */
+  /** Returns the result as a short text. `mark` contains the attributes that decide its colour. */
   readonly tell: (drawn: Drawn) => {
     readonly text: string;
     readonly mark: Readonly<Record<`data-${string}`, string>>;
@@ -43,7 +43,7 @@ export interface TableGame<Key extends readonly string[], P extends Place, Sent 
 
 export interface TableStage<Key extends readonly string[], P extends Place, Drawn> {
   readonly elements: readonly HTMLElement[];
-  /** A click on a place that takes chips. */
+  /** The player has clicked a place for chips. */
   readonly picked: Signal<Key>;
   /** Lays the chips of a slip on the table. */
   show(entries: readonly SlipEntry<P>[]): void;
@@ -51,7 +51,7 @@ export interface TableStage<Key extends readonly string[], P extends Place, Draw
   draw(drawn: Drawn, worth: TableWorth): void;
 }
 
-/** What a draw has brought. */
+/** The payout of a bet. */
 export interface TableWorth {
   readonly multiplier: number;
   /** With its unit. */
@@ -106,7 +106,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
         running: slip.setRunning,
         choices() {
           const quote = slip.quote();
-          // A script names its own stakes, whatever lies on the table.
+          // A script sets its own stakes, so the chips on the table need not be valid.
           if (!quote.valid && !code.isActive()) return null;
           return { quote, usdRate: unit.usdRate, stopsOnWin: stopWin.input.checked };
         },
@@ -158,7 +158,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
   });
 }
 
-/** "$0.5 → ", as far as a rate is known. */
+/** Returns for example "$0.5 → ", or nothing without a rate. */
 function worth(amount: number, usdRate: number | null): string {
   return usdRate === null ? '' : `${usdText(amount * usdRate)} → `;
 }

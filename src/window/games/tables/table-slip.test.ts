@@ -133,7 +133,7 @@ test('the smallest chip on the table stays a bet that the casino takes, at whate
     assert.equal(slip.stakes.next(), 0.00000001);
     assert.equal(slip.stakes.begin(), null);
   }
-  // A run that names its own stakes ends when somebody touches the chips.
+  // The stakes of this run don't come from the chips, so a new rate must not change the chips before its end.
   const laid = () => slip.entries().map(({ usd }) => usd);
   for (const isRunning of [false, true]) slip.setRunning(isRunning);
   const before = laid();

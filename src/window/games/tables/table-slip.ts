@@ -9,15 +9,15 @@ import { chipValues, type SlipQuote } from './quote.ts';
 import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
 import { parseUsd, USD_SCALE, usdText } from './usd.ts';
 
-/** What the slip of a game needs of its model. */
+/** The part of a game's model that the slip needs. */
 export interface SlipModel<Key extends readonly string[], P extends Place> {
   createSlip(): UsdBetSlip<Key, P>;
   quote(entries: readonly SlipEntry<P>[], rate: unknown): SlipQuote<P>;
-  /** The words by which a place is named. */
+  /** Returns the words that name a place in `add`. */
   keyOf(place: P): Key;
 }
 
-/** The chips on the table of a window: the player lays them, and each bet of a run stakes them all. */
+/** The chips on the table. The player lays them, and each bet of a run stakes all of them. */
 export interface TableSlip<Key extends readonly string[], P extends Place> {
   readonly stakes: Stakes;
   readonly changed: Signal<void>;
@@ -32,7 +32,7 @@ export interface TableSlip<Key extends readonly string[], P extends Place> {
   undo(): void;
   clear(): void;
   scale(factor: number): void;
-  /** The chips as scripts and challenge runs name them. */
+  /** The chips for scripts and challenges. */
   readonly setting: Setting;
   setRunning(isRunning: boolean): void;
 }
@@ -47,23 +47,23 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   code: Pick<CodeHost, 'isActive'>,
 ): TableSlip<Key, P> {
   const changed = new Emitter<void>();
-  /** The chips as the player has laid them: what a reset returns to. */
+  /** The player's own chips. A reset returns to them. */
   let laid = createSlip();
-  /** What the next bet stakes: a raise leaves the player's own chips as they are. */
+  /** The chips of the next bet. The Advanced rules can raise them without a change of `laid`. */
   let slip = laid;
   let chip: number | null = null;
-  /** Counts what the player has changed, and how far that was when the last bet was staked. */
+  /** The number of the player's changes, now and when the last bet was staked. */
   let edits = 0;
   let staked = 0;
-  /** The chips as a script has laid them: with a new rate they may be worth more by now. */
+  /** The chips exactly as a script has laid them. A new rate may have raised the ones on the table. */
   let named: readonly SlipEntry<P>[] | null = null;
   let isRunning = false;
-  /** The run stakes the chips themselves, not an amount that a challenge or a script spreads over them. */
+  /** Whether the run stakes these chips. Otherwise a challenge or a script sets the total. */
   let isOwnRun = false;
 
   const chips = () => chipValues(unit.usdRate);
   const quoteNow = () => quote(slip.getEntries(), unit.usdRate);
-  /** The Advanced rules own the slip while they play, and so does a script. */
+  /** While the Advanced rules or a script decide about the chips, the player can't change them. */
   const isLocked = () => isRunning && (screen.advanced.isOpen() || code.isActive());
 
   const fill = (entries: readonly SlipEntry<P>[]) => {
@@ -85,7 +85,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   const refresh = () => {
     const values = chips();
     const [least = 0] = values;
-    // With a new rate the smallest chip is another one, and what lies on the table must not fall below it.
+    // A new rate can raise the smallest chip, and no chip on the table may be smaller.
     const raise = (chips: typeof slip) => {
       const entries = chips.getEntries();
       if (entries.every(({ usd }) => usd >= least)) return chips;
@@ -151,7 +151,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         slip = filled;
         accept();
         named = slip.getEntries();
-        // They may have been laid at another rate.
+        // The smallest chip may be higher than when the script chose these.
         refresh();
       },
     },
@@ -178,7 +178,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         accept();
       },
       step({ side }) {
-        // What the player has laid meanwhile is his own next bet.
+        // If the player has changed the chips since this bet was sent, the next bet stakes them unchanged.
         if (side === 'tie' || edits !== staked) return null;
         named = null;
         const { action, percent } = screen.advanced.step(side);
@@ -193,7 +193,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         const { currency, usdRate } = unit;
         const asked = slip.getTotalUsd() / (usdRate ?? Number.NaN);
         const cuts = slip.getEntries().length;
-        // The limits are dollars, as the chips are.
+        // The limits are in dollars, like the chips.
         const dollars = { name: 'USD', currency, toDisplay: (amount: number) => usdRate && amount * usdRate };
         const judge = profitJudge(dollars, screen.advanced);
         return (result) => judge(withoutCut(result, asked, cuts));
@@ -202,7 +202,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   };
 }
 
-/** Grows every bet by a percentage, exactly: 33.3 percent are a factor of 1.333. */
+/** Raises every bet by exactly this percentage. Returns false if that is not possible. */
 function scaleBy(slip: Pick<UsdBetSlip<readonly []>, 'scale'>, percent: string): boolean {
   const growth = parseUsd(percent.trim().replace(',', '.'));
   if (growth === null) return false;

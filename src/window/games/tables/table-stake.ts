@@ -1,13 +1,13 @@
 import { outcomeOf } from '../../../common/outcome.ts';
 import { parseAmount } from '../../../common/replies.ts';
 
-/** What lies on one place of a bet, in the bet currency. */
+/** The stake on one place, in the bet currency. */
 export interface TableStake {
   readonly value: string;
   readonly amount: number;
 }
 
-/** Whether an answer names what was sent, but for what adding up plain numbers loses. */
+/** Whether an answer contains the amount that was sent. Ignores the rounding errors of `terms` additions. */
 export function isStaked(answered: unknown, sent: number, terms = 1): boolean {
   return outcomeOf(sent, parseAmount(answered), sent * terms * 8 * Number.EPSILON) === 'tie';
 }

@@ -1,7 +1,7 @@
 import { drawing } from '../../dom.ts';
 import { place } from '../kit/ring.ts';
 
-/** What stands in the middle of an emblem: a sun, a moon, an eye, a star. */
+/** The picture in the middle of an emblem: a sun, a moon, an eye or a star. */
 const HEARTS = [
   'M0-8A8 8 0 1 1 0 8A8 8 0 1 1 0-8Z',
   'M3-9A9 9 0 1 0 8 5A7.5 7.5 0 0 1 3-9Z',
@@ -12,7 +12,7 @@ const FEWEST_POINTS = 5;
 const POINTS = 7;
 const RADIUS = 25;
 
-/** Each card has a star of its own: the number of the card says how many points it has, and what is in it. */
+/** Draws the star of a card. The card's number decides its points and the picture in its middle. */
 export function drawEmblem(id: number): SVGSVGElement {
   const points = FEWEST_POINTS + (id % POINTS);
   const corner = (i: number) => place(RADIUS, -90 + (i * 360) / points);

@@ -6,7 +6,7 @@ export const POSITIONS = { left: 'Left', middle: 'Middle', right: 'Right' } as c
 export type Position = keyof typeof POSITIONS;
 export const positions = Object.keys(POSITIONS) as readonly Position[];
 
-/** What a card may show. */
+/** The multipliers that a card can show. */
 const VALUES: Readonly<
   Record<Level, { readonly sides: readonly number[]; readonly middle: readonly number[] }>
 > = {
@@ -20,7 +20,7 @@ export function cardValues(level: Level, position: Position): readonly number[] 
   return VALUES[level][position === 'middle' ? 'middle' : 'sides'];
 }
 
-/** What the three cards can bring together. */
+/** Returns the highest multiplier that three cards can have together. */
 export function mostTotal(level: Level): number {
   return positions.reduce((total, position) => total * cardValues(level, position).at(-1)!, 1);
 }
@@ -32,16 +32,16 @@ export interface TarotCard {
 
 export type Spread = Readonly<Record<Position, TarotCard>>;
 
-/** The run stops at a total, at one card, or goes on. */
+/** A run can stop at a total multiplier or at a certain card. '': it does neither. */
 export interface TarotStop {
   readonly mode: 'total' | 'card' | '';
-  /** NaN when none is given, as the card's. */
+  /** NaN: the player has entered none. `cardTarget` works the same way. */
   readonly totalTarget: number;
   readonly position: Position;
   readonly cardTarget: number;
 }
 
-/** Whether a reading can meet the rule at all. */
+/** Whether a bet on this level can meet the rule. */
 export function isSoundStop({ mode, totalTarget, position, cardTarget }: TarotStop, level: Level): boolean {
   if (mode === 'total') return Number.isFinite(totalTarget) && totalTarget >= 0;
   return mode === '' || cardValues(level, position).includes(cardTarget);
@@ -52,7 +52,7 @@ export function meetsStop(stop: TarotStop, total: number, spread: Spread): boole
   return stop.mode === 'card' && isSameMultiplier(spread[stop.position].multiplier, stop.cardTarget);
 }
 
-/** The three cards of an answer; null unless each is there with its number and its multiplier. */
+/** Returns the three cards of an answer. Null: one of them is missing or incomplete. */
 export function readSpread(state: Fields): Spread | null {
   const { leftMultiplier: left, middleMultiplier: middle, rightMultiplier: right } = state;
   return isCard(left) && isCard(middle) && isCard(right) ? { left, middle, right } : null;

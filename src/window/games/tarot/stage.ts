@@ -15,7 +15,7 @@ export interface TarotStage {
   turn(level: Level, spread: Spread, total: number): void;
 }
 
-/** The back of a card, whichever it is. */
+/** The number of the emblem on the back of all cards. */
 const BACK = 21;
 
 export function createTarotStage(summary: HTMLElement): TarotStage {

@@ -12,7 +12,7 @@ export const prepareChallenge = challengeSetup(
     if (wanted.length === 0 || (rule.side && !goal)) return null;
     const hits = (cards: readonly number[]) =>
       !goal || wanted.some((position) => meetsMultiplier(goal, cards[positions.indexOf(position)]!));
-    // The casino doesn't tell how often each card comes. The more it pays, the rarer it is.
+    // The casino doesn't say how likely each card is. The estimate: the more a card pays, the rarer it is.
     const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) =>
       allSpreads(level)
         .filter(hits)
@@ -32,7 +32,7 @@ export const prepareChallenge = challengeSetup(
   },
 );
 
-/** What the three cards may show together. */
+/** Returns all combinations of multipliers that the three cards can show. */
 function allSpreads(level: Level): readonly (readonly number[])[] {
   return positions.reduce<readonly (readonly number[])[]>(
     (spreads, position) =>

@@ -4,24 +4,24 @@ import type { PlayingCard } from '../kit/cards/card.ts';
 import { normalizeCards } from './hand.ts';
 import { normalizeTarget, type VideoPokerTarget } from './target.ts';
 
-/** The open hand of an account, so that the next window can finish it when this one is gone. */
+/** The open hand of an account. If its window is closed, the next window can finish it. */
 export interface HandRecord {
   readonly phase: 'planning' | 'next';
   readonly id: string;
   readonly stake: Stake;
   readonly target: VideoPokerTarget;
   readonly initial: readonly PlayingCard[];
-  /** The places of the cards to keep; null: not decided yet. */
+  /** The positions of the cards to keep, from 0. Null: not decided yet. */
   readonly heldIndices: readonly number[] | null;
 }
 
-/** Until the casino has answered, nobody knows whether there is a hand at all. */
+/** The deal was sent but not answered, so nobody knows whether there is a hand. */
 interface DealRecord {
   readonly phase: 'deal';
 }
 
 export interface HandShelf {
-  /** 'unknown': there is or may be a hand, but not one that can be played on. */
+  /** 'unknown': there may be an open hand, but the record is not enough to play it. */
   read(): HandRecord | 'unknown' | null;
   /** Null: the hand is settled, or there is none. */
   write(record: HandRecord | DealRecord | null): void;
@@ -43,7 +43,7 @@ export function createHandShelf(key: string, storage: Storage): HandShelf {
         if (record) storage.setItem(key, JSON.stringify({ ...record, at: Date.now() }));
         else storage.removeItem(key);
       } catch (error) {
-        // The hand can still be played, only not by another window.
+        // This window can still play the hand, but another one couldn't.
         console.warn('[VORN VideoPoker]', error);
       }
     },
@@ -69,7 +69,7 @@ function readHandRecord(value: unknown): HandRecord | 'unknown' {
   };
 }
 
-/** Different places of a hand of five, ascending; null for anything else. */
+/** Returns the positions in ascending order. Null: they are not different numbers from 0 to 4. */
 export function readPlaces(value: unknown): readonly number[] | null {
   if (!Array.isArray(value) || new Set(value).size < value.length) return null;
   return value.every((place) => [0, 1, 2, 3, 4].includes(place)) ? value.toSorted((a, b) => a - b) : null;

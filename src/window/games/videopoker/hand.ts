@@ -2,10 +2,10 @@ import { SUITS } from '../../../common/choices.ts';
 import { isRecord } from '../../../common/json.ts';
 import { isRank, isSuit, type PlayingCard, type Rank, type Suit } from '../kit/cards/card.ts';
 
-/** From the lowest on; the ace is high, and low only in A-2-3-4-5. */
+/** From the lowest to the highest. The ace is only low in A-2-3-4-5. */
 export const RANKS: readonly Rank[] = ['2', '3', '4', '5', '6', '7', '8', '9', '10', 'J', 'Q', 'K', 'A'];
 
-/** What a hand can be called, with what it returns of the stake and how many hands of the deck are like it. */
+/** The hands that pay. `maxCandidates`: how many hands of the deck can meet such a target. */
 export const CATEGORIES = {
   royalFlush: { label: 'Royal flush', multiplier: 800, maxCandidates: 4 },
   straightFlush: { label: 'Straight flush', multiplier: 60, maxCandidates: 40 },
@@ -16,7 +16,7 @@ export const CATEGORIES = {
   threeOfAKind: { label: 'Three of a kind', multiplier: 3, maxCandidates: 54912 },
   twoPair: { label: 'Two pair', multiplier: 2, maxCandidates: 123552 },
   jacksOrBetter: { label: 'Jacks or better', multiplier: 1, maxCandidates: 337920 },
-  /** Five ranks of the player's choice. No hand is called that; it is only a target. */
+  /** Five ranks of the player's choice. This is only a target, not a hand that pays. */
   pattern: { label: 'Rank pattern', multiplier: null, maxCandidates: 1024 },
 } as const;
 
@@ -26,11 +26,11 @@ export interface HandEvaluation {
   readonly category: Exclude<Category, 'pattern'> | 'none';
   readonly multiplier: number;
   readonly flush: boolean;
-  /** The top of a straight; "5" for A-2-3-4-5. */
+  /** The highest rank of a straight. It is "5" for A-2-3-4-5. */
   readonly straightHigh: Rank | null;
   /** The suit of a flush. */
   readonly suit: Suit | null;
-  /** Of the four, else of the three, else of the only pair. */
+  /** The rank of the four, the three or the only pair. */
   readonly rank: Rank | null;
   readonly tripleRank: Rank | null;
   /** Ascending. */
@@ -52,7 +52,7 @@ export function normalizeSuit(value: unknown): Suit {
   return suit;
 }
 
-/** Five different cards of one deck, in the order given. */
+/** Reads five different cards and keeps their order. Fails with a text for the player. */
 export function normalizeCards(cards: unknown): readonly PlayingCard[] {
   if (!Array.isArray(cards) || cards.length !== 5) throw new Error('A poker hand must contain five cards.');
   const ids = new Set<number>();
@@ -65,7 +65,7 @@ export function normalizeCards(cards: unknown): readonly PlayingCard[] {
   });
 }
 
-/** 0 to 51. */
+/** Returns a number from 0 to 51. */
 export function cardId({ rank, suit }: PlayingCard): number {
   return RANKS.indexOf(rank) * SUITS.length + SUITS.indexOf(suit);
 }
@@ -83,7 +83,7 @@ export function evaluateHand(cards: unknown): HandEvaluation {
   );
 }
 
-/** Five ranks, ascending, and the suit when they share one: that is all that a hand's worth depends on. */
+/** Evaluates a hand by its ranks, in ascending order. `suit`: the suit that all five cards share. */
 export function evaluateRanks(ranks: readonly Rank[], suit: Suit | null): HandEvaluation {
   const byCount: Rank[][] = [[], [], [], [], [], []];
   for (let i = 0, next = 0; i < ranks.length; i = next) {

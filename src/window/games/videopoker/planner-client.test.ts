@@ -5,7 +5,7 @@ import { answerPlan, createPlanner, type PlannerWorker, type PlanRequest } from 
 
 const DEALT = ['KS', 'KH', 'KD', '2C', '7H'].map(([rank, suit]) => ({ rank, suit }));
 
-/** Answers as the real one does, unless it is silent. */
+/** Answers like the real worker, unless it is silent. */
 class Worker implements PlannerWorker {
   onmessage: PlannerWorker['onmessage'] = null;
   onerror: PlannerWorker['onerror'] = null;

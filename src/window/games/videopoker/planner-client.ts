@@ -1,7 +1,7 @@
 import type { Clock } from '../../../common/clock.ts';
 import { bestHold, prepare } from './planner.ts';
 
-/** What the planner does for the game. In a worker of its own it never holds up the window. */
+/** The functions that the game calls in a worker, so that they don't block the window. */
 export const PLANNING = { prepare, bestHold } as const;
 type Planning = typeof PLANNING;
 export type PlanningMethod = keyof Planning;
@@ -15,7 +15,7 @@ export interface PlanRequest {
 export type PlanReply =
   { readonly id: number; readonly result: unknown } | { readonly id: number; readonly error: string };
 
-/** Answers one request; what fails comes back as a sentence for the player. */
+/** Answers one request. Errors are returned as texts for the player. */
 export function answerPlan({ id, method, args }: PlanRequest): PlanReply {
   try {
     if (!Object.hasOwn(PLANNING, method)) throw new Error('Unknown strategy operation.');
@@ -39,7 +39,7 @@ export type PlannerWorker = Pick<Worker, 'postMessage' | 'terminate' | 'onmessag
 
 const PATIENCE_MS = 30_000;
 
-/** Asks the worker. Once that has failed, the window plans by itself: slower for a moment, but the same. */
+/** Plans in a worker. If that fails, the window does the same work itself, which blocks it for a moment. */
 export function createPlanner(startWorker: () => PlannerWorker, clock: Clock): Planner {
   const waiting = new Map<number, (reply: PlanReply | null) => void>();
   let worker: PlannerWorker | null = null;

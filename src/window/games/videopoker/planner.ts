@@ -12,19 +12,19 @@ import {
 } from './hand.ts';
 import { matchesTarget, meets, normalizeTarget, type VideoPokerTarget } from './target.ts';
 
-/** What to keep of the five dealt cards. In a mask bit 0 is the first card. */
+/** The dealt cards to keep. In `mask`, bit 0 is the first card. */
 interface Hold {
   readonly held: readonly PlayingCard[];
   readonly heldIndices: readonly number[];
   readonly mask: number;
-  /** In how many ways the missing cards can come. */
+  /** The number of ways in which the missing cards can be drawn. */
   readonly totalOutcomes: number;
 }
 
 export interface HoldChoice extends Hold {
   readonly winningOutcomes: number;
   readonly probability: number;
-  /** Any hand of the deck meets the target. */
+  /** Whether at least one hand of the deck meets the target. */
   readonly possible: boolean;
   readonly candidateCount: number;
   readonly category: Category;
@@ -40,12 +40,12 @@ export interface ExpectedHoldChoice extends Hold {
   readonly expectedValuesByMask: readonly number[];
 }
 
-/** Final hands, each as five card ids in a row. */
+/** A list of final hands, with five card ids for each hand. */
 type Hands = Uint8Array;
 
 const MASKS = Array.from({ length: 32 }, (_, mask) => mask);
 const CARDS_HELD = MASKS.map((mask) => mask.toString(2).replaceAll('0', '').length);
-/** In how many ways so many cards can be drawn from the 47 that were not dealt. */
+/** The number of ways to draw 0 to 5 cards from the 47 that were not dealt. */
 const CHOOSE_47 = [1, 47, 1081, 16215, 178365, 1533939];
 const outcomesOf = (mask: number) => CHOOSE_47[5 - CARDS_HELD[mask]!]!;
 
@@ -60,8 +60,9 @@ export function prepare(input: unknown) {
 }
 
 /**
- * The hold with the best chance of the target. A discarded card never comes back, so each final hand can come
- * from one hold only: the dealt cards that it contains. Counting the hands of each hold gives the exact chances.
+ * Returns the hold with the best chance of the target. A discarded card never comes back, so each final hand
+ * can only come from one hold: the dealt cards that it contains. Counting the hands of each hold gives the
+ * exact chances.
  */
 export function bestHold(cards: unknown, input: unknown): HoldChoice {
   const dealt = normalizeCards(cards);
@@ -81,7 +82,7 @@ export function bestHold(cards: unknown, input: unknown): HoldChoice {
   };
 }
 
-/** The hold that returns most on average. */
+/** Returns the hold with the highest average payout. */
 export function bestExpectedHold(cards: unknown): ExpectedHoldChoice {
   const initialHand = normalizeCards(cards);
   payingHands ??= Object.entries(CATEGORIES).flatMap(([category, { multiplier, maxCandidates }]) =>
@@ -105,7 +106,7 @@ export function clearCache(): void {
   payingHands = null;
 }
 
-/** Under these names the console of the page finds it. */
+/** The functions for the console of the page. */
 export const videoPokerStrategy = Object.freeze({
   RANKS: Object.freeze([...RANKS]),
   SUITS: Object.freeze([...SUITS]),
@@ -123,7 +124,7 @@ function getCandidates(target: VideoPokerTarget): Hands {
   const key = JSON.stringify(target);
   const known = handsByTarget.get(key);
   const hands = known ?? listHands((hand) => meets(hand, target), CATEGORIES[target.category].maxCandidates);
-  // The latest stands last, and the first one goes.
+  // Moves the target to the end, so that the oldest one is always first and is deleted first.
   handsByTarget.delete(key);
   handsByTarget.set(key, hands);
   for (const oldest of handsByTarget.keys()) {
@@ -150,7 +151,10 @@ function sumByMask(dealt: readonly PlayingCard[], lists: NonNullable<typeof payi
   return sums;
 }
 
-/** Of holds that are equally good the one that keeps more cards, then the first. Whole numbers, so exact. */
+/**
+ * Returns the best hold. If two are equal, it is the one that keeps more cards, or else the first. The
+ * calculation uses whole numbers, so it is exact.
+ */
 function bestMask(sums: readonly number[]): number {
   return MASKS.reduce((best, mask) => {
     const lead = sums[mask]! * outcomesOf(best) - sums[best]! * outcomesOf(mask);
@@ -168,12 +172,12 @@ function holdOf(dealt: readonly PlayingCard[], mask: number): Hold {
   };
 }
 
-/** Five ranks that one deck can give, with what their hand is: of mixed suits, and as a flush of each suit. */
+/** Five ranks with the value of their hand: with mixed suits, and as a flush of each suit. */
 interface RankSet {
-  /** The places of the ranks, ascending. */
+  /** The indexes in `RANKS`, ascending. */
   readonly places: readonly number[];
   readonly mixed: HandEvaluation;
-  /** Empty where two cards share a rank. */
+  /** Empty if two cards have the same rank. */
   readonly flushes: readonly HandEvaluation[];
 }
 
@@ -201,7 +205,7 @@ function listRankSets(): readonly RankSet[] {
 
 const eachSuit = (flush: HandEvaluation) => SUITS.map((suit) => ({ ...flush, suit }));
 
-/** Every hand of the deck that passes. */
+/** Lists all hands of the deck that pass. `room`: the highest possible number of them. */
 function listHands(passes: (hand: HandEvaluation) => boolean, room: number): Hands {
   rankSets ??= listRankSets();
   const hands = new Uint8Array(room * 5);

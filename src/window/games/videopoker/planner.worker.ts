@@ -1,7 +1,7 @@
 import { prepare } from './planner.ts';
 import { answerPlan, type PlanRequest } from './planner-client.ts';
 
-// The first question must not wait for the list of all hands.
+// Calculates the list of all hands now, so that the first question need not wait for it.
 prepare({ category: 'royalFlush' });
 
 self.onmessage = ({ data }: MessageEvent<PlanRequest>) => self.postMessage(answerPlan(data));

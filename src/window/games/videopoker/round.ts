@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { cardText, type PlayingCard, readCard } from '../kit/cards/card.ts';
 
-/** A hand as it stands: dealt, and later drawn. */
+/** A hand after the deal, or after the draw. */
 export interface VideoPokerHand {
   readonly id: string;
   readonly initial: readonly PlayingCard[];
@@ -9,14 +9,14 @@ export interface VideoPokerHand {
   readonly final: readonly PlayingCard[] | null;
 }
 
-/** The hand that a deal has opened; null when the answer is none. */
+/** Reads the hand from the answer to a deal. Null: the answer contains no open hand. */
 export function readDeal(bet: Fields): VideoPokerHand | null {
   const table = readTable(bet);
   if (!table || bet.active !== true || !isSameHand(table.initial, table.player)) return null;
   return { id: table.id, initial: table.initial, final: null };
 }
 
-/** The same hand after the draw; null when the answer does not follow from it. */
+/** Reads the hand after the draw. Null: the answer can't follow from the dealt hand and the held cards. */
 export function readDraw(
   bet: Fields,
   before: VideoPokerHand,
@@ -37,7 +37,7 @@ function readTable(bet: Fields) {
   return typeof bet.id === 'string' && bet.id && initial && player ? { id: bet.id, initial, player } : null;
 }
 
-/** Five different cards, written just as the casino writes them. */
+/** Reads five different cards in the casino's own format. Null: the value is something else. */
 function parseCards(list: unknown): readonly PlayingCard[] | null {
   if (!Array.isArray(list) || list.length !== 5) return null;
   const cards = list.map((card) => readCard(card)).filter((card) => card !== null);

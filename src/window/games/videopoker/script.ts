@@ -9,14 +9,14 @@ type OpenHand = Pick<Hand<unknown, VideoPokerHand>, 'stake' | 'state'>;
 export const cardsAt = ({ initial }: VideoPokerHand, places: readonly number[]) =>
   places.map((place) => initial[place]!);
 
-/** The draw that keeps the cards of these places. */
+/** Returns the step that keeps the cards at these positions and draws the others. */
 export const drawing = ({ stake: { identifier }, state }: OpenHand, places: readonly number[]): Step => ({
   verb: 'next',
   name: 'draw',
   body: { held: cardsAt(state, places), identifier },
 });
 
-/** The dealt hand as user scripts see it. */
+/** Describes the dealt hand for user scripts. */
 export const describeDeal = ({ id, initial }: VideoPokerHand): ScriptRound => ({
   id,
   active: true,
@@ -24,17 +24,17 @@ export const describeDeal = ({ id, initial }: VideoPokerHand): ScriptRound => ({
   cards: initial,
   initialHand: initial,
   state: { initialHand: initial, playerHand: initial },
-  // What `videoPokerGetOptimalHold` answers with.
+  // The script function `videoPokerGetOptimalHold` returns this.
   optimalHold: { initialHand: initial, heldIndices: bestExpectedHold(initial).heldIndices },
   availableActions: ['draw'],
 });
 
-// Scripts count places from 1.
+// Scripts count the cards from 1.
 export const holding = (places: readonly number[]): RoundAction => ({
   action: 'draw',
   hold: places.map((place) => place + 1),
 });
 
-/** The places that a script keeps; null: it has named others than a hand has. */
+/** Returns the positions of the cards that a script keeps. Null: the decision is not valid. */
 export const heldPlaces = ({ action, hold }: RoundAction): readonly number[] | null =>
   action === 'draw' && Array.isArray(hold) ? readPlaces(hold.map((place) => place - 1)) : null;

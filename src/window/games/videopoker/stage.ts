@@ -10,16 +10,16 @@ export interface VideoPokerStage {
   readonly element: HTMLElement;
   /** The player has clicked a line of the paytable. */
   readonly picked: Signal<Category>;
-  /** The hand that is wanted. */
+  /** Marks the target hand in the paytable. */
   mark(category: Category): void;
   lock(isLocked: boolean): void;
-  /** Null: nothing is dealt. `held`: the places of the cards that stay. */
+  /** Shows the dealt cards. Null: there are none. `held`: the positions of the cards to keep. */
   deal(cards: readonly PlayingCard[] | null, held: readonly number[]): void;
-  /** The hand after the draw, and what it came to. */
+  /** Shows the hand after the draw, and its result. */
   draw(final: readonly PlayingCard[], multiplier: number, description: string): void;
 }
 
-/** The paytable, and below it the hand as it was dealt and as it was drawn. */
+/** Creates the paytable, and below it the dealt and the final hand. */
 export function createVideoPokerStage(): VideoPokerStage {
   const picked = new Emitter<Category>();
   const lines = Object.entries(CATEGORIES).flatMap(([category, { label, multiplier }]) => {
@@ -83,7 +83,7 @@ export function createVideoPokerStage(): VideoPokerStage {
   };
 }
 
-/** Five places for cards. A card that lies in its place already stays as it is. */
+/** Creates five places for cards. A card that is already in its place doesn't turn over again. */
 function createSlots(id: string, label: string) {
   const slots = Array.from({ length: 5 }, () => {
     const slot = element(

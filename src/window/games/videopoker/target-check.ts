@@ -6,14 +6,14 @@ import type { TargetControls } from './target-controls.ts';
 import { FAILURES } from './texts.ts';
 
 export interface TargetCheck {
-  /** Null: the controls describe no hand that can be had; `why` says so. */
+  /** Null: the controls describe no possible hand. `why` is the reason. */
   readonly target: VideoPokerTarget | null;
   readonly why: string;
-  /** Whether any hand meets the target is still being worked out. */
+  /** Whether the planner is still checking that a hand can meet the target. */
   readonly isPending: boolean;
 }
 
-/** Reads the target whenever the player changes it, and tells him beside the field what is wrong with it. */
+/** Checks the target after each change, and tells the player beside the field what is wrong with it. */
 export function checkTarget(controls: TargetControls, planner: Planner): { readonly now: TargetCheck } {
   let now: TargetCheck;
 

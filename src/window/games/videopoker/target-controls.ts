@@ -11,13 +11,13 @@ export interface TargetControls {
   readonly settings: Readonly<Record<string, Setting>>;
   readonly changed: Signal<void>;
   readonly category: Category;
-  /** As if the player had chosen it in the select. */
+  /** Has the same effect as a choice of the player in `select`. */
   choose(category: Category): void;
-  /** What the visible controls describe; it may still be no target. */
+  /** Returns the values of the visible controls. They may be no valid target. */
   readTarget(): object;
 }
 
-/** The lowest rank of a straight, by its highest. */
+/** The lowest rank of each straight, by its highest rank. */
 const STRAIGHT_STARTS: Readonly<Partial<Record<Rank, string>>> = {
   5: 'A',
   6: '2',
@@ -39,7 +39,7 @@ const SUIT_OPTIONS = [
   ['C', '♣ Clubs'],
 ] as const;
 
-/** The final hand that the player wants: its category, and what narrows it. */
+/** Creates the controls for the target hand: its category, and the details for this category. */
 export function createTargetControls(): TargetControls {
   const changed = new Emitter();
   const select = selectInput(

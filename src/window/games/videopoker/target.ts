@@ -11,18 +11,18 @@ import {
   sortRanks,
 } from './hand.ts';
 
-/** The final hand that the player wants. Beyond the category every field narrows it; one that is missing is free. */
+/** The final hand that the player wants. Each optional field narrows the category. */
 export interface VideoPokerTarget {
   readonly category: Category;
-  /** Of the four, the three or the pair. */
+  /** The rank of the four, the three or the pair. */
   readonly rank?: Rank;
   readonly tripleRank?: Rank;
   readonly pairRank?: Rank;
   readonly secondPairRank?: Rank;
   readonly straightHigh?: Rank;
-  /** A full house of these two, either one as the three. */
+  /** The two ranks of a full house. Either of them may be the three. */
   readonly fullHouseRanks?: readonly Rank[];
-  /** The three is one of these. */
+  /** The three must have one of these ranks. */
   readonly tripleRanksAny?: readonly Rank[];
   readonly suit?: Suit;
   /** The five ranks, ascending: "33KKK". */
@@ -30,8 +30,8 @@ export interface VideoPokerTarget {
 }
 
 /**
- * Reads a target as a player or a script describes it; what is wrong with it is told in a sentence for the player.
- * Equal targets come out with their fields in one order, so that their JSON texts are equal too.
+ * Reads a target from the controls or from a script. Fails with a text for the player. The result always has
+ * its fields in the same order, so that equal targets have equal JSON texts.
  */
 export function normalizeTarget(input: unknown): VideoPokerTarget {
   if (!isRecord(input)) throw new Error('Choose a target hand.');
@@ -58,7 +58,7 @@ export function normalizeTarget(input: unknown): VideoPokerTarget {
   return target;
 }
 
-/** An empty choice and "any" leave the field free. */
+/** Whether a field was set. Empty values and "any" set nothing. */
 function isGiven(value: unknown): boolean {
   if (typeof value === 'string') return !['', 'any'].includes(value.trim().toLowerCase());
   return value !== undefined && value !== null;
@@ -73,7 +73,7 @@ function normalizeRankChoices(value: unknown, title: string, most: number): read
   return sortRanks(ranks);
 }
 
-/** "KKK QQ", "10JQKA", "K,K,K,Q,Q" or a list. */
+/** Reads "KKK QQ", "10JQKA", "K,K,K,Q,Q" or a list. */
 function parsePattern(value: unknown): string {
   const text = String(value)
     .toUpperCase()
@@ -90,7 +90,7 @@ function parsePattern(value: unknown): string {
   return sortRanks(ranks).join('');
 }
 
-/** Why the fields don't go together. A target that passes may still be one that no hand can meet. */
+/** Returns why the fields don't fit together. Null: they do, but perhaps no hand can meet the target. */
 function findFault(target: VideoPokerTarget): string | null {
   const { category, tripleRank, pairRank, straightHigh, fullHouseRanks, tripleRanksAny } = target;
   const isOutside = (field: keyof VideoPokerTarget, ...categories: readonly Category[]) =>
@@ -137,7 +137,7 @@ export function matchesTarget(cards: unknown, input: unknown): boolean {
   return meets(hand, normalizeTarget(input));
 }
 
-/** The one rule by which a hand is the wanted one; the planner finds its final hands by it too. */
+/** Whether a hand meets the target. The planner finds its final hands by the same rule. */
 export function meets(hand: HandEvaluation, target: VideoPokerTarget): boolean {
   const { category, rank, tripleRank, pairRank, secondPairRank, straightHigh, suit, pattern } = target;
   const { fullHouseRanks, tripleRanksAny } = target;
@@ -157,7 +157,7 @@ export function meets(hand: HandEvaluation, target: VideoPokerTarget): boolean {
   );
 }
 
-/** A better hand of the same shape counts as well: a straight flush is a straight and a flush. */
+/** A straight flush also counts as a straight and as a flush. */
 function isCalled(hand: HandEvaluation, category: Category): boolean {
   if (category === 'pattern') return true;
   if (category === 'straight') return hand.straightHigh !== null;

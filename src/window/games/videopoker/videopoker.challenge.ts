@@ -34,14 +34,14 @@ export const prepareChallenge = challengeSetup(
         suit: target.suit ?? '',
         pattern: target.pattern ?? '',
       },
-      // A pair of jacks gives back the stake and no more.
+      // Jacks or better only returns the stake.
       canWin: category !== 'jacksOrBetter',
       fulfils: ({ playerHand }) => matchesTarget(playerHand, target),
     };
   },
 );
 
-/** The same check as for what the player sets by hand. */
+/** Reads a goal with the same checks as the player's own target. Null: it is not valid. */
 function readGoal({ hand, sequence, ...details }: ChallengeGoal): VideoPokerTarget | null {
   try {
     return normalizeTarget({

@@ -34,7 +34,7 @@ interface VideoPokerResult extends Outcome {
 }
 
 const EVERY_PLACE = [0, 1, 2, 3, 4];
-/** A script keeps the cards that it likes, so it need not wait for the player to describe a hand. */
+/** Scripts choose their cards without a target. So they also play if the player's target is not valid. */
 const SCRIPT_TARGET: VideoPokerTarget = { category: 'fullHouse' };
 
 globalThis.VornVideoPokerStrategy = videoPokerStrategy;
@@ -62,7 +62,8 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
     screen.stage.append(stage.element);
     screen.addControl(held);
     screen.addStopRule(stopTarget.row);
-    // Above Start it would leave it its place, and a second click would bet.
+    // This button disappears after a click. If it were directly above Start, Start would move into its place,
+    // and a second click would bet.
     stopTarget.row.before(finished);
     stage.picked.listen(controls.choose);
     const showTarget = () => {
@@ -72,9 +73,9 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
     controls.changed.listen(showTarget);
     showTarget();
 
-    /** What stays of the open hand; null: not decided. */
+    /** The positions of the cards to keep in the open hand. Null: not decided yet. */
     let heldIndices: readonly number[] | null = null;
-    /** The planner has failed: this hand is finished as it is, and no other begins. */
+    /** Whether the planner has failed. Then the open hand keeps all its cards, and no other hand begins. */
     let hasPlanFailed = false;
     let isOpen = false;
     let isRunning = false;
@@ -90,7 +91,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       heldIndices = null;
       shelf.write(null);
     };
-    /** What the window that has left the hand wanted to keep. */
+    /** Returns the cards that an earlier window wanted to keep in this hand. */
     const noted = ({ id }: VideoPokerHand) => {
       const record = shelf.read();
       return record !== null && record !== 'unknown' && record.id === id ? record.heldIndices : null;
@@ -152,10 +153,10 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
       },
       async decide(hand) {
         const chosen = heldIndices ?? noted(hand.state);
-        // A script that chooses nothing loses nothing of what was dealt.
+        // If a script makes no choice, the hand keeps all its cards.
         return draw(hand, chosen ?? (desk.code.isActive() ? EVERY_PLACE : await plan(hand)));
       },
-      // The same cards are kept at every attempt: the casino may have drawn already.
+      // Every attempt keeps the same cards, because the casino may already have drawn.
       refused: ({ why }) => `${FAILURES.drawRejected} ${why}`,
       settle(basics, { state, choices }) {
         const { final } = state;
@@ -169,7 +170,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
           heldIndices: held,
           evaluation: evaluateHand(final),
           isTargetHit: matchesTarget(final, choices.target),
-          // A pair of jacks gives the stake back, and counts as won.
+          // Jacks or better returns the stake and counts as a win.
           side: basics.multiplier >= 1 ? 'win' : 'loss',
         };
       },

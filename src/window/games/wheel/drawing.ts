@@ -6,9 +6,9 @@ import { colorIn, palette, turnTo, type WheelConfig } from './model.ts';
 
 export interface WheelDrawing {
   readonly element: HTMLElement;
-  /** Shows a wheel that has not been turned. */
+  /** Shows a wheel without a result. */
   rest(config: WheelConfig): void;
-  /** Turns the wheel to a segment, which then shows what it has really paid. */
+  /** Turns the wheel to a segment. The segment then shows what the casino has really paid. */
   turn(config: WheelConfig, segment: number, multiplier: number): void;
 }
 
@@ -93,12 +93,12 @@ export function createWheelDrawing(): WheelDrawing {
   };
 }
 
-/** The drawing lies on three sheets, so that the browser turns the one in the middle without drawing it anew. */
+/** The wheel has three layers, so that the browser can turn the middle one without drawing it again. */
 function sheet(attributes: { readonly class?: string }, ...shapes: readonly SVGElement[]): SVGSVGElement {
   return drawing('svg', { ...attributes, viewBox: '16 10 248 256', 'aria-hidden': 'true' }, ...shapes);
 }
 
-/** A segment with its middle under the pointer when it is the first; the others follow clockwise. */
+/** Draws a segment. The middle of the first one is under the pointer, and the others follow clockwise. */
 function drawSector(index: number, segments: number): SVGGElement {
   const size = 360 / segments;
   const from = -90 - size / 2 + index * size;

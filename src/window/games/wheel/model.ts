@@ -5,9 +5,9 @@ import { turnForward } from '../kit/ring.ts';
 export interface WheelConfig {
   readonly risk: Risk;
   readonly segments: number;
-  /** Each multiplier of the wheel once, from the lowest on. */
+  /** Each multiplier of the wheel once, in ascending order. */
   readonly multipliers: readonly { readonly multiplier: number; readonly color: Color }[];
-  /** What each segment pays, clockwise from the one under the pointer of a wheel at rest. */
+  /** The multiplier of each segment, clockwise. The first one is under the pointer before the first turn. */
   readonly slots: readonly number[];
 }
 
@@ -53,7 +53,7 @@ const SLOTS: Readonly<Record<Risk, (segments: number) => readonly number[]>> = {
   high: (segments) => [...Array<number>(segments - 1).fill(0), (segments * 99) / 100],
 };
 
-/** A multiplier has the same colour on every wheel; the one prize of a high wheel is red. */
+/** Each multiplier has the same colour on all wheels. The only prize of a high-risk wheel is red. */
 function colorOf(multiplier: number): Color {
   const colors = new Map<number, Color>([
     [0, 'zero'],
@@ -81,19 +81,19 @@ const configs: ReadonlyMap<unknown, ReadonlyMap<unknown, WheelConfig>> = new Map
   ]),
 );
 
-/** The wheel of a risk and a number of segments; null when the casino has none such. */
+/** Returns the wheel for a risk and a number of segments. Null: the casino has no such wheel. */
 export function getConfig(risk: unknown, segments: unknown): WheelConfig | null {
   return configs.get(risk)?.get(segments) ?? null;
 }
 
 export const wheelModel = freezeAll({ risks, segmentCounts, palette, getConfig });
 
-/** The colour of what a wheel paid. */
+/** Returns the colour of a multiplier on this wheel. */
 export function colorIn({ multipliers }: WheelConfig, multiplier: number): Color {
   return multipliers.find((entry) => isSameMultiplier(entry.multiplier, multiplier))?.color ?? 'zero';
 }
 
-/** The angle at which a wheel that stands at `angle` shows a segment. */
+/** Returns the angle at which the wheel shows a segment. `angle`: where the wheel is now. */
 export function turnTo(segment: number, segments: number, angle: number): number {
   return turnForward(angle, (-segment * 360) / segments);
 }

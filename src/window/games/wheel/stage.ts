@@ -6,7 +6,6 @@ export interface WheelStage extends Pick<WheelDrawing, 'rest' | 'turn'> {
   readonly elements: readonly Element[];
 }
 
-/** The wheel above what it can pay. */
 export function createWheelStage(stop: MultiplierStop, summary: HTMLElement): WheelStage {
   const wheel = createWheelDrawing();
   const legend = createMultiplierChips(stop, {

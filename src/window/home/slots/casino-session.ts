@@ -3,13 +3,13 @@ import type { CasinoSession } from '../login.ts';
 import { loginSecrets } from '../profiles.ts';
 import { SessionManager, type WebService } from './session-manager.ts';
 
-/** The casino's cookies from one start to the next, and the line below the login that tells of them. */
+/** Saves the casino's cookies for the next start, and shows below the login whether there are any. */
 export interface KeptSession {
-  /** The saved cookies of a mirror, or "". */
+  /** Returns the saved cookies of a mirror. Empty: there are none. */
   cookiesAt(host: string): string;
-  /** Before the login nobody could say whose cookies they are: its site gives some to every visitor. */
+  /** Called after the login. Earlier cookies may not be the player's: every visitor gets some. */
   keep(session: CasinoSession): void;
-  /** The player is gone: what the site sets from now on may be another's. */
+  /** Called when the player has left. Later cookies may belong to another player. */
   letGo(): void;
 }
 
@@ -37,7 +37,7 @@ export function keepCasinoSession(mirrors: readonly string[]): KeptSession {
       line.textContent = '';
       const src = new URL('/', apiUrl).href;
       webview = { src, url: src };
-      // Without cookies there is nothing to keep, and nothing to tell.
+      // Without cookies, there is nothing to save and nothing to tell the player.
       manager
         .pollForSession(() => {}, 1)
         .then(() => manager.saveSession())

@@ -7,7 +7,7 @@ const game = (name: string, more = {}) => ({ game: { name, slug: name.toLowerCas
 const answer = (groupGamesList: unknown) =>
   JSON.stringify({ data: { slugKuratorGroup: { groupGamesList } } });
 
-/** A casino with so many slots; each page is a request. */
+/** Loads a provider's slots from a casino that has `count` of them. */
 async function load(count: number, totalSlots: number) {
   const clock = new ManualClock();
   const offsets: unknown[] = [];

@@ -7,7 +7,7 @@ import type { HttpService } from '../../casino/http-service.ts';
 export interface SlotGame {
   readonly name: string;
   readonly slug: string;
-  /** Empty where the casino has no picture. */
+  /** Empty: the casino has no picture. */
   readonly thumbnailUrl: string;
   /** The slug of the provider. */
   readonly provider: string;
@@ -18,7 +18,7 @@ const MOST_PAGES = 50;
 const PAUSE_MS = 300;
 const PATIENCE_MS = 20_000;
 
-/** These stand in the providers' groups too, and are played at tables. */
+/** The casino lists these table games among the slots of some providers. */
 const NO_SLOTS = ['blackjack', 'baccarat', 'roulette'];
 
 const SLUG_KURATOR_GROUP = `query SlugKuratorGroup($slug: String!, $limit: Int!, $offset: Int!, $showGames: Boolean = true, $sort: GameKuratorGroupGameSortEnum = popular7d, $showProviders: Boolean = false, $filterIds: [String!], $isActivePlayersFeatureFlagOn: Boolean = false) {
@@ -69,7 +69,7 @@ fragment GameKuratorGroupGame on GameKuratorGroupGame {
   }
 }`;
 
-/** Loads a provider's slots page by page, most of them at a time that the casino's own site would ask for. */
+/** Loads a provider's slots page by page. The pages are as large as on the casino's own site. */
 export async function obtenerJuegos(
   casino: Pick<HttpService, 'apiUrl' | 'sendGraphQLRequestAsync'>,
   provider: string,

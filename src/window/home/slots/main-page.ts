@@ -11,7 +11,7 @@ import { obtenerJuegos, type SlotGame } from './kurator-group.ts';
 import { PROVIDERS, type Provider } from './providers.ts';
 
 declare global {
-  /** Knows how to play the slots of some providers. The application brings none of its own. */
+  /** Creates adapters that play the slots of a provider. The application itself has none. */
   var ProviderFactory:
     | {
         createProvider(
@@ -26,7 +26,7 @@ declare global {
     | undefined;
 }
 
-/** The login's own work is done first. */
+/** The slots wait, so that the login can finish first. */
 const FIRST_LOAD_MS = 500;
 const THUMBNAIL = '?w=300&h=400&fit=crop&auto=format&fm=webp&q=70';
 const NO_PICTURE = '/images/logo.svg';
@@ -37,16 +37,16 @@ export function openSlots(session: CasinoSession, switchAccount: () => void): Ho
   return { element: page.initialize(session), close: () => page.close() };
 }
 
-/** The screen after the login that browses the casino's slots by provider. It lives as long as its session. */
+/** The home screen with the casino's slots, which the player can filter by provider. */
 export class MainPage {
   readonly #switchAccount: () => void;
   readonly #ended = new AbortController();
   #session: CasinoSession | null = null;
   #httpService: HttpService | null = null;
-  /** One for each slug of a provider, with its card. */
+  /** The keys consist of the provider and the slot's `slug`. */
   readonly #allGames = new Map<string, { readonly game: SlotGame; readonly card: HTMLElement }>();
   #loads = 0;
-  /** What the casino's check has held up. */
+  /** Loads that go on when the player has passed the casino's check. */
   readonly #heldUp: (() => void)[] = [];
 
   readonly #providerFilter = element(
@@ -78,7 +78,7 @@ export class MainPage {
     this.#switchAccount = switchAccount;
   }
 
-  /** Gives the screen at once; the slots come in provider by provider. */
+  /** Returns the screen at once. The slots follow, one provider after another. */
   initialize(session: CasinoSession): HTMLElement {
     const { accessToken, cookieHeader, userAgent, apiUrl, userName } = session;
     this.#session = session;
@@ -142,14 +142,14 @@ export class MainPage {
       this.#say('');
       this.filterGames();
     });
-    // Whoever has been at the casino's site may have passed its check.
+    // The player may have passed the check on the casino's site.
     const leave = vornMessages.listen('casino-view:state', ({ phase }) => {
       if (phase !== 'loading') for (const load of this.#heldUp.splice(0)) load();
     });
     this.#ended.signal.addEventListener('abort', leave);
   }
 
-  /** A provider that fails is left out: the player can choose it, and then hears why. */
+  /** Leaves out a provider that fails. The player can select it later, and then sees the reason. */
   async #loadAll(providers: readonly Provider[]): Promise<void> {
     this.#sayWhileEmpty(ON_THEIR_WAY);
     await this.#whileLoading('Loading games from all providers...', async () => {
@@ -158,7 +158,7 @@ export class MainPage {
         try {
           await this.#load(provider);
         } catch (error) {
-          // The others would not come either.
+          // The other providers would fail too.
           if (wantsPerson(error)) return this.#waitForPerson(() => this.#loadAll(providers.slice(place)));
           console.warn(`${provider.name}:`, messageOf(error));
           this.#sayWhileEmpty(
@@ -182,7 +182,7 @@ export class MainPage {
     });
   }
 
-  /** Gives how many there are. */
+  /** Returns the number of slots. */
   async #load({ slug, totalSlots }: Provider): Promise<number> {
     if (!this.#httpService) return 0;
     const games = await obtenerJuegos(this.#httpService, slug, totalSlots);
@@ -204,7 +204,6 @@ export class MainPage {
     this.#loadingIndicator.hidden = this.#loads === 0;
   }
 
-  /** Shows the slots of the chosen provider whose names hold what is searched for. */
   filterGames(): void {
     const provider = this.#providerFilter.value;
     const term = this.#searchInput.value.trim().toLowerCase();
@@ -239,7 +238,7 @@ export class MainPage {
       {
         class: 'slot-card game-card',
         'data-slug': game.slug,
-        // Cards that aren't laid out have no text to be read.
+        // Screen readers find no text in cards that the browser has not laid out yet.
         'aria-label': game.name,
         'data-provider': game.provider,
       },

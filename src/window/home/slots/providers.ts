@@ -1,14 +1,14 @@
 export interface Provider {
-  /** The casino's name of the provider's group of games. */
+  /** The casino's name for the provider's group of games. */
   readonly slug: string;
   readonly name: string;
-  /** The most games that are asked for. */
+  /** At most this many games are loaded. */
   readonly totalSlots: number;
 }
 
 const MANY_SLOTS = 200;
 
-/** Whose slots the browser shows, in the order in which they are loaded. */
+/** In the order in which their slots are loaded. */
 export const PROVIDERS: readonly Provider[] = (
   [
     ['pragmatic-play', 'Pragmatic Play', 722],

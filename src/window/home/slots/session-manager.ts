@@ -2,7 +2,7 @@ import { type Clock, systemClock, wait } from '../../../common/clock.ts';
 import { fieldsOf, textOf } from '../../../common/json.ts';
 import type { LoginSecrets } from '../profiles.ts';
 
-/** What the casino's site knows its player by. */
+/** The data by which the casino's site recognises the player. */
 export interface CapturedSession {
   readonly cookies: string;
   readonly userAgent: string;
@@ -10,9 +10,9 @@ export interface CapturedSession {
   readonly timestamp: number;
 }
 
-/** The casino's site, as far as a session can be read from it. */
+/** Gives access to the cookies of the casino's site. */
 export interface WebService {
-  /** None: no page of it counts yet. `src` is what was to be loaded, `url` what is shown, "" before that. */
+  /** Null: no cookies may be read yet. `src`: the page to load. `url`: the page that is shown, or empty. */
   readonly webview: { readonly src: string; readonly url: string } | null;
   getCookiesForUrl(url: string): Promise<{ readonly cookies: string; readonly userAgent: string }>;
 }
@@ -20,10 +20,10 @@ export interface WebService {
 const SESSION_KEY = 'VornCasinoSession';
 const ATTEMPTS = 15;
 const PAUSE_MS = 1000;
-/** The site sets its cookies a moment after it shows. */
+/** The site sets its cookies shortly after it has loaded. */
 const SETTLING_MS = 2000;
 
-/** Takes the player's session from the casino's site once he is signed in, and keeps it for the next start. */
+/** Reads the player's session from the casino's site after the login, and saves it for the next start. */
 export class SessionManager {
   #session: CapturedSession | null = null;
   readonly #webService: WebService;
@@ -80,7 +80,7 @@ export class SessionManager {
     return null;
   }
 
-  /** Takes the saved session back if it belongs to one of the casino's hosts that still count. */
+  /** Restores the saved session if its host is one of `hosts`. Otherwise, deletes it. */
   async loadSavedSession(
     hosts: readonly string[],
   ): Promise<{ readonly success: boolean; readonly message: string | null }> {
@@ -95,7 +95,7 @@ export class SessionManager {
         const message = '⚠️ Invalid session format. Please open browser to get a new session.';
         return { success: false, message };
       }
-      // Cookies of an unencrypted site are none of the casino's: its scheme stays in the name, which fits no host.
+      // An address without https keeps its scheme here. It then matches no host, and its cookies are deleted.
       const host = origin.replace(/^https:\/\//, '');
       if (!hosts.includes(host)) {
         await this.clearSession();
@@ -103,7 +103,7 @@ export class SessionManager {
         return { success: false, message };
       }
       this.#session = record as unknown as CapturedSession;
-      // Older versions kept the cookies in plain sight.
+      // Older versions saved the cookies without protection.
       if (old !== null) await this.saveSession();
       return { success: true, message: `Your session at ${host} is still there.` };
     } catch (error) {

@@ -1,3 +1,3 @@
-// What the home window needs beside its login to open with the slots. Otherwise nothing of it is loaded.
+// The home window loads this module only if its home screen shows the slots.
 export { keepCasinoSession } from './casino-session.ts';
 export { openSlots } from './main-page.ts';

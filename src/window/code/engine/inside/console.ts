@@ -6,7 +6,7 @@ const MAX_LINES = 1000;
 const MAX_TEXT = 2048;
 const MAX_ROWS = 32;
 
-/** What a script writes during one call; the window shows it when the call is over. */
+/** Collects what a script logs during one call. The window shows it after the call. */
 export class Console {
   #entries: ScriptLog[] = [];
   #count = 0;
@@ -27,7 +27,7 @@ export class Console {
   }
 }
 
-/** An object with rows is a panel that is rewritten under its key. */
+/** An object with a key and rows is a panel. It replaces the last panel with the same key. */
 function toEntry(values: readonly unknown[]): ScriptLog {
   const [first] = values;
   if (values.length === 1 && isRecord(first) && Array.isArray(first.rows) && typeof first.key === 'string') {
@@ -46,7 +46,7 @@ function shorten(value: unknown): Json {
   return write(value).slice(0, MAX_TEXT);
 }
 
-/** Whatever a script wants to see, it is no reason to end its run. */
+/** Never fails, because a value that can't be shown must not end the run. */
 function write(value: unknown): string {
   if (typeof value === 'string') return value;
   if (value instanceof Error) return String(value);

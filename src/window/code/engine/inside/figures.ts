@@ -24,7 +24,7 @@ const FRESH = {
   lossStreaks: [] as readonly number[],
 };
 
-/** What a script can read about its run since it started, or since it emptied its figures. */
+/** The figures that a script can read about its run. They begin at the start, or at its last reset. */
 export class Figures {
   #best = { ...FRESH };
   #baseline: Counted = { bets: 0, wins: 0, losses: 0, wagered: 0, payout: 0, profit: 0 };
@@ -41,7 +41,7 @@ export class Figures {
     return Object.fromEntries(COUNTED.map((name) => [name, since(name)])) as Counted;
   }
 
-  /** Gives the multiplier of this win and the one before it together; 0 unless both won. */
+  /** Counts a bet. Returns its multiplier times the one before, or 0 unless both bets have won. */
   count({ amount, payoutMultiplier, profit, outcome }: LastBet, run: RunCounters): number {
     const best = this.#best;
     const total = this.counted(run).profit;
@@ -65,7 +65,7 @@ export class Figures {
     return backToBack;
   }
 
-  /** Everything under the names that scripts know. */
+  /** Returns all figures, under the names that scripts use. */
   read(run: RunCounters) {
     const best = this.#best;
     const { bets, wins, losses, wagered, payout, profit } = this.counted(run);

@@ -1,6 +1,6 @@
-/** Names that a script finds from its first line on. It can neither delete them nor declare them again. */
 type Getters = Readonly<Record<string, () => unknown>>;
 
+/** Defines a name that scripts can neither delete nor declare again. */
 function define(name: string, descriptor: PropertyDescriptor): void {
   Object.defineProperty(globalThis, name, { enumerable: true, configurable: false, ...descriptor });
 }
@@ -19,7 +19,7 @@ export function defineReadings(readings: Getters, refuse: (name: string, value: 
   }
 }
 
-/** Lets names read and write another variable. */
+/** Each alias reads and writes the variable that it stands for. */
 export function defineAliases(aliases: Readonly<Record<string, string>>): void {
   for (const [name, target] of Object.entries(aliases)) {
     define(name, { get: () => variable(target), set: (value) => setVariable(target, value) });

@@ -20,19 +20,19 @@ import { readBet, VARIABLES } from './variables.ts';
 
 const STOP: ScriptDecision = { stop: true };
 
-/** Answers a run for a script that is written with variables and `bot`. */
+/** Answers the hooks for a script that uses variables and `bot` instead of hook functions. */
 export class ScriptHooks {
   readonly #state: ScriptState;
   #game: Game | null = null;
   #staked: Staked | null = null;
-  /** The names that the script has found, and those of its own that have been looked at. */
+  /** The names that existed before the script, and those that were checked already. */
   readonly #known = new Set(Object.keys(globalThis));
 
   constructor(state: ScriptState) {
     this.#state = state;
   }
 
-  /** Otherwise the script has hook functions of its own. */
+  /** False: the script has hook functions of its own. */
   isUsed(): boolean {
     const { onBet, onRound } = this.#state;
     return Boolean(onBet || onRound || variable('game') || variable('betSize') !== undefined);
@@ -51,7 +51,7 @@ export class ScriptHooks {
     }
   }
 
-  /** What stops a script from starting at all; asked until it has passed once, or chooses another game. */
+  /** Returns the game that the script has chosen. Fails if the script lacks something that it needs there. */
   #checkedGame(): Game {
     const name = variable('game');
     const game = getGame(name, 'script');
@@ -150,7 +150,7 @@ export class ScriptHooks {
   }
 }
 
-/** The variables as the script left them, their stakes in whole units of the wallet. */
+/** Reads the script's variables, and rounds the stakes to whole units of the wallet. */
 function readVariables(context: ScriptContext): Fields {
   const values = VARIABLES.map((name): [string, unknown] => [name, variable(name)])
     .filter(([, value]) => value !== undefined)

@@ -1,4 +1,4 @@
-// The one module that lives in the engine beside a player's script. Text of JSON goes in and comes out.
+// This module runs inside the engine, beside the player's script. It talks to the outside in JSON.
 import { isRecord } from '../../../../common/json.ts';
 import { cryptoValue, fiatValue } from '../../../../common/money/stake.ts';
 import type { Hook, ScriptContext } from '../../../../common/scripts/records.ts';
@@ -9,7 +9,7 @@ import { findDecimalCommas } from './oversights.ts';
 import { ScriptState } from './script-state.ts';
 import { defineVocabulary } from './vocabulary.ts';
 
-// A script may put its own functions in the place of these.
+// A script may replace the global functions, so these are kept.
 const { parse, stringify } = JSON;
 
 const output = new Console();
@@ -18,7 +18,7 @@ let hooks: ScriptHooks;
 let ownHooks: Readonly<Record<Hook, () => unknown>>;
 let reply = '';
 
-/** Gives the script its names, before its first line runs. */
+/** Called before the first line of the script. Defines the names that the script can use. */
 export function open(contextText: string, source: string): void {
   state = new ScriptState(parse(contextText) as ScriptContext, output.log);
   defineVocabulary(state);
@@ -28,13 +28,13 @@ export function open(contextText: string, source: string): void {
   for (const text of findDecimalCommas(source)) state.remark(text);
 }
 
-/** Takes the script's own hook functions, and answers whether it is written with `bot` instead. */
+/** Takes the script's own hook functions. Returns "true" if the script uses `bot` and variables instead. */
 export function look(found: typeof ownHooks): string {
   ownHooks = found;
   return stringify(hooks.isUsed());
 }
 
-/** Begins to answer a hook. The answer is there once the engine has nothing left to do. */
+/** Calls a hook. `take` returns the answer after the engine has finished all its jobs. */
 export function call(requestText: string): void {
   const { hook, args } = parse(requestText) as { readonly hook: Hook; readonly args: readonly unknown[] };
   reply = '';
@@ -56,17 +56,17 @@ async function answer(hook: Hook, args: readonly unknown[]): Promise<unknown> {
   return typeof own === 'function' ? own(...args) : null;
 }
 
-/** The answer as text; empty while a promise of the script is still open. */
+/** Returns the answer. Empty: the script still waits for a promise. */
 export function take(): string {
   return reply;
 }
 
-/** What the script has written and nobody has read yet. */
+/** Returns what the script has logged, and forgets it. */
 export function takeLogs(): string {
   return stringify(output.take());
 }
 
-/** Whatever was thrown, as two texts. */
+/** A script can throw any value, not only errors. */
 function describe(error: unknown) {
   const { message, stack } = isRecord(error) ? error : { message: error, stack: '' };
   return { message: String(message), stack: String(stack) };

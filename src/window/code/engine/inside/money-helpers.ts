@@ -6,7 +6,7 @@ export function precisionOf({ currencyPrecision }: ScriptContext): number {
   return Number.isInteger(currencyPrecision) ? currencyPrecision : 8;
 }
 
-/** A computed stake in whole units of the wallet. */
+/** Rounds a stake to whole units of the wallet. Other values are returned as they are. */
 export function toWalletUnits<T>(value: T, context: ScriptContext, what: string): T | number {
   if (typeof value !== 'number' || !Number.isFinite(value) || value < 0) return value;
   const rounded = Number(value.toFixed(precisionOf(context)));
@@ -26,7 +26,7 @@ export function conversionRate(context: ScriptContext, currency?: unknown, fiatC
   return rate;
 }
 
-/** The stake that is worth a fiat amount, rounded up to the wallet's unit. */
+/** Converts a fiat amount to a stake, rounded up to a whole unit of the wallet. */
 export function fiatToStake(context: ScriptContext, value: unknown, fiatCurrency: unknown = 'USD'): number {
   if (typeof value !== 'number' || !Number.isFinite(value) || value < 0) {
     throw new Error('The fiat amount must be a finite non-negative number.');

@@ -6,22 +6,25 @@ import { countSlips } from '../../../../common/slips.ts';
 import { variable } from './globals.ts';
 import { COMMON, type ScriptBet, VARIABLES } from './variables.ts';
 
-// A script that sets a name in vain goes on betting, by other values than its author believes.
+// A script with a misspelled variable still bets, but not what its author believes. This finds such names.
 
 const COMMON_NAMES = [...Object.keys(COMMON), 'game', 'gameName', 'amount', 'stake', 'mode', 'readBetId'];
 
-/** Other capitals, or one slip in a longer word. */
+/** Whether two names differ only in case, or a longer name in one typing error. */
 function isSlip(written: string, name: string): boolean {
   return countSlips(written, name) <= (written.length > 4 ? 1 : 0);
 }
 
-/** The name that the script's author had in mind, unless this one holds something of another kind. */
+/** Returns the name that the author probably meant. Undefined if only one of the two holds a list. */
 function findMeant(name: string, read: readonly string[]): string | undefined {
   const meant = read.find((other) => isSlip(name, other));
   return Array.isArray(variable(name)) === Array.isArray(variable(meant ?? '')) ? meant : undefined;
 }
 
-/** What a script has set that the open game does not read. Each name that is not `known` is looked at once. */
+/**
+ * Returns remarks on names that the script has set but the game doesn't read. New names are added to `known`,
+ * so each of them is checked only once.
+ */
 export function findUnread(game: GameId, known: Set<string>): string[] {
   const { fields, variables } = SCRIPT_GAMES[game];
   const { first, names = {} } = variables;
@@ -35,7 +38,7 @@ export function findUnread(game: GameId, known: Set<string>): string[] {
   const instead = ownNames.length ? ` It reads ${ownNames.join(', ')}.` : '';
   return [...added, ...foreign].flatMap((name) => {
     if (typeof variable(name) === 'function') return [];
-    // Hook functions call some settings otherwise than variables do.
+    // Some settings have one name in hook functions and another as a variable.
     const meant = own(names, name) ?? (added.includes(name) ? findMeant(name, read) : undefined);
     const isSetting = foreign.includes(name) || Object.hasOwn(fields, name);
     const advice = meant ? ` Did you mean "${meant}"?` : instead;
@@ -44,19 +47,18 @@ export function findUnread(game: GameId, known: Set<string>): string[] {
 }
 
 export interface Staked {
-  /** What the script has set `amount` to. */
   readonly amount: unknown;
   readonly bet: ScriptBet;
 }
 
-/** A new amount, and the same bet: its stakes stand in variables of their own. */
+/** Returns a remark if a new `amount` has not changed the bet, because the game reads other variables. */
 export function findIdleAmount(game: GameId, before: Staked | null, { amount, bet }: Staked): string[] {
   const isIdle = before && before.amount !== undefined && before.amount !== amount && isSame(before.bet, bet);
   const { first, amount: sum } = SCRIPT_GAMES[game].variables;
   return isIdle && sum ? [`This bet does not read "amount". It reads ${Object.keys(first).join(', ')}.`] : [];
 }
 
-/** Values of the next bet that are hardly meant. `toFixed` makes a text of a number. */
+/** Returns remarks on values that the author hardly means. A number as a text often comes from `toFixed`. */
 export function findDoubtful(game: GameId): string[] {
   const { first, amount } = SCRIPT_GAMES[game].variables;
   const isStakeless = !amount && variable('betSize') === undefined;
@@ -73,7 +75,7 @@ export function findDoubtful(game: GameId): string[] {
   ];
 }
 
-/** `target = 2,5` sets 2. */
+/** JavaScript reads `target = 2,5` as 2. */
 export function findDecimalCommas(source: string): string[] {
   return source.split('\n').flatMap((text, i) => {
     const [, whole, fraction] = /^\s*[\w.]+\s*=\s*(\d+),(\d+)\s*(?:;.*|\/\/.*)?$/.exec(text) ?? [];

@@ -5,7 +5,7 @@ const MAX_EFFECTS = 32;
 const MAX_NOTIFICATION = 2048;
 const NOTIFICATIONS = ['info', 'success', 'warning', 'error'];
 
-/** The chat room that a script means, as the page writes it. */
+/** Returns the name of a chat room as the page writes it. */
 export function findChannel(name: unknown, { chatChannels }: ScriptContext): string {
   if (typeof name !== 'string') throw new Error('Channel must be a supported chat name.');
   const wanted = name.trim().toLowerCase();
@@ -14,7 +14,7 @@ export function findChannel(name: unknown, { chatChannels }: ScriptContext): str
   return found;
 }
 
-/** What a script asks of its window during one call. The window does it when the call is over. */
+/** Collects what a script wants from its window during one call. The window does it after the call. */
 export class WindowRequests {
   #waiting: ScriptEffect[] = [];
 

@@ -6,7 +6,7 @@ import { readChoice } from '../../../../common/scripts/catalog/variables.ts';
 import type { RoundAction } from '../../../../common/scripts/records.ts';
 import { type PlayingCard, readCard } from '../../../games/kit/cards/card.ts';
 
-/** Names that a script may use for its actions. */
+/** The constants that scripts can use as actions, for example BLACKJACK_DOUBLE. */
 export const ACTION_NAMES: Readonly<Record<string, string>> = Object.assign(
   {},
   ...GAMES.map(({ id }) => namedActions(id)),
@@ -19,7 +19,7 @@ function namedActions(game: GameId): Readonly<Record<string, string>> {
   );
 }
 
-/** "10H" as a card; what is none stays as it is. */
+/** Turns "10H" into a card. Other values stay as they are. */
 function toCard(value: unknown): unknown {
   const parts = typeof value === 'string' ? /^(.+)(.)$/.exec(value) : null;
   return (parts && readCard({ rank: parts[1], suit: parts[2] })) ?? value;
@@ -42,7 +42,7 @@ const toRounds = (value: unknown) =>
     ? value.map((round) => (isRecord(round) && round.card ? { ...round, card: toCard(round.card) } : round))
     : value;
 
-/** The fields that scripts read in a form of their own. */
+/** Scripts read these fields in another form than the casino sends them. */
 const FORMS: Readonly<Record<string, Readonly<Record<string, (value: unknown) => unknown>>>> = {
   flip: { playedRounds: toSides, flips: toSides },
   blackjack: { player: toHands, dealer: toHands },
@@ -50,7 +50,10 @@ const FORMS: Readonly<Record<string, Readonly<Record<string, (value: unknown) =>
   videopoker: { initialHand: toCards, playerHand: toCards, finalHand: toCards },
 };
 
-/** The state of a bet or an open round, shifted to the board's places exactly once. */
+/**
+ * Returns the state of a bet or an open hand for scripts. `state` was already converted by `toPublicState`,
+ * which must not happen twice.
+ */
 export function readState({ id }: Game, bet: Fields): Fields {
   const state = isRecord(bet.rawState)
     ? toPublicState(id, bet.rawState)
@@ -63,7 +66,7 @@ export function readState({ id }: Game, bet: Fields): Fields {
   return { ...state, ...Object.fromEntries(formed) };
 }
 
-/** A settled bet or an open round as the callbacks of a script get it. */
+/** Returns a settled bet or an open hand as the callbacks of a script get it. */
 export function toBetRecord(game: Game, bet: Fields): Fields {
   const { request: _, rawState: __, nonce: ___, ...rest } = bet;
   const id = bet.betId ?? bet.iid ?? null;
@@ -80,13 +83,13 @@ export function toBetRecord(game: Game, bet: Fields): Fields {
   };
 }
 
-/** At the ends of the row of cards "or the same" means something simpler. */
+/** In hilo, an ace and a king have no actions with "or the same". These take their place. */
 const AT_THE_EDGE: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   A: { higherEqual: 'higher', lowerEqual: 'equal' },
   K: { lowerEqual: 'lower', higherEqual: 'equal' },
 };
 
-/** Turns what a script's `onRound` returned into an action of the game. */
+/** Turns the result of a script's `onRound` into an action of the game. */
 export function readAction(game: Game, answer: unknown, round: Fields): RoundAction {
   if (game.id === 'videopoker') return { action: 'draw', hold: findHeld(answer, dealtHand(game, round)) };
   const named = typeof answer === 'string' ? (own(ACTION_NAMES, answer) ?? answer) : answer;
@@ -112,7 +115,7 @@ function dealtHand(game: Game, round: Fields): readonly unknown[] {
   return Array.isArray(hand) ? hand : [];
 }
 
-/** The positions, from 1, of the cards that a script gave back. */
+/** Returns the positions of the cards that the script wants to hold, counted from 1. */
 function findHeld(answer: unknown, hand: readonly unknown[]): number[] {
   if (!Array.isArray(answer) || answer.length > 5) {
     throw new Error('Video Poker bot.onRound must return an array of original cards to hold.');
@@ -131,7 +134,6 @@ export function isSameCard(a: unknown, b: Partial<PlayingCard> | Fields): boolea
   return isRecord(a) && a.rank === b.rank && a.suit === b.suit;
 }
 
-/** What `onRound` is called with. */
 export function roundArguments(game: Game, round: Fields): [bet: Fields, playerHandIndex?: number] {
   const bet = toBetRecord(game, round);
   if (game.id !== 'blackjack') return [bet];

@@ -5,16 +5,16 @@ import { WindowRequests } from './requests.ts';
 
 export type Callback = (...args: unknown[]) => unknown;
 
-/** What the names that a script uses and the answers to its run have in common. */
+/** The names in `vocabulary.ts` and the hooks in `hooks.ts` share this state. */
 export class ScriptState {
   readonly figures = new Figures();
   readonly requests = new WindowRequests();
   onBet: Callback | null = null;
   onRound: Callback | null = null;
   onStop: Callback | null = null;
-  /** The script has stopped itself; nothing takes that back. */
+  /** The script has stopped itself. This can't be taken back. */
   mustStop = false;
-  /** `onStop` is running: only there can a script ask to be started again. */
+  /** True during `onStop`. Only there can a script ask to start again. */
   isStopping = false;
   completedBetId: string | null = null;
   lastBet: Fields | undefined;
@@ -26,7 +26,7 @@ export class ScriptState {
     readonly log: (text: string) => void,
   ) {}
 
-  /** Tells the script's author in the console what he can hardly have meant, once. */
+  /** Warns the script's author in the console. Each text appears only once. */
   remark(text: string): void {
     if (this.#remarks.has(text)) return;
     this.#remarks.add(text);

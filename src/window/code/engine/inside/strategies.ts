@@ -36,7 +36,7 @@ function valuesOf(hand: unknown): readonly number[] {
   });
 }
 
-/** The hand that a script has to play, and what it may do with it. */
+/** Reads a hand of blackjack and its legal actions. */
 function readHand(currentBet: unknown, playerHandIndex: unknown): Hand {
   const bet: Fields = fieldsOf(currentBet);
   const state = readState(BLACKJACK, bet);
@@ -68,14 +68,14 @@ const CODES = {
 } as const;
 type Code = keyof typeof CODES;
 
-/** The first wish that the hand allows; else it stands, or hits. */
+/** Returns the first wish that the hand allows. Otherwise the hand stands or hits. */
 function firstLegal(wishes: readonly string[], { legal }: Hand): string {
   const action = [...wishes, 'stand', 'hit'].find((wish) => legal.includes(wish));
   if (!action) throw new Error('The strategy has no legal action for this hand.');
   return action;
 }
 
-/** What basic strategy does with the hand. */
+/** Returns the action that basic strategy recommends. */
 export function perfectAction(
   currentBet: unknown,
   playerHandIndex: unknown,
@@ -97,14 +97,14 @@ export function perfectAction(
   return firstLegal([advice], hand);
 }
 
-/** A row lists the actions against 2 to 10 and an ace, or names them. */
+/** A row has an action for each card of the dealer: as a list from 2 to 10 and the ace, or by name. */
 function cellOf(table: unknown, row: string, dealer: number): unknown {
   const cells = isRecord(table) ? table[row] : undefined;
   if (Array.isArray(cells)) return cells[dealer === 1 ? 9 : dealer - 2];
   return isRecord(cells) ? cells[dealer === 1 ? 'A' : dealer] : undefined;
 }
 
-/** What the player's own table does with the hand. */
+/** Returns the action from the player's own table. */
 export function betMatrixAction(currentBet: unknown, playerHandIndex: unknown, betMatrix: unknown): string {
   if (!isRecord(betMatrix)) throw new Error('betMatrix must contain hard, soft and splits tables.');
   const hand = readHand(currentBet, playerHandIndex);
@@ -126,13 +126,13 @@ export function rouletteColor(number: unknown): 'green' | 'red' | 'black' {
   return pocket === 0 ? 'green' : RED_POCKETS.includes(pocket) ? 'red' : 'black';
 }
 
-/** Five different cards, or null. */
+/** Null: these are not five different cards. */
 function readDeal(cards: readonly unknown[]): readonly PlayingCard[] | null {
   const read = cards.map((card) => readCard(card)).filter((card) => card !== null);
   return new Set(read.map(({ rank, suit }) => rank + suit)).size === 5 ? read : null;
 }
 
-/** Of the dealt cards those with the highest expected payout, which the window has worked out. */
+/** Returns the cards with the highest expected payout. `optimal`: the positions that the window has found. */
 export function optimalHold(hand: unknown, optimal: unknown): readonly unknown[] {
   const unavailable = 'The optimal hold is available only for the current Video Poker initial hand.';
   const { initialHand, heldIndices }: Fields = fieldsOf(optimal);

@@ -7,7 +7,7 @@ import type { Settings } from '../../../../common/scripts/records.ts';
 
 export const COMMON = { betSize: 0, asyncMode: false, lookupBetIds: false };
 
-/** Every variable that a script finds. */
+/** All variables that a script can set. */
 export const VARIABLES: readonly string[] = [
   ...new Set([
     'game',
@@ -18,13 +18,13 @@ export const VARIABLES: readonly string[] = [
 ];
 
 export interface ScriptBet {
-  /** A number, or an amount of money in any currency. */
+  /** A number in the bet currency, or an amount of money in any currency. */
   readonly amount: unknown;
   readonly settings: Settings;
   readonly mode: 'slow' | 'fast';
 }
 
-/** Makes one bet of what a script's variables hold. */
+/** Reads the next bet from the script's variables. */
 export function readBet(game: GameId, given: Fields): ScriptBet {
   const entry = SCRIPT_GAMES[game];
   const { first, amount } = entry.variables;

@@ -25,7 +25,7 @@ const NOT_OFFERED = [
   'setSimulationNonce',
 ];
 
-/** Gives a script all the names that it is written with. */
+/** Defines all names that a script can use. */
 export function defineVocabulary(state: ScriptState): void {
   const game = getGame(state.context.game, 'script');
   const first = game ? SCRIPT_GAMES[game.id].variables.first : {};
@@ -52,7 +52,7 @@ export function defineVocabulary(state: ScriptState): void {
   defineConstants({ ...ACTION_NAMES, ...controlsOf(state), ...helpersOf(state) });
 }
 
-/** What a script can only read it may set in vain; but a stake that it means in another currency is not bet. */
+/** Setting a read-only name only brings a warning. But a script for another currency must not bet here. */
 function refuseToSet(name: string, value: unknown, state: ScriptState): void {
   if (name !== 'currency') return state.remark(`"${name}" can only be read. Setting it changes nothing.`);
   if (String(value).toLowerCase() !== state.context.currency) {

@@ -17,9 +17,9 @@ export const SUIT_NAMES: Readonly<Record<Suit, string>> = {
 };
 
 /**
- * The card in a casino's answer or in a player's setting, null when it isn't one of the 52. Alone it must be
- * written exactly as above. With `names` case and blanks don't matter, and what stands there is another way to
- * write a rank or a suit: `{ T: '10', HEARTS: 'H' }`.
+ * Reads a card from an answer or a setting. Null: it is none of the 52. Without `names`, it must be written
+ * exactly as in `RANKS` and `SUITS`. With `names`, case and spaces don't matter, and the record adds other
+ * ways to write a rank or a suit: `{ T: '10', HEARTS: 'H' }`.
  */
 export function readCard(value: unknown, names?: Readonly<Record<string, string>>): PlayingCard | null {
   if (typeof value !== 'object' || value === null) return null;
@@ -46,7 +46,7 @@ export function isRed({ suit }: Pick<PlayingCard, 'suit'>): boolean {
   return suit === 'H' || suit === 'D';
 }
 
-/** "10♥", as it stands in a row of results. */
+/** For example "10♥". */
 export function cardText({ rank, suit }: PlayingCard): string {
   return rank + SUIT_SIGNS[suit];
 }

@@ -43,7 +43,7 @@ const FIGURES: Readonly<Record<string, readonly Shape[]>> = {
   ],
 };
 
-/** A jack, a queen or a king, the same from both ends. */
+/** Draws a jack, a queen or a king. The lower half is the upper one, turned around. */
 export function drawCourt(rank: Rank): SVGGElement {
   const half = (turn: Readonly<Record<string, string>>) =>
     drawing(

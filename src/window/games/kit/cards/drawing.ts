@@ -3,7 +3,7 @@ import { comesFast } from '../motion.ts';
 import { isRed, type PlayingCard, SUIT_NAMES, type Suit } from './card.ts';
 import { drawCourt } from './court.ts';
 
-/** Around 0, 20 high. */
+/** The outlines of the suits, 20 high around 0, 0. */
 const SIGNS: Readonly<Record<Suit, string>> = {
   S: 'M0-10C3-6 10-2 10 3.2A4.8 4.8 0 0 1 1.5 6.4Q1.8 9.4 4.6 10H-4.6Q-1.8 9.4-1.5 6.4A4.8 4.8 0 0 1-10 3.2C-10-2-3-6 0-10Z',
   H: 'M0 10C-3 5.6-10 2-10-4A5.2 5.2 0 0 1 0-5.6 5.2 5.2 0 0 1 10-4C10 2 3 5.6 0 10Z',
@@ -15,7 +15,7 @@ const [LEFT, MIDDLE, RIGHT] = [38, 51, 64];
 const sides = (...heights: readonly number[]) =>
   heights.flatMap((y) => [[LEFT, y] as const, [RIGHT, y] as const]);
 const middle = (...heights: readonly number[]) => heights.map((y) => [MIDDLE, y] as const);
-/** Where the signs of the numbers stand, on a card of 100 by 140. Those of the lower half are upside down. */
+/** Where the signs of a suit stand on a card of 100 by 140. In the lower half they are upside down. */
 const PIPS: Readonly<Record<string, readonly (readonly [x: number, y: number])[]>> = {
   A: middle(70),
   2: middle(30, 110),
@@ -29,13 +29,13 @@ const PIPS: Readonly<Record<string, readonly (readonly [x: number, y: number])[]
   10: [...sides(30, 57, 83, 110), ...middle(43, 97)],
 };
 
-/** Two digits take no more room than one letter. */
+/** Makes "10" as narrow as a single letter. */
 const NARROW = { textLength: 22, lengthAdjust: 'spacingAndGlyphs' };
 
 let dealtAt = Number.NEGATIVE_INFINITY;
 let isFast = false;
 
-/** Whether the last cards were dealt only just before those of this frame. */
+/** Whether the last cards were dealt just before. All cards of one frame get the same answer. */
 function areDealtFast(): boolean {
   const now = Number(document.timeline.currentTime);
   if (now !== dealtAt) isFast = comesFast(now - dealtAt);
@@ -44,13 +44,13 @@ function areDealtFast(): boolean {
 }
 
 export interface CardLook {
-  /** The card lies face down at first and turns over as it appears. In a fast run it lies open at once. */
+  /** The card turns over as it appears. In a fast run, it lies face up at once. */
   readonly isTurning?: boolean;
 }
 
 /**
- * A card on the table: one of the 52, face down for null, or a text where the casino sent something else. Its
- * width is `--card-width`; the class `face-down` turns a card that lies there.
+ * Draws one of the 52 cards, a face-down card for null, or a text that the casino has sent instead of a card.
+ * `--card-width` sets its width, and the class `face-down` turns a card that lies on the table.
  */
 export function drawCard(card: PlayingCard | string | null, { isTurning }: CardLook = {}): HTMLElement {
   const isKnown = card !== null && typeof card !== 'string';

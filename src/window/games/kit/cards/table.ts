@@ -4,17 +4,17 @@ import { formatTimes } from '../multipliers.ts';
 import { cardText, type PlayingCard } from './card.ts';
 import { drawCard } from './drawing.ts';
 
-/** How a hand has done. `ahead`: it has won, but that need not be good for the player. */
+/** The result of some cards on the table. `ahead`: these cards have won, but the player may have lost. */
 const VERDICTS = { win: 'Win', loss: 'Loss', tie: 'Push', ahead: 'Wins' } as const;
 export type HandVerdict = keyof typeof VERDICTS;
 
 export interface CardHand {
   readonly element: HTMLElement;
-  /** A card that is null lies face down. */
+  /** Null in `cards` is a face-down card. */
   show(cards: readonly (PlayingCard | null)[], points: number | null, verdict?: HandVerdict | null): void;
 }
 
-/** A hand on the cloth, with its points and how it has done. */
+/** The cards of the player or the dealer, with their points and their result. */
 export function createCardHand(
   title: string,
   attributes: Readonly<Record<string, string | number>>,
@@ -39,7 +39,7 @@ export function createCardHand(
   };
 }
 
-/** Cards that lie there already stay as they are; only new ones are dealt. */
+/** Keeps the cards that lie there already, and deals only the new ones. */
 function lay(row: HTMLElement, cards: readonly (PlayingCard | null)[]): void {
   const faces = cards.map((card) => (card ? cardText(card) : ''));
   const lying = [...row.children] as HTMLElement[];
@@ -55,12 +55,12 @@ function lay(row: HTMLElement, cards: readonly (PlayingCard | null)[]): void {
 
 export interface PayoutSign {
   readonly element: HTMLElement;
-  /** `paid` is an amount with its unit, as the rows write it. */
+  /** `paid`: the amount with its unit, as the rows show it. */
   show(multiplier: number, paid: string): void;
   hide(): void;
 }
 
-/** What a round has paid, in the middle of the table. */
+/** The payout of the last bet, in the middle of the table. */
 export function createPayoutSign(id: string): PayoutSign {
   const times = element('strong', { id, class: 'number' });
   const payout = element('span', { class: 'number' });

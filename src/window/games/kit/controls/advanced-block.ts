@@ -6,7 +6,7 @@ import { readLeading } from '../numbers.ts';
 import { amountField } from './amount-field.ts';
 import { field, numberInput, selectInput } from './fields.ts';
 
-/** The rules of the Advanced tab: how a win or a loss moves the amount, and which one ends the run. */
+/** The rules of the Advanced tab: On Win, On Loss, Stop on Win and Stop on Loss. */
 export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
   const side = (caption: string, name: 'win' | 'loss') => {
     const action = selectInput(`${name}Action`, [
@@ -20,7 +20,7 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
       action: action.value,
       percent: percent.ariaInvalid === 'true' ? '' : typedText(percent),
     });
-    // Beside "Reset" it would do nothing.
+    // "Reset" ignores the percentage, so a number here selects "Increase".
     percent.addEventListener('change', () => {
       if (readLeading(read().percent) > 0) action.value = 'increase';
     });
@@ -60,7 +60,7 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     limits: limits.map(({ amount }) => amount),
     hasLimit: () => limits.some(isSet),
     movesStake: () => [sides.win, sides.loss].some(({ read }) => read().action === 'increase'),
-    /** A limit that is set holds whatever tab is shown, so its field is lent to the one that the player looks at. */
+    /** Limits that are set apply on every tab, so `borrower` shows their fields. Null: takes them back. */
     lendLimits(borrower: HTMLElement | null) {
       for (const one of limits) (borrower && isSet(one) ? borrower : block).append(one.row);
     },

@@ -10,22 +10,22 @@ import { type NumberOptions, numberInput, refusalOf } from './fields.ts';
 
 export interface AmountField extends TypedAmount {
   readonly input: HTMLInputElement;
-  /** What belongs to the field: the name of its unit, and what the amount comes to on the other side. */
+  /** Belong below the field: the name of its unit, and the hint. */
   readonly notes: readonly HTMLElement[];
-  /** The number, or what it is worth, has changed: by the player, the run or the rates. */
+  /** The amount or its value has changed, by the player, the run or the rates. */
   readonly shown: Signal<void>;
 }
 
 export interface AmountFieldOptions extends NumberOptions {
   readonly digits?: AmountStyle['digits'];
   readonly isWhole?: AmountStyle['isWhole'];
-  /** The name of its unit, where that isn't the player's. */
+  /** The name of the unit, if not the display unit. */
   readonly unitName?: string | undefined;
-  /** The sign before the hint; none: no hint. */
+  /** Stands before the hint. Without a sign, there is no hint. */
   readonly sign?: '~' | '≈' | undefined;
-  /** A bet's amount is never below the casino's smallest bet; a limit may be. */
+  /** Raises the amount to the casino's smallest bet. */
   readonly isBet?: boolean;
-  /** A run bets the amount: when the player commits none, the field has to show again what goes on. */
+  /** Whether a run bets the amount. If so, a refused entry is replaced by the amount that the run bets. */
   readonly isInUse?: () => boolean;
   readonly readNumber?: ReadNumber;
 }
@@ -43,7 +43,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   let accepted = Number(rest.value ?? 0);
   let written: string | null = null;
 
-  /** The field has no room for the last digits of an amount, as of 1 USD in bitcoin. They count all the same. */
+  /** Returns the exact amount. The field has no room for all digits, for example of 1 USD in bitcoin. */
   const exactText = () => {
     const text = typedText(input);
     return text === written ? String(accepted) : text;
@@ -62,7 +62,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   };
 
   input.addEventListener('input', () => {
-    // What the player types himself has no more digits than he sees.
+    // An amount that the player types has no hidden digits.
     written = null;
   });
   input.addEventListener('change', () => {
@@ -72,14 +72,15 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
       write(isBet ? unit.clampMinimumBet(value) : value);
       return typed.emit();
     }
-    // A limit that was emptied by mistake goes on to protect. Before a run, an amount stays wrong, and nothing starts with it.
+    // If the entry is refused, a limit keeps its last value and still protects the player. The amount of a
+    // bet stays wrong until the player corrects it, and no run can start before that.
     const isKept = !isBet || isInUse?.();
     if (isKept) write(accepted);
     refuse(input, isKept ? `${why} ${input.value} stays.` : why);
     renderAmountHint();
   });
   unit.changed.listen(() => {
-    // Half of "50 USDT", typed before another window chose a currency, must not become 50 BTC.
+    // Drops an unfinished entry: "50", typed for USDT, must not become 50 BTC in a new currency.
     endTyping(input);
     unitNote.textContent = currency();
     renderAmountHint();

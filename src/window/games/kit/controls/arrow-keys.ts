@@ -6,8 +6,8 @@ const STEPS: Readonly<Record<string, readonly [columns: number, rows: number]>> 
 };
 
 /**
- * The arrow keys walk over a board of buttons; the Tab key passes it in one step. `places` go row by row: a button that
- * takes several of them stands in each, and a place may be empty.
+ * The arrow keys move the focus over a board of buttons, and the Tab key leaves the board. `places` go row by
+ * row. A large button stands in several places, and a place may be empty.
  */
 export function walkWithArrows(places: readonly (HTMLElement | undefined)[], columns: number): void {
   const cells = new Set(places.filter((cell) => cell !== undefined));

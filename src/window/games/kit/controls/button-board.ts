@@ -7,11 +7,11 @@ export interface ButtonBoardOptions {
   readonly label: string;
   readonly columns: number;
   readonly cells: readonly HTMLButtonElement[];
-  /** Counted from 0. */
+  /** Called when the player clicks a button. The index starts at 0. */
   readonly press: (index: number) => void;
 }
 
-/** A board of buttons. The arrow keys walk over it, and the Tab key passes it in one step. */
+/** A board of buttons. The arrow keys move the focus over it, and the Tab key leaves it. */
 export function createButtonBoard(options: ButtonBoardOptions): HTMLElement {
   const { id, label, columns, cells, press } = options;
   for (const [i, cell] of cells.entries()) cell.addEventListener('click', () => press(i));

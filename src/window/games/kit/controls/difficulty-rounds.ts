@@ -4,7 +4,7 @@ import { checkSetting, numberSetting, type Setting, textSetting } from '../drive
 import { capitalize, checkBox, field, selectInput, wordOptions } from './fields.ts';
 import { createRoundSelect, type RoundSelect } from './round-select.ts';
 
-/** What a way pays after each of its rounds, by its difficulty. */
+/** The multipliers after 1, 2, 3 ... rounds, for each difficulty. */
 export type Ways = Readonly<Record<string, readonly number[]>>;
 
 export interface WayChoice {
@@ -15,31 +15,30 @@ export interface WayChoice {
 export interface DifficultyRounds {
   readonly rows: readonly HTMLElement[];
   readonly stopRow: HTMLElement;
-  /** Tells what was changed. A new difficulty may have changed the rounds too. */
+  /** Says what has changed. A new difficulty may have changed the rounds too. */
   readonly changed: Signal<'difficulty' | 'rounds'>;
   readonly settings: Readonly<Record<'difficulty' | 'rounds' | 'stopOnHit', Setting>>;
   readonly difficulty: string;
   readonly rounds: number;
   choice(): WayChoice;
-  /** What each round of the chosen difficulty pays. */
+  /** The multipliers after 1, 2, 3 ... rounds of the chosen difficulty. */
   pays(): readonly number[];
-  /** The choice in words. */
   summary(): string;
-  /** Shows rounds that were chosen on the stage. */
+  /** Shows the number of rounds that the player has chosen on the stage. */
   show(rounds: number): void;
-  /** The rule that ends a run at a bet which went all the way. */
+  /** Checks "Stop on target hit". `isHit`: the bet has reached the target round. */
   judge(isHit: boolean): LocalRule;
 }
 
 interface Options {
-  /** Its ids and classes begin with this name. */
+  /** The ids and classes begin with this name. */
   readonly name: string;
   readonly ways: Ways;
   readonly difficulty: string;
   readonly caption?: (round: number) => string;
 }
 
-/** How hard a way is, how far the player wants to go on it, and whether the run ends when he gets there. */
+/** The controls for the difficulty and the target round, and a stop rule for bets that reach it. */
 export function createDifficultyRounds({ name, ways, caption, ...first }: Options): DifficultyRounds {
   const changed = new Emitter<'difficulty' | 'rounds'>();
   const shared = `${name}-select`;
@@ -80,7 +79,7 @@ export function createDifficultyRounds({ name, ways, caption, ...first }: Option
   };
 }
 
-/** The body of a bet that is only told how far to go. */
+/** The body of a bet whose only choices are the difficulty and the target round. */
 export function requestWay({ round, difficulty }: WayChoice, { amount, currency, identifier }: Stake) {
   return { amount, currency, identifier, round, difficulty };
 }

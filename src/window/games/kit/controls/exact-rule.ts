@@ -7,7 +7,7 @@ export interface ExactRule {
   readonly input: HTMLInputElement;
   readonly results: ExactResultsPanel;
   isOn(): boolean;
-  /** False: no roll can meet it. Its wrong field has the focus then. */
+  /** False: no roll can meet the rule. The wrong field gets the focus. */
   isSound(): boolean;
 }
 

@@ -2,10 +2,10 @@ import { element } from '../../../dom.ts';
 import { followNumber, refuse, typedText } from '../../../typing.ts';
 import { readWhole } from '../numbers.ts';
 
-/** Beside a stop rule that would never end a run. */
+/** Stands beside a stop rule that can never end a run. */
 export const NEVER_MET = 'No result can meet this.';
 
-/** A captioned control, and room for what belongs to it, as its unit or a hint: a screen reader says that too. */
+/** Puts a caption above a control, and notes like a unit or a hint below it. Screen readers read them too. */
 export function field(caption: string, control: HTMLElement, ...below: HTMLElement[]): HTMLElement {
   const label = element('label', { class: 'label' }, caption);
   if (control.id) label.htmlFor = control.id;
@@ -20,17 +20,17 @@ export interface NumberOptions {
   readonly min?: number;
   readonly max?: number;
   readonly step?: number | string;
-  /** Of a field that holds an amount: the name of its currency at this moment. */
+  /** For amounts: returns the present name of the currency. */
   readonly currency?: () => string;
-  /** The field may be empty. */
   readonly isOptional?: boolean;
-  /** Why the game can't take a number that lies within the limits; '' when it can. */
+  /** Returns why the game refuses a number within the limits. Empty: it is accepted. */
   readonly refusal?: (value: number) => string;
 }
 
 /**
- * A field for a number. It acts on `change`: Enter, or leaving the field. Read it with `typedText`, write it with
- * `writeField`: it belongs to the player while he types. What it can't take is refused in words below it.
+ * A field for a number. It emits `change` when the player presses Enter or leaves the field. Read and write
+ * it with `typedText` and `writeField`, which leave an unfinished entry alone. A text below the field says
+ * why an entry is refused.
  */
 export function numberInput(options: NumberOptions): HTMLInputElement {
   const { value = 0, step = 'any', currency, isOptional, refusal, ...rest } = options;
@@ -40,7 +40,7 @@ export function numberInput(options: NumberOptions): HTMLInputElement {
   return input;
 }
 
-/** Why a text can't be taken for the number of a field; '' when it can. */
+/** Returns why the field refuses a text. Empty: it is accepted. */
 export function refusalOf(text: string, { min, max, currency, isOptional, refusal }: NumberOptions): string {
   if (!text.trim()) return isOptional ? '' : 'Enter a number.';
   const value = readWhole(text);
@@ -52,24 +52,22 @@ export function refusalOf(text: string, { min, max, currency, isOptional, refusa
   return refusal?.(value) ?? '';
 }
 
-/** Controls whose choice holds for a whole run. Disable it meanwhile: they can be read then, not moved. */
+/** For controls that must not change during a run. Disable the group then: the player can still read it. */
 export function heldControls(...rows: readonly HTMLElement[]): HTMLFieldSetElement {
   return element('fieldset', { class: 'held-controls' }, ...rows);
 }
 
-/** "low" as it is written on the page: "Low". */
 export function capitalize(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1);
 }
 
-/** Words as options that read as they do at the beginning of a sentence. */
 export function wordOptions(
   words: readonly string[],
 ): readonly (readonly [value: string, caption: string])[] {
   return words.map((word) => [word, capitalize(word)]);
 }
 
-/** An option is a value with its caption, or a value that is its own caption. */
+/** An option without a caption shows its value. */
 export function selectInput(
   id: string | undefined,
   options: readonly (string | number | readonly [value: string, caption: string])[],

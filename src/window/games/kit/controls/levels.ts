@@ -6,14 +6,13 @@ export function isLevel(value: unknown): value is Level {
   return LEVELS.some((level) => level === value);
 }
 
-/** The choice of how hard a game is. */
 export function createLevelSelect(id: string) {
   const select = selectInput(id, wordOptions(LEVELS));
   return {
     select,
     row: field('Difficulty', select),
     setting: textSetting(select),
-    /** Null when another part of the page has written what is no level. */
+    /** Null: other code on the page has set an invalid level. */
     level: () => (isLevel(select.value) ? select.value : null),
   };
 }

@@ -16,7 +16,7 @@ import { checkBox, exclusive, field, NEVER_MET, numberInput } from './fields.ts'
 export interface MultiplierStopOptions {
   readonly ids: { readonly target: string; readonly exact: string; readonly minimum: string };
   readonly captions?: { readonly target?: string; readonly exact?: string; readonly minimum?: string };
-  /** In place of the number field, as a select where only some multipliers can be chosen. */
+  /** Replaces the number field, for example by a select with the possible multipliers. */
   readonly control?: HTMLInputElement | HTMLSelectElement;
 }
 
@@ -25,13 +25,16 @@ export interface MultiplierStop {
   readonly changed: Signal<void>;
   readonly settings: Readonly<Record<string, Setting>>;
   rule(): MultiplierRule;
-  /** Marks a target that none of these results meets, where no run would ever stop. `most`: what they bring together. */
+  /**
+   * Sets the possible results, and marks a target that none of them meets. `most`: the highest payout, if a
+   * bet can bring several results.
+   */
   offer(results: readonly number[], most?: number): void;
-  /** Makes a multiplier the target, as if the player had typed it. Whether the run stops there is his to tick. */
+  /** Sets the target as if the player had typed it. The rule itself stays on or off. */
   aim(multiplier: number): void;
 }
 
-/** The stop on a multiplier: exactly that one, or that one and all above. */
+/** Ends a run at a multiplier: at exactly this one, or at this one and all above. */
 export function createMultiplierStop({ ids, captions, control }: MultiplierStopOptions): MultiplierStop {
   const target = control ?? numberInput({ id: ids.target, value: '', min: 0, isOptional: true });
   const exact = checkBox(ids.exact, captions?.exact ?? 'Stop Exact Multiplier');
@@ -72,7 +75,7 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
   };
 }
 
-/** Marks the target of a stop rule that is on while it is missing, or none that a result can meet. */
+/** Marks the target of a stop rule if it is missing, or if no result can meet it. */
 export function markTarget(
   target: HTMLInputElement | HTMLSelectElement,
   isOn: boolean,
@@ -85,7 +88,7 @@ export function markTarget(
   else if (value >= 0) refuse(target, isOn && !canBeMet(value) ? NEVER_MET : '');
 }
 
-/** Fills a select with multipliers. The choice stays where it is among them, else it becomes the last. */
+/** Fills a select with multipliers. Keeps the player's choice if possible, or else chooses the last one. */
 export function offerMultipliers(select: HTMLSelectElement, multipliers: readonly number[]): void {
   const chosen = Number(select.value || Number.NaN);
   select.replaceChildren(...multipliers.map((value) => element('option', { value }, formatTimes(value))));
@@ -95,7 +98,7 @@ export function offerMultipliers(select: HTMLSelectElement, multipliers: readonl
 export interface Chip {
   readonly multiplier: number;
   readonly color?: string;
-  /** What else the chip tells, as its chance. */
+  /** A second text, for example the chance. */
   readonly more?: string;
   readonly picture?: Element;
   readonly data?: Readonly<Record<`data-${string}`, string | number>>;
@@ -103,13 +106,13 @@ export interface Chip {
 
 export interface MultiplierChips {
   readonly element: HTMLElement;
-  /** `most`: what a bet can pay, where that is more than one of them. */
+  /** `most`: the highest payout, if a bet can bring several of these multipliers. */
   show(chips: readonly Chip[], most?: number): void;
-  /** Marks what the last bet has paid. */
+  /** Marks the chip with the payout of the last bet. */
   light(multiplier: number): void;
 }
 
-/** What a game can pay, as buttons. A click makes one the target of the stop rule. */
+/** Shows the possible multipliers as buttons. A click sets the target of the stop rule. */
 export function createMultiplierChips(
   stop: MultiplierStop,
   options: {

@@ -10,13 +10,13 @@ import { markTarget } from './multiplier-stop.ts';
 export interface PayoutStop {
   readonly row: HTMLElement;
   readonly setting: Setting;
-  /** Whether what a bet has paid ends the run. */
+  /** Checks the rule for the multiplier of a bet. */
   judge(multiplier: number): LocalRule;
-  /** What a bet can pay: a multiplier above it is marked. */
+  /** Sets the highest possible payout, and marks a target above it. */
   offer(most: number): void;
 }
 
-/** The stop on what a bet pays: this multiplier, or more. */
+/** Ends a run at this multiplier and all above. */
 export function createPayoutStop(id: string): PayoutStop {
   const input = numberInput({ id, min: 0, isOptional: true });
   const target = () => readLeading(typedText(input));

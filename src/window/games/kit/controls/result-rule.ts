@@ -12,7 +12,7 @@ export interface ResultRule {
   readonly max: number;
 }
 
-/** Whether a result can meet the rule at all; one that is off asks for nothing. */
+/** Whether a result can meet the rule. True if the rule is off. */
 export function isSound({ enabled, mode, min, max }: ResultRule): boolean {
   return !enabled || (min >= 0 && (mode !== 'range' || max >= min));
 }
@@ -24,14 +24,13 @@ export function matchesResult(result: number, { mode, min, max }: ResultRule): b
 
 export interface ResultRuleControls {
   readonly element: HTMLElement;
-  /** The box that switches the rule on, and its comparison. */
   readonly settings: Readonly<Record<'stopOnResult' | 'resultMode' | 'resultMin' | 'resultMax', Setting>>;
   read(): ResultRule;
-  /** Marks the numbers while they can't be met; with `focus` they take the focus. */
+  /** Marks the numbers if no result can meet them. `focus`: also moves the focus there. */
   validate(focus?: boolean): boolean;
 }
 
-/** "Stop on result" with its comparison and numbers; the ids begin with the game's name. */
+/** "Stop on result" with its comparison and numbers. The ids begin with the game's name. */
 export function createResultRule(game: string): ResultRuleControls {
   const box = checkBox(`${game}StopOnResult`, 'Stop on result');
   const mode = selectInput(`${game}ResultMode`, [

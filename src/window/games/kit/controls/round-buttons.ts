@@ -4,7 +4,7 @@ import type { DifficultyRounds } from './difficulty-rounds.ts';
 
 export interface RoundButtons {
   readonly element: HTMLElement;
-  /** Shows the target, and how a bet went: the last round that was reached, and the one that ends the way. */
+  /** Shows the target and the last bet. `reached`: the last round won. `end`: the round that can't be won. */
   mark(bet?: { readonly reached: number; readonly end: number }): void;
 }
 
@@ -14,11 +14,11 @@ export interface RoundButtonsOptions {
   readonly buttonClass: string;
   readonly title: (round: number) => string;
   readonly content: (worth: number, round: number) => readonly (Node | string)[];
-  /** The player has picked another target here. */
+  /** Called when the player has clicked a round. */
   readonly picked: () => void;
 }
 
-/** The rounds of a way on the stage. A click makes one the target. */
+/** Shows the rounds as buttons on the stage. A click sets the target. */
 export function createRoundButtons(way: DifficultyRounds, options: RoundButtonsOptions): RoundButtons {
   const { id, buttonClass, title, content, picked } = options;
   const root = element('div', { id, class: options.class, role: 'group', 'aria-label': 'Round Target' });

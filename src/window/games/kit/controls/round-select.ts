@@ -4,22 +4,22 @@ import { selectInput } from './fields.ts';
 
 export interface RoundSelect {
   readonly select: HTMLSelectElement;
-  /** From 1 on. */
+  /** At least 1. */
   readonly count: number;
-  /** Offers a round for each multiplier. The choice stays, or becomes the last round. */
+  /** Offers a round for each multiplier. Keeps the player's choice if possible, or takes the last round. */
   offer(multipliers: readonly number[]): void;
-  /** Shows a choice that was made elsewhere, as on the board. */
+  /** Shows a choice that was made elsewhere, for example on the board. */
   show(count: number): void;
 }
 
 export interface RoundSelectOptions {
   readonly id?: string;
   readonly class?: string;
-  /** What stands before the multiplier; "8" unless the game says more, as "Round 8". */
+  /** The text before the multiplier, for example "Round 8". Default: "8". */
   readonly caption?: (count: number) => string;
 }
 
-/** How many rounds or rows a bet plays, each with what it pays: "8 - 5,649,504.98x". */
+/** A select for the number of rounds. Each option shows the payout too: "8 - 5,649,504.98x". */
 export function createRoundSelect({ id, caption = String, ...more }: RoundSelectOptions = {}): RoundSelect {
   const select = selectInput(id, []);
   if (more.class) select.classList.add(more.class);

@@ -2,7 +2,7 @@ import { formatAmountInput } from '../../../../common/money/wallet.ts';
 import { actionButton } from '../../../dom.ts';
 import { tellTyped } from '../../../typing.ts';
 
-/** "½" and "2×" beside an amount; `what` is what they halve and double, as "base bet". */
+/** Makes the buttons "½" and "2×" of an amount. `what`: the name of the amount, for example "base bet". */
 export function createScaleButtons(what: string, scale: (factor: number) => void): HTMLButtonElement[] {
   return [
     { text: '½', verb: 'Halve', factor: 0.5 },
@@ -17,7 +17,7 @@ export function createScaleButtons(what: string, scale: (factor: number) => void
   });
 }
 
-/** Puts them beside an amount field: they act as if the player had typed what they make of it. */
+/** Puts the buttons beside an amount field. A click acts as if the player had typed the new amount. */
 export function addScaleButtons(input: HTMLInputElement, what: string): readonly HTMLButtonElement[] {
   const buttons = createScaleButtons(what, (factor) => {
     const amount = Number(input.value);

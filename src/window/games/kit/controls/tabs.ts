@@ -4,11 +4,11 @@ export interface Tabs {
   readonly bar: HTMLElement;
   readonly panels: readonly HTMLElement[];
   isActive(name: string): boolean;
-  /** No other tab can be chosen meanwhile. */
+  /** True: the player can't choose another tab. */
   lock(isLocked: boolean): void;
 }
 
-/** Captions by names. */
+/** `tabs`: the captions by name. */
 export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (name: string) => void): Tabs {
   const names = Object.keys(tabs);
   const panels = names.map(() => element('div', { class: 'originals-tab-panel', role: 'tabpanel' }));
@@ -32,7 +32,7 @@ export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (na
   }
   show(0);
   return {
-    // Turbo stands beside them, and is none.
+    // Turbo is added to the bar, but it is not a tab. So the tabs have a list of their own.
     bar: element('div', { class: 'originals-tabs' }, element('div', { role: 'tablist' }, ...buttons)),
     panels,
     lock(isLocked) {

@@ -9,31 +9,27 @@ import type { GameRecord } from '../game-record.ts';
 import type { Screen } from '../screen.ts';
 import type { StakeRules } from './stakes.ts';
 
-/** A game in which several requests make one bet. */
+/** A game whose bets take several requests each. Such a bet is called a hand. */
 export interface HandGame<Choices, State, Result extends Outcome> extends GameRecord {
-  /** The pause between two requests, where it isn't the window's. Scripts play at the window's all the same. */
+  /** The pause between two requests, if not the window's. Scripts always play at the window's pace. */
   readonly paceMs?: number;
-  /** How typed amounts are read, unless the game brings stakes of its own. */
   readonly amounts?: StakeRules;
-  /** A run that Stop on Win or Stop on Loss ends is told by the stop sound too: who waits for rounds looks elsewhere meanwhile. */
+  /** Stop on Win and Stop on Loss also play the stop sound, for players who look away during a round. */
   readonly limitsAreHeard?: boolean;
-  /** What the casino takes as the identifier of a bet, where 21 letters are none. */
   readonly makeIdentifier?: () => string;
-  /** How a row names a bet by its public number. */
   readonly label?: (bet: HouseBet) => string | null;
-  /** What to check when no bet can be made of the controls. */
+  /** Tells the player what to check when the controls make no valid bet. */
   readonly advice: string;
   build(screen: Screen, desk: Desk): HandPlay<Choices, State, Result>;
 }
 
 export interface Step {
   readonly verb: 'next' | 'cashout';
-  /** For the player, as "cash-out". */
+  /** As the player reads it, for example "cash-out". */
   readonly name: string;
   readonly body: object;
 }
 
-/** A bet as it was opened. */
 export interface Opened<Choices> {
   readonly choices: Choices;
   readonly stake: Stake;
@@ -52,20 +48,22 @@ export interface Refusal<Choices, State> extends Failure {
 
 export interface HandPlay<Choices, State, Result extends Outcome>
   extends Omit<Play<Choices, Result>, 'read'> {
-  /** How the hand stands after an answer; null: that answer can't follow from `before`. */
+  /** Returns the state after an answer. Null: the answer can't follow from `before`. */
   follow(bet: Fields, opened: Opened<Choices>, before: State | null, step: Step | null): State | null;
-  /** The next request. `isLast`: no other hand follows, so this one may end. What fails in here was not sent. */
+  /**
+   * Chooses the next request. `isLast`: the run ends after this hand, so the game may end it early. If this
+   * function fails, nothing is sent and the run ends.
+   */
   decide(hand: Hand<Choices, State>, isLast: boolean): Step | Promise<Step>;
-  /** Reads the settled hand; null: what it says about money does not hold together. */
+  /** Reads the settled hand. Null: the answer is incomplete or contradicts itself. */
   settle(basics: Basics, hand: Hand<Choices, State>, bet: Fields): Result | null;
-  /** Shows the hand as it stands; null: none is open. */
   show(state: State | null): void;
-  /** Whether a hand can be opened now; asked at every period. */
+  /** Whether a hand can be opened now. Asked at every period. */
   isOpen?(): boolean;
   /**
-   * Live rounds, and games that need more than a request: how a step reaches the casino (null: the opening), and
-   * the bet that comes of it. `doubt` tells the player that nobody knows the outcome yet, and that it is still
-   * sought; with '' the bet is known to be in.
+   * Replaces the usual way to send a step (null: the opening), for live rounds and for steps that need more
+   * than one request. Returns the bet from the casino's answer. `doubt` warns the player that the outcome is
+   * not known yet; `doubt('')` takes the warning back.
    */
   exchange?(
     opened: Opened<Choices>,
@@ -73,15 +71,21 @@ export interface HandPlay<Choices, State, Result extends Outcome>
     send: () => Promise<Fields>,
     doubt: (why: string) => void,
   ): Promise<Fields>;
-  /** The casino refused a step and the hand stands as before: another one can be tried, or why not. */
+  /**
+   * Called when the casino has refused a step and the hand is unchanged. Returns 'retry' to try another step,
+   * or a text for the player.
+   */
   refused?(refusal: Refusal<Choices, State>): 'retry' | string;
-  /** The hand that a window has noted and not settled, this one or another; or one of which nobody knows how it stands. */
+  /** The hand that this window or an earlier one has left open. 'unknown': its state is lost. */
   leftOpen?(): Hand<Choices, State> | 'unknown' | null;
-  /** Nobody knows how the last hand stands; the player may look himself, and say so with `settled`. Null: over. */
+  /**
+   * Called when nobody knows how the last hand stands. `settled` is for a button with which the player says
+   * that the hand is over. Null: the button can go.
+   */
   doubt?(settled: (() => void) | null): void;
   /**
-   * For user scripts: the hand in their words (null: this step is the game's own), and the step that their decision
-   * means; null: no legal one.
+   * Lets user scripts play the hand. `describe` returns null for a step that the game decides alone, and
+   * `step` returns null for an illegal decision.
    */
   readonly script?: {
     describe(hand: Hand<Choices, State>): ScriptRound | null;
@@ -90,7 +94,7 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   };
 }
 
-/** An answer came, but not one that this step can have brought. The message tells the player all. */
+/** The casino's answer can't belong to this step. The player reads the message without further advice. */
 export class Unconfirmed extends Error {
   override readonly name = 'Unconfirmed';
 }

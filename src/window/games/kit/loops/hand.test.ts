@@ -9,7 +9,7 @@ import { runHandGame } from './hand.ts';
 import type { HandGame, HandPlay } from './hand-game.ts';
 import { sit } from './test-table.ts';
 
-/** Counts to three: each step adds one, the third hand is cashed out. */
+/** A game that counts: each step adds one, and at two the hand is cashed out. */
 function counting(
   more: Partial<HandPlay<object, number, Outcome>> = {},
   isScripted = false,
@@ -59,7 +59,7 @@ function counting(
     table.openBets = bet.active ? [bet.id] : [];
     await table.bets.at(-1)!.answer({ ok: true, status: 200, body: { [key]: bet } });
   };
-  /** One period passes; gives the request that it brings. */
+  /** Lets one period pass. Returns the verb of the request that was sent. */
   const tick = async () => {
     const before = table.bets.length;
     table.tick();
@@ -176,7 +176,7 @@ test('a refused step leaves the hand as it was: it is tried again, or the run of
   for (const [mayRetry, kind, state, then] of [
     [true, 'insufficientBalance', 'running', 'next'],
     [false, 'insufficientBalance', 'paused', 'nothing'],
-    // The casino only asks to wait for another bet of the account.
+    // The casino is still busy with another bet of the account.
     [false, 'parallelCasinoBet', 'running', 'next'],
   ] as const) {
     const { table, start, answer, tick } = counting(mayRetry ? { refused: () => 'retry' } : {});
@@ -235,7 +235,7 @@ test('after an answer that never came no hand opens until the casino lists none'
     ({ table }) => table.bets.at(-1)!.fail(),
     ({ answer }) => answer('hiloNext', 7),
     ({ answer }) => answer('hiloNext', 1, undefined, 'another hand'),
-    // It is over, but what it has paid is missing.
+    // The hand is over, but its payout is missing.
     ({ answer }) => answer('hiloNext', 1, Number.NaN),
   ];
   for (const fault of faults) {
@@ -266,7 +266,7 @@ test('a refused opening looks for a hand that is still open, whatever the words 
   for (const [openBets, state] of [
     [['somebody’s'], 'locked'],
     [[], 'idle'],
-    // As after a login that has expired: it has refused the list too.
+    // The casino refuses the list too, for example after the login has expired.
     [null, 'idle'],
   ] as const) {
     const { table, start, tick } = counting();
@@ -347,7 +347,7 @@ test('a step that could not leave is decided anew, for as long as it takes, once
     await table.bets.at(-1)!.fail(heldBack());
     assert.deepEqual([table.state, table.message], ['running', '']);
   }
-  // Its player wants no further risk by now.
+  // The player presses Stop.
   start();
   assert.equal(await tick(), 'cashout');
 });
@@ -428,7 +428,7 @@ test('a refused step of a hand that the casino no longer has frees the window', 
   assert.equal(await tick(), 'bet');
 });
 
-/** What an earlier window has noted, until the hand is known to be over. */
+/** The note of an earlier window about its open hand. `show(null)` deletes it. */
 function noted(left: ReturnType<NonNullable<HandPlay<object, number, Outcome>['leftOpen']>>) {
   return {
     leftOpen: () => left,

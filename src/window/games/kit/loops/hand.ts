@@ -15,7 +15,7 @@ import { createSeat } from './seat.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
-/** So many refused steps of one hand, one after another, are no accident. */
+/** The run ends after this many failed steps in a row. */
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
 const NONE_OPEN =
@@ -25,9 +25,9 @@ const NO_LIST = 'The casino doesn’t say whether the hand is still open. It is 
 const ADVICE = 'Finish the hand on the casino’s site, then you can start again.';
 
 /**
- * The runner of games in which several requests make one bet, one after another: a hand is opened, continued
- * and settled before the next one opens. Stop plays an open hand to its end. A hand of which nobody knows how
- * it stands is never played on, and no other opens, until the casino's own list shows it settled.
+ * Plays games whose bets are hands. Each hand is opened, played on and settled before the next one opens, and
+ * Stop plays an open hand to its end. If nobody knows how a hand stands, no request is sent until the casino
+ * lists no open bet of the game.
  */
 export function runHandGame<Choices, State, Result extends Outcome>(
   game: HandGame<Choices, State, Result>,
@@ -47,12 +47,12 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** Nobody knows how the last hand stands. */
   let isInDoubt = false;
   let refusals = 0;
-  /** No further hand is wanted, and what the open one brings changes nothing. */
+  /** The run ends after the open hand. The result of this hand moves no stake and is no hit. */
   let isFinishing = false;
   let whyFinishing = '';
-  /** The hand is an earlier window's, or another run's: it is played to its end, and the run with it. */
+  /** An earlier window, a challenge or a script left this hand open. The run that resumes it ends with it. */
   let isInherited = false;
-  /** The last run had its stake from elsewhere, not from the player's own amount. */
+  /** A challenge, not the player, named the stakes of the last run. */
   let isGuided = false;
   let terms: Terms | null = null;
 
@@ -75,7 +75,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     onHit() {
       if (!run.isOn) return;
       desk.stopManager.playSound();
-      // A public number may come late, in the middle of the next hand.
+      // The public number may arrive while the next hand is open.
       finish('Stopped on a hit.');
     },
   });
@@ -89,7 +89,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     desk.announceRunning(isPlaying, run.isOn && !isFinishing);
   }
 
-  /** Says why nothing more is played. */
+  /** Ends the run for this reason, or updates the reason for the end of the last one. */
   function tell(why: string, tone?: 'error'): void {
     if (run.isOn) end(why, tone);
     else run.report.conclude(why, tone);
@@ -108,7 +108,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   function start(stake?: GivenStake): boolean {
     if (run.isOn || isBusy || isInDoubt) return false;
     if (!desk.params.accessToken) return refuse(NO_TOKEN);
-    // An open hand is played on with the stake and the choices that it was opened with.
+    // An open hand keeps its stake and its choices.
     if (hand) isInherited ||= isGuided;
     else {
       isGuided = stake !== undefined;
@@ -132,13 +132,13 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (run.isOn) {
       if (!isFinishing) finish('Stopped.');
     } else if (hand) {
-      // A refusal has left it open. Whoever drives the game can't press Resume.
+      // A refused step has ended the run but not the hand. Scripts and challenges can't press Resume.
       isInherited = true;
       start();
     }
   }
 
-  /** Ends the run once no hand is open. */
+  /** Ends the run after the open hand. */
   function finish(why: string): void {
     if (!hand && !isBusy) return end(why);
     isFinishing = true;
@@ -166,7 +166,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (play.isOpen?.() === false || !(await code.waitForNextRound()) || !code.prepareNativeSnapshot())
       return;
     if (!seat.isTaken) await sitDown();
-    // A script takes its time, and a round does not wait for it.
+    // A script may have taken so long that the run has stopped or the round has closed.
     if (!run.isOn || isFinishing || play.isOpen?.() === false) return;
     const choices = play.choices();
     if (!choices) return end(play.whyNot?.() ?? game.advice, 'error');
@@ -206,7 +206,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
   }
 
-  /** Gives up a hand that the next step would not play. Null: nobody knows. */
+  /** Whether a step would play this hand. If not, the hand is given up. Null: the casino doesn't say. */
   async function isStillOpen({ id }: Hand<Choices, State>): Promise<boolean | null> {
     const found = await seat.find(id);
     if (found === 'none') forget(NONE_OPEN);
@@ -231,7 +231,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     return own;
   }
 
-  /** A round may last for long after the bet is known to be in it. */
+  /** The last warning about the bet. It disappears as soon as the casino has confirmed the bet. */
   let doubted = '';
   const tellDoubt = (why: string) => {
     if (why) screen.say(why, 'error');
@@ -239,7 +239,6 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     doubted = why;
   };
 
-  /** Sends one request of a hand and takes over what it comes to. */
   async function exchange(opened: Opened<Choices>, step: Step | null): Promise<void> {
     const before = step ? hand : null;
     const send = async () => {
@@ -287,9 +286,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   async function openingFailed(error: unknown): Promise<void> {
     const failure = readFailure(error);
     const { fate, text, body } = failure;
-    // Stop has called it off.
+    // A bet that Stop has called off is no failure.
     if (run.putOff(failure) || (fate === 'not sent' && isFinishing)) return;
-    // A round has closed before the bet could leave, or before it was there. The next one takes it.
+    // The bet was too late for its round. The run goes on with the next round.
     const isLate = fate === 'not sent' || isLateBetRefusal(body);
     if (isLate && play.isOpen?.() === false) return screen.say(text, 'error');
     if (fate === 'uncertain') {
@@ -297,7 +296,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       run.countUnknown();
       return beginDoubt(text, error);
     }
-    // A refusal may mean, in whatever words, that a hand is still open.
+    // A hand may still be open, whatever reason the casino gives for the refusal.
     if (fate === 'refused' && (await seat.isEmpty()) === false) {
       return beginDoubt(`A bet of this game is still open at the casino. ${text}`);
     }
@@ -319,14 +318,14 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const refusal = { ...failure, hand: open, step, isLast: isFinishing };
     const answer = mayRepeat ? 'retry' : play.refused?.(refusal) || text;
     const why = answer === 'retry' ? text : answer;
-    // Whoever has asked for the end of the run gets its last hand played to the end.
+    // After Stop, the hand must still be played to its end, so any refused step is tried again.
     if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing)) return screen.say(why, 'error');
-    // The player may have finished it on the casino's site.
+    // The player may have finished the hand on the casino's site.
     const isGone = fate === 'refused' && (await isStillOpen(open).catch(() => null)) === false;
     if (!isGone) end(why, 'error');
   }
 
-  /** Nothing more is bet until the casino's list of open bets ends the doubt. */
+  /** Locks the game until the casino lists no open bet of it, or the player says that the hand is settled. */
   function beginDoubt(why: string, error?: unknown): void {
     isInDoubt = true;
     tell(error instanceof Unconfirmed ? error.message : `${asSentence(why)} ${ADVICE}`, 'error');
@@ -352,7 +351,6 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     forget(why);
   }
 
-  /** The casino has no open hand, so there is nothing to play on. */
   function forget(why: string): void {
     hand = null;
     isInherited = false;
@@ -361,7 +359,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     showState();
   }
 
-  /** One window of a player has the game at a time, and the hand that an earlier one may have left. */
+  /** Claims the game for this window, and takes over the hand that an earlier window has left open. */
   async function sitDown(): Promise<void> {
     const refused = await seat.take();
     if (refused) return end(refused, 'error');

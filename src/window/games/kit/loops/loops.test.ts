@@ -44,7 +44,6 @@ const generation = {
   build: () => play,
 } satisfies OneRequestGame<object, Result>;
 
-/** The casino's answer to a bet of either game. */
 const settled = (id: string, payout: number, more: object = {}): CasinoAnswer => ({
   ok: true,
   status: 200,
@@ -198,7 +197,7 @@ test('who leaves the Advanced tab in a doubling run bets his own amount again, f
     };
     table.steps.loss = { action: 'increase', percent: '100' };
     start();
-    // Sent before the rules were there, these move nothing.
+    // These bets leave before the rules are set, so they move no stake.
     table.tick();
     table.tick();
     show(true);
@@ -435,7 +434,7 @@ test('Stop on Loss stops at the loss of a stake as high, though the casino has c
   for (const [limit, cut, state] of [
     ['1', 0.00001736, 'idle'],
     ['1', 0.00001734, 'running'],
-    // Two targets in one bet
+    // The casino has taken the stake twice in one bet.
     ['2', 0.00003472, 'idle'],
     ['2.01', 0.00003472, 'running'],
   ] as const) {

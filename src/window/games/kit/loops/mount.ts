@@ -12,13 +12,12 @@ import type { HandGame } from './hand-game.ts';
 import { type OneRequestGame, runGenerationGame, runIntervalGame } from './one-request.ts';
 import { tellWaits } from './waits.ts';
 
-/** A game as the frame loads it. */
 export interface GameModule {
   readonly id: string;
   mount(content: HTMLElement, frame: Frame): GameDriver;
 }
 
-/** Every result that is drawn joins the last ones above the game. */
+/** Draws a result and adds it to the latest results above the game. */
 function listing<R extends Outcome>({ draw, pill }: Pick<Play<never, R>, 'draw' | 'pill'>, screen: Screen) {
   return (result: R) => {
     draw(result);
@@ -57,9 +56,9 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
       const panels = createPanels(screen.right, frame.params);
       const desk = { ...frame, ...panels, ...tellWaits(frame, screen) };
       const [{ settings = {} }, engine] = run(screen, desk);
-      // The run has heard of it first, and says why it ends.
+      // `Run` has its own listener, which was added earlier and tells the player the reason.
       desk.strangers.listen(() => screen.runState() === 'running' && engine.stop());
-      /** The field only tells what is bet, whatever the player was about to type there. */
+      /** Locks the amount field, which then only shows the stake. An unfinished entry is dropped. */
       const borrowAmount = () => {
         endTyping(screen.amount.input);
         screen.amount.input.disabled = true;

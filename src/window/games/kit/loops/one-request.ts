@@ -16,28 +16,25 @@ import type { RunScreen } from './run-screen.ts';
 import { amountStakes, guidedStakes, lenientAmounts, type StakeRules, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
-/** A game whose bet is one request: at every period another one leaves, as far as the bet-flow gate lets it. */
+/** A game whose bet is one request. A run sends a bet at every period, if the bet flow allows it. */
 export interface OneRequestGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
-  /** What to check when no bet can be made of the controls. */
   readonly advice?: string;
-  /** What the casino takes as the identifier of a bet, where it isn't what most of these games send. */
   readonly makeIdentifier?: () => string;
-  /** A run without picks ends: it would bet on from the first click of the next ones. For other choices it waits. */
+  /** Ends the run when the player clears the picks. A waiting run would bet again at the first new pick. */
   readonly endsWithoutPicks?: true;
-  /** Said at Start when the window has no access token. */
   readonly noToken?: string;
   build(screen: Screen, desk: Desk): OneRequestPlay<Choices, Result>;
 }
 
 export interface OneRequestPlay<Choices, Result extends Outcome> extends Play<Choices, Result> {
   /**
-   * Plays an answered bet to its end, where that takes further requests, and gives it settled. Other bets may start
-   * meanwhile unless what it brings decides about them, but it counts for the bet count from the beginning.
+   * Sends the further requests that a bet of this game may need, and returns the settled bet. Other bets may
+   * start before that, unless a rule needs this result. The bet count includes the bet from the beginning.
    */
   readonly finish?: (bet: Fields, stake: { readonly identifier: string }) => Promise<Fields>;
 }
 
-/** How strictly a game takes the answers to its bets. */
+/** The differences between the two kinds of one-request games. */
 interface Manner {
   readonly amounts: StakeRules;
   readonly makeIdentifier: () => string;
@@ -45,8 +42,8 @@ interface Manner {
   readonly label: (bet: HouseBet) => string | null;
   readonly noToken: string;
   /**
-   * The first failure ends the run, and an answer that comes after its run only adds a row. Otherwise a failure costs its
-   * bet, and a late answer acts in full.
+   * True: the first failure ends the run, and an answer after the run only adds a row. False: the run goes on
+   * after a failure, and a late answer still moves the stake and can be a hit.
    */
   readonly isStrict: boolean;
 }
@@ -83,7 +80,7 @@ function loop(manner: Manner) {
       makeIdentifier = manner.makeIdentifier,
     } = game;
     const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, amounts), code, desk.unit);
-    /** The runs of the bets that are on their way. */
+    /** The run number of each bet in flight. */
     const inFlight: number[] = [];
     const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.length, advice });
     const results = trackResults({
@@ -101,7 +98,7 @@ function loop(manner: Manner) {
     function start(stake?: GivenStake): boolean {
       if (run.isOn) return false;
       stakes.fix(stake);
-      // A marked field speaks for itself, but not beside the end of the last run.
+      // `mayStart` may only mark a wrong field. The last run's message would be misleading beside it.
       screen.clearError();
       if (play.mayStart?.() === false) return false;
       if (!desk.params.accessToken) return refuse(game.noToken ?? manner.noToken);
@@ -121,13 +118,13 @@ function loop(manner: Manner) {
     function stop(why = 'Stopped.'): void {
       if (!run.isOn) return;
       run.end(why);
-      // The player gives up the run's number too: nothing of that run acts any more.
+      // After Stop, a late public number must not make a hit.
       if (isStrict) run.number += 1;
     }
 
     async function placeGameBet(): Promise<void> {
       const ofRun = run.number;
-      // What an older run has left comes to its end first.
+      // The bets of an older run are settled first.
       if (run.isResting || (isStrict && inFlight.some((other) => other !== ofRun))) return;
       if (run.isUsedUp) return run.end(USED_UP);
       if (!run.hasRoom() || !code.prepareNativeSnapshot() || !flow.tryEnter()) return;
@@ -141,7 +138,7 @@ function loop(manner: Manner) {
         const choices = play.choices();
         if (!choices) {
           const why = play.whyNot?.() ?? advice;
-          // A range that its player moves up makes no sense until he has changed its other end too.
+          // Other runs wait: the player may be changing both ends of a range, one after the other.
           return isStrict || game.endsWithoutPicks ? run.end(why, 'error') : void refuse(why);
         }
         const amount = stakes.next();
@@ -176,12 +173,12 @@ function loop(manner: Manner) {
       if (isStrict && isParallelBetRefusal(body)) return;
       console.error(`${game.id} request failed:`, error);
       const isOfThisRun = ofRun === run.number;
-      // The player must hear of a bet that may have been placed, however late.
+      // The player must hear of an uncertain bet, even after its run.
       if (fate === 'uncertain') run.report.warn(text);
       else if (isOfThisRun && run.isOn) screen.say(text, 'error');
       if (isOfThisRun && isStrict)
         run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
-      // Only the player can pass that check; further bets would just press against it.
+      // Only the player can pass the casino's check. Until then, every bet would fail.
       if (isOfThisRun && needsPlayer) run.end(text, 'error');
       if (fate === 'uncertain') run.countUnknown(ofRun);
     }

@@ -8,7 +8,7 @@ test('the pause between two bets is one that a timer keeps', () => {
     [0, 0],
     [-5, 0],
     [Number.NaN, 100],
-    // As a timer would read it, this is less than nothing.
+    // This is too long for a timer, which would fire at once.
     [3e9, 2 ** 31 - 1],
   ] as const;
   for (const [betIntervalMs, period] of cases) assert.equal(betPeriod({ betIntervalMs }), period);

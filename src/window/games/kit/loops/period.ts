@@ -4,7 +4,6 @@ import type { GameParams } from '../../../../common/session.ts';
 
 const DEFAULT_PERIOD_MS = 100;
 
-/** The pause between two bets that a window was opened with. */
 export function betPeriod({ betIntervalMs }: Pick<GameParams, 'betIntervalMs'>): number {
   return Number.isFinite(betIntervalMs) ? clamp(betIntervalMs, 0, LONGEST_TIMER_MS) : DEFAULT_PERIOD_MS;
 }

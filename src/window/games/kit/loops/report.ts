@@ -9,20 +9,19 @@ export interface ReportOptions {
   readonly desk: Pick<Desk, 'unit' | 'clock'>;
   readonly screen: Pick<RunScreen, 'said' | 'say' | 'showSums'>;
   readonly isOn: () => boolean;
-  /** The stake that the run has left in place of the player's own, as "512 USDT". */
+  /** See `Stakes.raised`. */
   readonly raised: () => string | null;
 }
 
-/** What the player reads of a run: its sums, and at its end why it has ended, with all that becomes known later. */
+/** Tells the player about a run: its sums, the reason for its end, and all news after that. */
 export class Report {
   readonly #options: ReportOptions;
-  /** The run that it is of. */
   #run = 0;
   #bets = 0;
   #unknown = 0;
   #profits = new Map<string, number>();
   #ending: Remark = { text: '' };
-  /** What has become known since the end. */
+  /** The latest news since the end of the run. */
   #addition: Remark = { text: '' };
   readonly #warnings = new Set<string>();
   #warnedAt = Number.NEGATIVE_INFINITY;
@@ -32,7 +31,6 @@ export class Report {
     this.#options = options;
   }
 
-  /** `isResumed`: the sums go on. */
   begin(run: number, isResumed: boolean): void {
     const { desk, screen } = this.#options;
     this.#run = run;
@@ -40,7 +38,7 @@ export class Report {
     if (isResumed) return;
     this.#bets = this.#unknown = 0;
     this.#profits.clear();
-    // Who has waited for the last answer presses Start with it, before he could read what became of the bet.
+    // The player may have pressed Start before reading the last warning, so the next run repeats it.
     if (since(this.#warnedAt, desk.clock) > READING_MS) this.#warnings.clear();
     screen.showSums('');
   }
@@ -49,7 +47,7 @@ export class Report {
     return run === this.#run;
   }
 
-  /** Null: nobody knows what became of the bet. */
+  /** `result`: null for an uncertain bet. */
   count(result: Outcome | null): void {
     this.#bets += result?.parts?.length ?? 1;
     if (!result) this.#unknown += 1;
@@ -70,14 +68,13 @@ export class Report {
     return `${bets}, ${unit.formatProfit(profit)}`;
   }
 
-  /** What is known by now of the end of the run. */
   conclude(why: string, tone?: 'error'): void {
     this.#ending = { text: why, tone };
     this.#told = null;
     this.tellEnd();
   }
 
-  /** Says why the run has ended, and which stake it leaves: the answer to its last bet may still move that one. */
+  /** Shows why the run has ended, with all warnings and the next stake. Late answers may change the text. */
   tellEnd(): void {
     const { screen, isOn, raised } = this.#options;
     if (isOn()) return;
@@ -93,12 +90,12 @@ export class Report {
     this.#told = said;
   }
 
-  /** What the run leaves may be another stake by now, or none. A newer text is not touched. */
+  /** Updates the text about the end of the run, unless the player reads a newer message. */
   review(): void {
     if (this.#options.screen.said.text === this.#told) this.tellEnd();
   }
 
-  /** Whatever ends the run says this too, also when it is about a bet of an older one. */
+  /** Shows a warning and repeats it at the end of the run, even if it is about a bet of an older run. */
   warn(text: string): void {
     const { desk, screen, isOn } = this.#options;
     this.#warnings.add(text);
@@ -107,7 +104,7 @@ export class Report {
     else this.tellEnd();
   }
 
-  /** Has the end of a run say what has become known since. Once another run is on, only trouble breaks in. */
+  /** Adds news to the end of a run. If another run has begun, only errors are shown. */
   add(text: string, tone?: 'error', ofRun = this.#run): void {
     if (this.isOf(ofRun)) {
       this.#addition = { text, tone };

@@ -9,16 +9,16 @@ import type { Judge, Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
 export const NO_TOKEN = 'API key unavailable.';
-/** For a casino that is asked too fast. */
+/** How long a run pauses when the casino asks it to slow down. */
 const REST_MS = 1000;
 
-/** The player's rules as a bet leaves. Its result acts under them, whatever he sets meanwhile. */
+/** The player's rules at the moment when a bet leaves. */
 export interface Terms {
-  /** Stop on Win and Stop on Loss, which hold whatever tab is shown. */
+  /** Checks Stop on Win and Stop on Loss, which apply on every tab. */
   readonly judge: Judge;
-  /** The result moves the stake, unless the player takes back the rules before it comes. */
+  /** The result moves the stake, unless the player removes the rules before it comes. */
   readonly isAdvanced: boolean;
-  /** The result decides whether another bet may follow. */
+  /** No other bet may start before the result. */
   readonly decides: boolean;
 }
 
@@ -27,19 +27,17 @@ export interface RunOptions {
   readonly screen: RunScreen;
   readonly play: Pick<Play<never, never>, 'running'>;
   readonly stakes: Stakes;
-  /** How many requests of the game are still on their way. */
+  /** The number of requests in flight. */
   readonly pending: () => number;
-  /** What to check when a strategy step leads to no stake. */
   readonly advice: string;
-  /** A limit of the player's that ends the run is told by the stop sound too. */
   readonly limitsAreHeard?: boolean | undefined;
-  /** Shows and announces the state, where a game has more of them than on and off. */
+  /** Shows and announces the state, for games with more states than on and off. */
   readonly show?: () => void;
 }
 
-/** One run after another: its timer, its number, and what each result does to it. */
+/** Begins and ends the runs of a game, and applies the player's rules to each result. */
 export class Run {
-  /** Counts the runs; what belongs to an older one changes nothing any more. */
+  /** Grows with each run, so that the late answers of older runs can be recognised. */
   number = 0;
   readonly report: Report;
   readonly #options: RunOptions;
@@ -53,7 +51,7 @@ export class Run {
     const report = new Report({ desk, screen, isOn: () => this.isOn, raised: stakes.raised });
     this.report = report;
     const followPlayer = () => {
-      // No rule stands behind it any more, and the next bet may leave before any result comes.
+      // The stake returns at once, because the next bet may leave before any result comes.
       if (stakes.raised() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
       report.review();
     };
@@ -67,18 +65,18 @@ export class Run {
     return this.#endTimer !== null;
   }
 
-  /** While a script plays, the player's own rules rest: it ends its run by its own. */
+  /** While a script plays, it decides about the end of the run, and the player's own rules don't apply. */
   get areRulesResting(): boolean {
     return this.#options.desk.code.isActive();
   }
 
-  /** Bets that have not left yet never will: the run has ended, or its script has, which stops it a moment later. */
+  /** Whether unsent bets are called off: the run has ended, or its script is about to end it. */
   get callsOff(): boolean {
     const { code } = this.#options.desk;
     return !this.isOn || (code.isActive() && !code.isRunning());
   }
 
-  /** `isResumed`: with what the last run has left open, its bet count and its sums. */
+  /** `isResumed`: the bet count and the sums of the last run go on. */
   begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;
     this.number += 1;
@@ -90,7 +88,7 @@ export class Run {
     this.#show();
   }
 
-  /** Places no further bet. What is still on its way is waited for. */
+  /** Places no further bets. Answers to the bets in flight still count. */
   end(why: string, tone?: 'error'): void {
     const { desk, play } = this.#options;
     if (!this.#endTimer) return;
@@ -102,7 +100,6 @@ export class Run {
     this.#show();
   }
 
-  /** A request has come to its end: after the run, the last one makes the window idle. */
   requestEnded(): void {
     if (!this.isOn) this.#options.screen.showRun(this.#options.pending() > 0 ? 'waiting' : 'idle');
   }
@@ -114,16 +111,12 @@ export class Run {
     desk.announceRunning(this.isOn);
   }
 
-  /**
-   * Only the moment of a bet was wrong, and nothing was placed: the next tick makes another one, of what its player wants
-   * by then.
-   */
+  /** Whether only the timing of a bet was wrong. Nothing was placed, and the next tick makes a new bet. */
   putOff({ isForLater, isTooFast, text }: Failure): boolean {
     if (isTooFast) this.rest(text);
     return isForLater;
   }
 
-  /** For a moment no bet leaves, and its player reads why. */
   rest(why: string): void {
     this.#restsSince = this.#options.desk.clock.now();
     if (this.isOn) this.#options.screen.say(why, 'error');
@@ -133,18 +126,16 @@ export class Run {
     return since(this.#restsSince, this.#options.desk.clock) < REST_MS;
   }
 
-  /** Never more bets than the player has allowed, however many overlap. */
+  /** Whether the bet count allows another bet beside those in flight. */
   hasRoom(): boolean {
     const { betLimit } = this.#options.desk;
     return this.areRulesResting || betLimit.getLimit() === 0 || this.#options.pending() < betLimit.getCount();
   }
 
-  /** No bet is left of the player's count. */
   get isUsedUp(): boolean {
     return !this.areRulesResting && this.#options.desk.betLimit.isLimitReached();
   }
 
-  /** Asked as a bet leaves. */
   terms(): Terms {
     const { desk, stakes } = this.#options;
     return {
@@ -155,8 +146,8 @@ export class Run {
   }
 
   /**
-   * What a settled bet does, in every game, once it is listed: it counts, and moves the stake of the next one unless it
-   * was a hit. `terms`: null when it came too late to act.
+   * Counts a settled bet, and moves the next stake unless the bet was a hit. `terms`: null if the bet came
+   * too late to affect the run.
    */
   settle(result: Outcome, terms: Terms | null, isHit: boolean, ofRun?: number): void {
     this.#options.stakes.settled?.(result);
@@ -168,7 +159,7 @@ export class Run {
     this.report.tellEnd();
   }
 
-  /** A limit of the player's ends the run, or the stake of the next bet moves. */
+  /** Ends the run at Stop on Win or Stop on Loss, or moves the next stake. */
   #follow(result: Outcome, { judge, isAdvanced }: Terms): void {
     const { desk, stakes, advice, limitsAreHeard } = this.#options;
     const reached = judge(result);
@@ -179,12 +170,12 @@ export class Run {
     if (refused) this.end(refused.why ?? advice, 'error');
   }
 
-  /** Nobody knows whether this bet was placed, so it counts as one. */
+  /** Counts an uncertain bet as if it was placed. */
   countUnknown(ofRun?: number): void {
     if (this.#count(null, ofRun)) this.#useUp();
   }
 
-  /** Takes a bet off the bet count too, also when its run has ended. True: none is left. */
+  /** Adds a bet to the sums and takes it off the bet count, even after its run. True: none is left. */
   #count(result: Outcome | null, ofRun = this.number): boolean {
     if (!this.report.isOf(ofRun)) return false;
     this.report.count(result);

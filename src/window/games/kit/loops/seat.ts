@@ -2,13 +2,14 @@ import { since } from '../../../../common/clock.ts';
 import { HttpError, stakeRequestNotSent } from '../../../../common/fate.ts';
 import type { Desk } from '../desk.ts';
 
-/** So long the casino's word on a hand holds. Later its player may have finished it on the casino's site. */
+/** How long an answer proves that a hand is open. Later, the player may have finished it elsewhere. */
 const WORD_HOLDS_MS = 5000;
 const LONG_AGO = Number.NEGATIVE_INFINITY;
 
 /**
- * A step names no hand: the casino plays on with whatever is open. So one window of a player has the game at a time,
- * and whenever something may have come between, the casino's own list says whose hand a step would hit.
+ * Makes sure that each step plays the right hand. A step doesn't name its hand: the casino applies it to the
+ * one that is open. So only one window at a time may play the game, and after an interruption the casino is
+ * asked which hand is open.
  */
 export function createSeat(
   { openBets, claimGame, clock }: Pick<Desk, 'openBets' | 'claimGame' | 'clock'>,
@@ -22,7 +23,7 @@ export function createSeat(
     get isTaken() {
       return giveBack !== null;
     },
-    /** Gives the reason when the game can't be this window's. */
+    /** Returns null, or why this window can't have the game. */
     async take(): Promise<string | null> {
       const claim = await claimGame(gameId);
       if (typeof claim === 'string') return claim;
@@ -34,24 +35,24 @@ export function createSeat(
       giveBack = null;
     },
 
-    /** The casino's list has just named the hand of the next step. */
+    /** Whether the casino's list has just confirmed the hand for the next step. */
     get hasAsked() {
       return hasAsked;
     },
 
-    /** An answer of the casino has named the open hand. */
+    /** Called when an answer has named the open hand. */
     hear(): void {
       heardAt = clock.now();
     },
     interrupt(): void {
       heardAt = LONG_AGO;
     },
-    /** Whether a step would play this hand, none, or another one. No step is to leave where the casino doesn't answer. */
+    /** Which hand a step would play. 'unknown': the casino didn't answer, so no step may be sent. */
     async find(handId: string): Promise<'ours' | 'none' | 'another' | 'unknown'> {
       hasAsked = since(heardAt, clock) > WORD_HOLDS_MS;
       if (!hasAsked) return 'ours';
       const open = await openBets(gameId, handId).catch((error) => {
-        // It has answered, and won't say: asking again helps nobody.
+        // The casino has refused to answer, so another question would not help.
         if (error instanceof HttpError) throw stakeRequestNotSent(error);
         return null;
       });
@@ -61,7 +62,7 @@ export function createSeat(
       heardAt = clock.now();
       return 'ours';
     },
-    /** Null: the casino doesn't say. */
+    /** Whether the casino lists no open bet of the game. Null: it didn't answer. */
     isEmpty: (): Promise<boolean | null> =>
       openBets(gameId).then(
         (open) => open.length === 0,

@@ -23,7 +23,7 @@ test('a bet counts as it was asked for, where the casino has only cut its stakes
   for (const [amount, asked, cuts, whole] of [
     [0.00001736, 0.000017361, 1, 0.000017361],
     [0.00003472, 0.000017361, 1, 0.000034722],
-    // Three chips of 1 USD, each cut for itself
+    // Three chips of 1 USD, each rounded down separately
     [0.00004686, 0.000046875, 3, 0.000046875],
     [0.00001736, 0.00002, 1, 0.00001736],
     [0, 0, 1, 0],

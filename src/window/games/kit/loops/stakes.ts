@@ -10,41 +10,39 @@ import { nextStake, reachedLimit, type Step } from './stop-rules.ts';
 const COIN_UNIT = 1e-8;
 export const NO_RATE = 'Currency conversion unavailable. Stopped.';
 
-/** There is no stake. Without a reason the game says what to check. */
+/** There is no valid stake. Without a reason, the player reads the game's own advice. */
 export interface Refused {
   readonly why?: string;
 }
 
-/** Says of the result of one bet why it ends the run by its profit; null: it doesn't. */
+/** Returns why the profit of one bet ends the run. Null: the run goes on. */
 export type Judge = (result: Basics) => string | null;
 
-/** Where the stakes of a run come from: the amount field, or a slip of chips in its place. */
+/** Decides the stakes of a run: by the amount field or, in some games, by chips. */
 export interface Stakes {
-  /** Takes what the player has set as the first stake, and as what a reset returns to. */
+  /** Takes the player's amount as the first stake. `reset` returns to it. */
   begin(): Refused | null;
-  /** The next bet's stake in the bet currency. */
+  /** Returns the next stake in the bet currency. */
   next(): number | Refused;
-  /** What is bet is what the player has typed again. */
+  /** Returns to the player's own amount. */
   reset(): void;
-  /** The strategy step after a bet that the Advanced rules govern. */
   step(result: Outcome): Refused | null;
-  /** Hears of every bet that has ended, also of one that only finishes a run. */
+  /** Called for every settled bet, even after its run. */
   settled?(result: Outcome): void;
-  /** Asked as a bet leaves: it is judged at the rates of that moment, whatever they are when its answer comes. */
+  /** Called when a bet leaves, so that the bet is judged at the exchange rate of that moment. */
   judge(): Judge;
-  /** What the run leaves in place of the player's own amount, as "512 USDT". */
+  /** The next stake if a rule has moved it, for example "512 USDT". Null: it is the player's own amount. */
   raised(): string | null;
 }
 
-/** How the amount and the Advanced fields are read. */
 export interface StakeRules {
   readonly readNumber: ReadNumber;
   readonly readStep: (fields: { readonly action: string; readonly percent: string }) => Step;
-  /** What a typed amount comes to in the bet currency. */
+  /** Converts a typed amount to the bet currency, for games that need a special rounding. */
   readonly toStake?: (typed: number, unit: DisplayUnit) => number | Refused;
 }
 
-/** A number counts as far as it can be read; a percent that can't be read is 0. */
+/** Reads "2abc" as 2. An unreadable percentage counts as 0. */
 export const lenientAmounts: StakeRules = {
   readNumber: readLeading,
   readStep: ({ action, percent }) => ({
@@ -53,7 +51,7 @@ export const lenientAmounts: StakeRules = {
   }),
 };
 
-/** Only whole texts are numbers; a percent that is none resets the stake. */
+/** Reads "2abc" as no number. An unreadable percentage resets the stake. */
 export const strictAmounts: StakeRules = {
   readNumber: readWhole,
   readStep({ action, percent }) {
@@ -64,7 +62,7 @@ export const strictAmounts: StakeRules = {
   },
 };
 
-/** For games that take whole units of the currency only: what is typed in fiat is rounded up to one. */
+/** For games that accept only multiples of the smallest coin unit. Amounts in fiat are rounded up to one. */
 export const exactAmounts: StakeRules = { ...strictAmounts, toStake: toExactStake };
 
 export function toExactStake(typed: number, unit: DisplayUnit): number | Refused {
@@ -77,9 +75,9 @@ export function toExactStake(typed: number, unit: DisplayUnit): number | Refused
 }
 
 /**
- * "Stop on Win" and "Stop on Loss", as they stand when the bet leaves, and as they stand when its result comes: a limit
- * that is taken back holds from the next bet on, and one that is set protects at once. Without a rate that tells what the
- * profit is worth, neither is reached.
+ * Checks Stop on Win and Stop on Loss as they were when the bet left, and as they are when its result comes.
+ * So a limit that the player removes still applies to the bets in flight, and a new limit applies at once. If
+ * there is no exchange rate for the profit, no limit is reached.
  */
 export function profitJudge(
   unit: Pick<DisplayUnit, 'name' | 'currency' | 'toDisplay'>,
@@ -94,13 +92,13 @@ export function profitJudge(
     const isSameUnit = rate !== null && unit.name === name;
     const profit = isSameUnit ? (payout - amount) * rate : unit.toDisplay(payout - amount, currency);
     if (profit === null) return null;
-    // In another unit the limits of before are other sums.
+    // In another unit, the old limits would be other amounts.
     const limit = (isSameUnit && reachedLimit(profit, before)) || reachedLimit(profit, readLimits());
     return limit && (limit === 'win' ? 'Stop on Win reached.' : 'Stop on Loss reached.');
   };
 }
 
-/** What was typed keeps its worth when another window changes the currency or the fiat display. */
+/** Converts the typed amounts when the currency or the fiat display changes. */
 export function keepWorth(
   unit: DisplayUnit,
   screen: Pick<RunScreen, 'advanced' | 'say'>,
@@ -121,8 +119,9 @@ export function keepWorth(
 }
 
 /**
- * The casino takes whole units of the coin: of 1 EUR in bitcoin 0.9999, which would never reach a limit of 1. Gives the
- * bet as it was `asked` for, in coins, also where it takes the stake more than once. `cuts`: the stakes in it.
+ * The casino rounds stakes down to whole coin units: 1 EUR in bitcoin may become 0.9999 EUR, and its loss
+ * would never reach a limit of 1 EUR. Returns the bet with the stake that was `asked` for, in coins, or with
+ * a multiple of it if the casino has taken it several times. `cuts`: how many stakes of the bet were rounded.
  */
 export function withoutCut(bet: Basics, asked: number, cuts = 1): Basics {
   const times = asked > 0 ? Math.round(bet.amount / asked) : 0;
@@ -135,7 +134,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   const { unit } = desk;
   const { amount, advanced } = screen;
   const read = (text: string) => rules.readNumber(text);
-  // In the display unit; null when the unit has changed and no rate told what they are worth now.
+  // Both are in the display unit. Null: the unit has changed, and there was no rate to convert them.
   let base: number | null = 0;
   let current: number | null = 0;
   let isPlayed = false;
@@ -151,7 +150,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     return typed < 0 ? { why: 'The amount cannot be negative.' } : unit.clampMinimumBet(typed);
   };
 
-  // A number that the player commits during a run is the stake from the next bet on.
+  // An amount that the player types during a run applies from the next bet.
   amount.typed.listen(() => {
     const typed = typedStake();
     if (typeof typed !== 'number') return;
@@ -173,7 +172,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     begin() {
       const stake = typedStake();
       if (typeof stake !== 'number') return stake;
-      // The casino takes bets of 0, but this one is what a change of the unit without a rate has left.
+      // The player may bet 0, but this 0 only stands for an amount that could not be converted.
       if (stake === 0 && base === null) return { why: 'Enter an amount.' };
       if (stake !== read(amount.text)) amount.write(stake);
       base = current = stake;
@@ -183,7 +182,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     next() {
       isPlayed = true;
       if (current === null) return { why: NO_RATE };
-      // A new rate may have raised the smallest bet since.
+      // A new exchange rate may have raised the smallest bet.
       base &&= unit.clampMinimumBet(base);
       current = unit.clampMinimumBet(current);
       return rules.toStake?.(current, unit) ?? unit.toStake(current) ?? { why: NO_RATE };
@@ -193,7 +192,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       isPlayed = false;
     },
     step({ side }) {
-      // The bet was on its way when the player typed another stake, which is to be bet before it is raised.
+      // The player has typed a new stake since this bet left. That stake is bet once before a rule moves it.
       if (!isPlayed) return null;
       if (side !== 'tie' && base !== null && current !== null) {
         set(nextStake(base, current, rules.readStep(advanced.step(side))));
@@ -210,11 +209,9 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   };
 }
 
-/**
- * Stakes that a challenge run or a user script can name instead of the player. His strategy rests meanwhile.
- */
+/** Lets a challenge or a user script name the stakes. The player's own strategy doesn't apply then. */
 export interface GuidedStakes extends Stakes {
-  /** Undefined: the player's own stakes again. */
+  /** `undefined` returns to the player's own stakes. */
   fix(stake: GivenStake | undefined): void;
 }
 

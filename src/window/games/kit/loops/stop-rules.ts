@@ -1,7 +1,7 @@
 import type { BetIdEvaluation } from '../../../panels/rh-rules.ts';
 import type { LocalRule } from '../bet.ts';
 
-/** A stop on hit needs every side that is on; with none on, nothing stops. */
+/** Whether a bet is a hit: at least one kind of rule is on, and all that are on match. */
 export function isHit(betId: BetIdEvaluation, local: LocalRule): boolean {
   return (
     (betId.enabledAny || local.enabled) &&
@@ -10,7 +10,6 @@ export function isHit(betId: BetIdEvaluation, local: LocalRule): boolean {
   );
 }
 
-/** Several local rules as one: on when any is, matched when all that are on did. */
 export function allRules(...rules: readonly LocalRule[]): LocalRule {
   const on = rules.filter((rule) => rule.enabled);
   return { enabled: on.length > 0, matched: on.every((rule) => rule.matched) };
@@ -23,8 +22,8 @@ export interface ProfitLimits {
 }
 
 /**
- * Whether ONE bet's profit reaches a limit; all in the same unit. Both are compared in hundred-millionths,
- * so that 0.3 - 0.1 reaches 0.2.
+ * Returns the limit that the profit of one bet reaches. All amounts are in the same unit. They are rounded to
+ * 8 decimals, so that 0.3 - 0.1 reaches 0.2.
  */
 export function reachedLimit(profit: number, limits: ProfitLimits): 'win' | 'loss' | null {
   const units = (value: number) => Math.round(value * 1e8);
@@ -33,7 +32,7 @@ export function reachedLimit(profit: number, limits: ProfitLimits): 'win' | 'los
   return null;
 }
 
-/** The strategy step: what follows a bet of one side. */
+/** How the stake changes after a win or after a loss. */
 export interface Step {
   readonly action: 'reset' | 'increase';
   readonly percent: number;

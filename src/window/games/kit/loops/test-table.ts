@@ -9,7 +9,7 @@ import type { Desk } from '../desk.ts';
 import { NO_SCRIPT } from '../no-script.ts';
 import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
 
-/** A table without a page: the test is the timer, the casino and the player. */
+/** Builds a desk and a screen without a page. The test plays the timer, the casino and the player. */
 export function sit() {
   const log: string[] = [];
   const clock = new ManualClock();
@@ -33,7 +33,6 @@ export function sit() {
       verb: string;
       answer: (answer: CasinoAnswer) => Promise<void>;
       fail: (error?: Error) => Promise<void>;
-      /** The casino had just told that the hand is open. */
       isConfirmed: boolean;
     }[],
     rows: [] as (RowContent & ResultRow & { stopped: boolean })[],
@@ -46,9 +45,9 @@ export function sit() {
     message: '',
     sums: '',
     state: 'idle',
-    /** Null: the casino doesn't say. */
+    /** Null: the casino doesn't answer. */
     openBets: [] as readonly string[] | null,
-    /** How often it was asked. */
+    /** How often the casino was asked for its open bets. */
     questions: 0,
     isTaken: false,
     clock,
@@ -138,7 +137,7 @@ export function sit() {
         });
       }),
     every: (period, tick) => {
-      // The window has slower timers of its own.
+      // Slow timers belong to the window, not to the run.
       if (period >= 1000) return () => {};
       table.tick = tick;
       table.periodMs = period;

@@ -14,17 +14,17 @@ const NO_NUMBER = 'The public number of a bet has not come: no bet-ID rule was a
 export interface TrackerOptions {
   readonly desk: Desk;
   readonly screen: RunScreen;
-  /** How the row names a bet once its public number is known; null: it stays as it is. */
+  /** Returns the new label of a row when the public number is known. Null keeps the old label. */
   readonly label: (bet: HouseBet) => string | null;
   readonly run: Pick<Run, 'number' | 'areRulesResting' | 'report'>;
-  /** A row meets every stop rule that is on: once a run. */
+  /** Called at the first hit of a run. */
   readonly onHit: () => void;
 }
 
 export interface Listing {
-  /** The run in which the bet was sent. */
+  /** The number of the run that sent the bet. */
   readonly run: number;
-  /** Whether the row may stop its run; one that comes too late only appears. */
+  /** False: the bet came too late to be a hit. */
   readonly acts: boolean;
   readonly localRule: LocalRule;
 }
@@ -32,22 +32,24 @@ export interface Listing {
 interface Listed extends Listing {
   readonly row: ResultRow;
   isStopped: boolean;
-  /** It has met the rules of its moment, and none of them waits for its public number. */
+  /** The rules were checked, and none of them needed the public number. */
   isDecided: boolean;
 }
 
 export interface ResultTracker {
-  /** A new run: the next hit counts, unless whoever drives the game judges its bets himself. */
+  /** Called when a run begins. `isJudged`: a challenge judges the bets, so none of them is a hit. */
   begin(isJudged: boolean): void;
-  /** The bet has its row already. */
   has(id: string): boolean;
-  /** Lists a result. True: it has met the stop rules. */
+  /** Adds a row for a result. Returns true if the bet is already known to be a hit. */
   add(result: Outcome, row: Row, listing: Listing): boolean;
-  /** Marks a row as if it had met the stop rules, also one that is still to come. */
+  /** Marks the row of a bet as a hit, even if the row is added later. */
   mark(id: string): void;
 }
 
-/** The rows of a game, the public numbers that come before or after them, and the decisions that wait for these. */
+/**
+ * Lists the results of a game and finds the hit of each run. The public number of a bet may come before or
+ * after its answer, and rules about it wait for it.
+ */
 export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions): ResultTracker {
   const { rhPanel } = desk;
   const listed = new RecentMap<string, Listed>(MAX_TRACKED_BETS);
@@ -58,7 +60,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
     const { row } = bet;
     const isPublic = isPublicLabel(row.label);
     const tell = (text: string, tone?: 'error') => run.report.add(text, tone, bet.run);
-    // The player may want to post it himself.
+    // The player may want to post the number in the chat.
     const tellNumber = () => isPublic && tell(`Bet ${row.label} was the hit.`);
     if (bet.isStopped) {
       tellNumber();
@@ -66,7 +68,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
       return;
     }
     if (isLatched || !bet.acts || bet.run !== run.number) return;
-    // The casino's own bet id is no public number: the rules on that one wait for the live feed.
+    // Without a public number, the label is the casino's internal id. The rules must not read that one.
     const byNumber = rhPanel.evaluateBetId(isPublic ? row.label : '');
     if (bet.isDecided && !byNumber.enabledAny) return;
     bet.isDecided = !byNumber.enabledAny;
@@ -92,7 +94,6 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
     check(bet);
   });
 
-  /** The number of a listed bet has not come. */
   function miss({ run: ofRun, isStopped }: Listed): void {
     if (rhPanel.evaluateBetId('').enabledAny) run.report.warn(NO_NUMBER);
     if (isStopped) run.report.add('The public number of the hit has not come.', undefined, ofRun);

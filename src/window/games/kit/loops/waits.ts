@@ -2,7 +2,7 @@ import type { Frame } from '../desk.ts';
 import type { Screen } from '../screen.ts';
 
 const LOOK_MS = 1000;
-/** So many looks may pass without news. */
+/** After this many looks without news, the player is told. */
 const PATIENCE = 5;
 const OBSTACLES = {
   computer: 'The computer is busy. Bets leave when it has time for them.',
@@ -10,10 +10,7 @@ const OBSTACLES = {
   seed: 'Bets wait for a new seed. It comes when no hand is open in any window.',
 };
 
-/**
- * A run that waits looks like one that goes on, while each bet may have been placed. So its window says what it waits
- * for, as long as it does.
- */
+/** Tells the player what a run waits for. A stuck run looks normal, but its bets may have been placed. */
 export function tellWaits(frame: Frame, screen: Screen): Pick<Frame, 'send' | 'openBets'> {
   const unanswered = new Set<{ looks: number; readonly isKnown?: (() => boolean) | undefined }>();
   let looksSinceAnswer = 0;
