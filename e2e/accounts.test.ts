@@ -47,7 +47,7 @@ test('a player whose key has run out signs in with a new one, and goes on in the
   account.renewToken();
 
   await isInState(blackjack, 'paused');
-  await says(blackjack, 'Sign in again in the home window, and go on here.');
+  await says(blackjack, 'Sign in again in the home window, then continue here.');
   simulator.sports.bustle(20);
   await sports.waitFor(() =>
     document.querySelector('.sports-status')?.textContent?.includes('Sign in again in the home window'),
@@ -95,7 +95,7 @@ describe('at a casino that goes by the cookie of its site', () => {
       await until(() => countOf('ada'), 'Nothing was bet.');
       await signInAtSite(1);
       await isInState(page, 'idle');
-      await says(page, 'who has signed in at its site. Sign in there yourself before you go on.');
+      await says(page, 'who is signed in on the casino’s site. Sign in there yourself before you continue.');
       const [own, others] = [countOf('ada'), countOf('bob')];
       assert.ok(others > 0 && others < 5, `${others} bets on the other account`);
       await page.waitFor(
@@ -120,7 +120,7 @@ describe('at a casino that goes by the cookie of its site', () => {
       return page.run(() => document.querySelector('[data-run="idle"]') !== null);
     }, 'Copying goes on.');
     await page.waitFor(() =>
-      document.querySelector('.sports-status')?.textContent?.includes('on the account of bob'),
+      document.querySelector('.sports-status')?.textContent?.includes('to the account of bob'),
     );
     assert.ok(sports.placed.length < 3);
     await page.waitFor(

@@ -32,7 +32,7 @@ test('the channel does not decide how much is bet', async () => {
   await hasRows(game, 3);
 
   channel.edit(announcement, asks('$1 000'));
-  await doing('asks for $1,000 a bet, and at most $1 is bet for you');
+  await doing('needs $1,000 a bet, but your limit is $1');
   await home.click('.challenge-prepare:enabled');
   await play.windowsAre(3);
   assert.ok(ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
@@ -43,7 +43,7 @@ test('a blackjack round of a challenge costs no more than its stake', async () =
   const before = ledger.bets.length;
   announce('Blackjack', 'Win the bet');
   await letPlay();
-  await doing('Your bet for this game was sent in.');
+  await doing('You have finished this game.');
   assert.deepEqual(
     ledger.bets.slice(before).map(({ amount }) => Number(amount)),
     [0.1],
@@ -72,7 +72,7 @@ test('the bet count that the player has allowed is spent once, whatever interrup
 
   // The switch is turned off and on.
   await home.click('.challenges-auto-option input');
-  await doing('Nothing is bet');
+  await doing('No bets are placed');
   await home.click('.challenges-auto-option input');
   await hasRows(game, 18);
 
@@ -135,7 +135,7 @@ test('a window that the player has prepared follows its challenge and the switch
   await home.click('.challenges-post-option input');
   await click();
   simulator.fix('limbo', 1_000_000);
-  await says('Its number was not sent in, as you wished.');
+  await says('Its number was not posted, because you have turned posting off.');
   assert.equal(simulator.casino.chat.length, said);
   await home.click('.challenges-post-option input');
 });

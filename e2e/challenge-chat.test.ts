@@ -60,7 +60,7 @@ test('a number that the chat refuses is told with its reason, and another bet ma
   await flick();
   await doing('Playing');
   const taken = await hit();
-  await doing(`Your bet for this game was sent in. Bet ${taken}`);
+  await doing(`You have finished this game. Bet ${taken}`);
   assert.deepEqual(sent(), [refused, taken]);
   assert.deepEqual(
     simulator.casino.chat.map(({ message }) => message),
@@ -73,7 +73,7 @@ test('a number whose answer was lost stays unconfirmed, and nothing more is bet 
   const game = await playOn();
   simulator.misbehave({ on: 'SendMessage', answer: 502, booked: true, delayMs: 1500 });
   const number = await hit();
-  await doing(`Bet ${number} fulfils the rules. Its number is being sent in.`);
+  await doing(`Bet ${number} fulfils the rules. Its number is being posted.`);
   const unconfirmed = `Bet ${number} fulfils the rules. The Bet ID delivery could not be confirmed.`;
   await doing(unconfirmed);
   const bets = simulator.ledger.bets.length;
@@ -91,12 +91,14 @@ test('who posts by hand reads the number of his bet, and sees its row', async ()
   await home.click('.challenges-post-option input');
   const game = await playOn();
   const number = await hit();
-  await doing(`Bet ${number} fulfils the rules. Its number was not sent in, as you wished.`);
+  await doing(
+    `Bet ${number} fulfils the rules. Its number was not posted, because you have turned posting off.`,
+  );
   assert.match(await game.text('#challengeRunNotice'), new RegExp(number));
   await isMarked(game, number);
   assert.equal(sent().length, before);
   await home.click('.challenges-post-option input');
 
   await game.click('.originals-tab:nth-child(3)');
-  assert.match(await game.text('.originals-code-empty'), /^No script plays in the window of a challenge/);
+  assert.match(await game.text('.originals-code-empty'), /^This window plays a challenge/);
 });

@@ -75,7 +75,7 @@ for (const [title, rules] of ANNOUNCED) {
     const placed = ledger.bets.length;
     channel.publish('Stake Vizirivar Challenge begins in 1 minute! Min bet $0.10', 1);
     channel.publish(`Let the Vizirivar Challenge begin!\nGame 1: ${title}\n${rules}`);
-    assert.match(await readOutcome(title), /Your bet for this game was sent in/);
+    assert.match(await readOutcome(title), /You have finished this game/);
 
     const { message } = casino.chat.at(-1)!;
     const bet = ledger.bets.find(({ iid }) => iid.replace('house:', 'casino:') === message)!;

@@ -16,7 +16,7 @@ test('from the announcement to the chat: one bet that fulfils the rules, once', 
   const { simulator } = play;
   announce('Plinko', 'Hit at least 2x\nYour Bet ID must be even');
   const game = await letPlay();
-  await doing('Your bet for this game was sent in.');
+  await doing('You have finished this game.');
 
   const { chat } = simulator.casino;
   assert.equal(chat.length, 1);
@@ -54,7 +54,7 @@ test('from game to game: each is played once, and its window goes when all have 
       (index) => document.querySelector('.challenge-card.active')?.getAttribute('data-index') === index,
       String(active + 1),
     );
-    await doing('Your bet for this game was sent in.');
+    await doing('You have finished this game.');
     await windowsAre(2);
   }
   channel.edit(id, write(3));
@@ -105,7 +105,7 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   assert.deepEqual([simulator.ledger.bets.length, simulator.casino.chat.length], [count, said]);
   assert.match(
     await game.text('#challengeRunNotice'),
-    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not sent in\.$/,
+    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not posted\.$/,
   );
 
   // Only the challenge can start the game in this window, not the player.
@@ -138,7 +138,7 @@ test("the player's own stop in the middle of a hand counts, though the hand wins
   await doing('You have stopped this game.');
   deal();
   await game.waitFor(() =>
-    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not sent in\.$/.test(
+    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not posted\.$/.test(
       document.querySelector('#challengeRunNotice')?.textContent ?? '',
     ),
   );
@@ -170,13 +170,13 @@ test('whatever the channel asks for, no more is lost in a day than the player al
   const before = simulator.ledger.bets.length;
   announce('Limbo', 'Hit at least 1,000,000x');
   await letPlay();
-  await doing('$100 is the most that may be lost for you in a day.');
+  await doing('could exceed your loss limit of $100 a day.');
   // Some bets may have been in flight when the limit was reached.
   const count = simulator.ledger.bets.length;
   assert.ok(count > before && count < before + 10, `${count - before} bets`);
   announce('Dice', 'Win the bet');
   await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('Win the bet'));
-  await doing('$100 is the most that may be lost for you in a day.');
+  await doing('could exceed your loss limit of $100 a day.');
   assert.equal(simulator.ledger.bets.length, count);
 });
 
@@ -189,7 +189,7 @@ test('what was won before the bet count was used up is sent in', async () => {
   await game.waitFor(() => document.querySelector('#betLimitInput'));
   await game.type('#betLimitInput', '3');
   await game.press('Enter');
-  await doing('Your bet for this game was sent in.');
+  await doing('You have finished this game.');
   assert.match(await game.text('.originals-status'), /Bet count used up/);
   assert.equal(simulator.casino.chat.length, said + 1);
 });
@@ -250,7 +250,7 @@ test('nothing is bet for a number that could not be sent in', async () => {
   await home.run(write, '{"version":2}');
   announce('Dice', 'Win the bet');
   await home.click('.challenges-auto-option input');
-  await doing('The list of sent bets cannot be read');
+  await doing('The list of posted bets cannot be read');
   const before = simulator.ledger.bets.length;
   await pause(300);
   assert.deepEqual([simulator.ledger.bets.length, shell.windows.length], [before, 1]);

@@ -50,10 +50,10 @@ test('a run goes on in a window that was loaded anew, as often as it is', async 
   for (let time = 0; time < 2; time++) {
     await hasRows(game, 3);
     await reload(game);
-    await doing('Its window was loaded anew.');
+    await doing('Its window was reloaded.');
   }
   await hasRows(game, 3);
-  await doing('Limbo bets by the rules');
+  await doing('Limbo: bets are placed');
   assert.equal(shell.windows.length, 2);
 });
 
@@ -84,10 +84,10 @@ test('when the home window is loaded anew, nothing is bet until the player wants
   const game = await letPlay();
   await hasRows(game, 3);
   await reload(home);
-  await notes(game, 'The home window was loaded anew.');
+  await notes(game, 'The home window was reloaded.');
   await betsNoMore();
   await signInAs(0);
-  await doing('Nothing is bet until you turn it on.');
+  await doing('No bets are placed until you turn this on.');
 });
 
 test('another account has nothing of the one before, neither its run nor its bet count', async () => {

@@ -48,7 +48,7 @@ test('the channel is asked when the player goes there, and tells him how the cha
 
 test('looking is not betting, and a lost feed says so', async () => {
   const { home, simulator, shell } = play;
-  await sees('.challenges-doing', 'Nothing is bet until you turn it on.');
+  await sees('.challenges-doing', 'No bets are placed until you turn this on.');
   simulator.channel.refuse(503, { 'retry-after': '2' });
   await sees('.challenges-view .link-state', 'Feed lost');
   await sees('.challenges-notice', 'New bets are paused until the connection recovers.');

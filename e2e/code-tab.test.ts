@@ -137,7 +137,7 @@ test('while a script holds the game, nobody else starts it, and the rules of the
   );
   const held = holdDice({});
   await run(page, dice('() => { if (betNumber === 5) bot.stop(); }', 'target = 1.1;'));
-  await says(page, 'Running. Stop finishes the current bet. Your own stop rules and the bet count rest.');
+  await says(page, 'Running. Stop finishes the current bet. Your own stop rules and bet count do not apply.');
   while (held.length === 0) await pause(20);
   held[0]!();
   await page.click('.originals-tab');
@@ -309,7 +309,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   await page.click(START);
   await says(page, 'Finishing');
   release[0]!();
-  await says(page, 'Press Stop to end the run all the same.');
+  await says(page, 'Press Stop to end the run without waiting.');
   await page.click(START);
   await reads(page, START, 'Start');
   assert.equal(simulator.ledger.bets.length, before + 2);

@@ -165,7 +165,7 @@ test('a saved profile signs in with one click', async () => {
   });
   await home.click('.profile-bubble');
   await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
-  assert.match(await home.text('#loginAlert p'), /^The API key of ada could not be kept here\./);
+  assert.match(await home.text('#loginAlert p'), /^The API key of ada is not saved on this computer\./);
 });
 
 test('of a removed player nothing is left in the form, nor for the next start', async () => {

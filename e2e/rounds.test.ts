@@ -178,7 +178,7 @@ test('a bet that ends in a word of the casino’s own is told with that word, an
   await page.waitFor(() => document.querySelector('.round-standing[data-tone="doubt"]'));
   assert.match(await page.text('#crashBetNote'), /^Nobody knows yet how your bet has ended/);
   await page.waitFor(() => document.querySelector('[data-run="locked"]'));
-  assert.match(await page.text('.originals-status'), /^The casino says "refunded" of the last bet/);
+  assert.match(await page.text('.originals-status'), /^The casino reports "refunded" for the last bet/);
   assert.equal(await countUnknown(), before + 1);
   await isIdle(page);
   assert.match(await page.text('.originals-run-sums'), /^1 bet \(1 unknown\)/);

@@ -84,7 +84,7 @@ test('a bet that stays open is asked forty times for its free spins, and gets on
   page.window.close();
   const next = await play.openGame('samurai');
   await next.waitFor(() => document.querySelector('.originals-status')!.textContent);
-  assert.match(await next.text('.originals-status'), /^Free spins of this game are left at the casino/);
+  assert.match(await next.text('.originals-status'), /^You still have free spins in this game/);
   assert.match(
     await next.run(() => VornSeedState!.reset().then(String, String)),
     /Finish the active hand on Stake .+ Open: Samurai\.$/,

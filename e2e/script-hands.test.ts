@@ -232,7 +232,7 @@ test('who cannot start a script because of a hand is told what to do, and can do
   simulator.misbehave({ on: 'videopoker', answer: 500, booked: true });
   await page.click('.originals-tab:nth-child(3)');
   await page.click(startScript);
-  await says('Press Stop to end the run all the same.');
+  await says('Press Stop to end the run without waiting.');
   await page.click(startScript);
   await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
   await page.click(startScript);

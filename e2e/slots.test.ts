@@ -41,7 +41,7 @@ test('the home window can show the slots of the providers, and finds one by its 
   await home.click('.slot-card');
   assert.equal(
     await home.text('.games-container .notice'),
-    "Wild Pharaoh can't be played here: there is no adapter for Fat Panda.",
+    "Wild Pharaoh can't be played here: slots of Fat Panda are not supported.",
   );
   assert.deepEqual(home.problems, []);
 });
@@ -74,8 +74,8 @@ test('a casino that wants to see a person is opened from there, and the slots co
     const notice = document.querySelector('.games-container .notice:not([hidden])');
     return notice?.textContent;
   });
-  assert.match(advice, /wants to check that a person is there/);
-  assert.equal(await home.text('.no-games-message'), 'The slots come when you have passed the check.');
+  assert.match(advice, /wants to check that you are a person/);
+  assert.equal(await home.text('.no-games-message'), 'The slots load after you have passed the check.');
   simulator.behave();
   await home.click('.games-container .notice:not([hidden]) button');
   await home.waitFor(() => document.querySelectorAll('.slot-card').length > 90);

@@ -125,7 +125,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     'after the restart that copy is uncertain, its bet stays blocked, and the rest goes on',
     async () => {
       page = await open();
-      await status('One copy waits for confirmation.');
+      await status('Nobody knows whether one copy was placed.');
       assert.match(await page.text('.sports-uncertain'), /^1 not confirmed$/);
       const highestOdds = await page.run(
         () => document.querySelectorAll<HTMLInputElement>('.sports-rules [type="number"]')[2]?.value,
@@ -245,7 +245,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     page.window.close();
     await closed;
     page = await open();
-    await status('2 copies wait for confirmation.');
+    await status('Nobody knows whether 2 copies were placed.');
     await setRules(page, RULES);
     await startCopying(page);
     await leftOut(simulator.sports.repeat(lost).id);

@@ -113,7 +113,7 @@ test('while the casino can’t be reached no bet leaves, and when it answers the
   await betOn();
 
   breakLine();
-  await says(page, 'No bet leaves until it answers.');
+  await says(page, 'No bet is sent until it answers.');
   const unknown = /\((\d+) unknown\)/.exec(await page.run(() => document.title))?.[1] ?? 0;
   assert.ok(Number(unknown) < 5, `${unknown} bets are unknown`);
   const before = booked();
@@ -125,7 +125,7 @@ test('while the casino can’t be reached no bet leaves, and when it answers the
   assert.deepEqual([...new Set(later.map(({ amount }) => Number(amount)))], [2]);
 
   breakLine();
-  await says(page, 'No bet leaves until it answers.');
+  await says(page, 'No bet is sent until it answers.');
   await page.press('Escape');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   const last = booked();

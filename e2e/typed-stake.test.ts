@@ -91,7 +91,7 @@ test('a run shows what it bets, also when the player has emptied a field', async
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelector('.originals-results-row'));
   assert.equal(await commit(AMOUNT, ''), '10');
-  assert.equal(await page.text('.field-refusal'), 'Enter a number. 10 stays.');
+  assert.equal(await page.text('.field-refusal'), 'Enter a number. It is still 10.');
   await commit(AMOUNT, '10');
   assert.ok(await page.run(() => !document.querySelector('.field-refusal')));
   assert.equal(await commit('#drillTarget', ''), '2000');

@@ -13,7 +13,7 @@ try {
   await prepareBrowser();
   const { missing } = await import('../dist/readiness.js');
   if (missing() === 'display') {
-    stop('There is no display for its windows; without one, try: npm run practice -- --headless');
+    stop('There is no display for the windows. To play without them, try: npm run practice -- --headless');
   }
 
   if (isPractice || isBench) {

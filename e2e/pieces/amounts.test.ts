@@ -106,5 +106,5 @@ test('an amount that names another currency is refused in words, in limits too',
   assert.equal(await paste('#amount', '$5'), undefined);
   assert.equal(await shown(), '5');
   await paste('#stopOnLoss', '2 USD');
-  assert.equal(await paste('#stopOnLoss', '0.5 BTC'), 'Enter an amount in USD. 2 stays.');
+  assert.equal(await paste('#stopOnLoss', '0.5 BTC'), 'Enter an amount in USD. It is still 2.');
 });

@@ -12,4 +12,4 @@ shell.lost.listen((reason) => {
   process.exitCode = 1;
 });
 startApplication(shell, start);
-if (headless) console.log('It runs without a window in sight, as "headless" is set.');
+if (headless) console.log('Vorn Vizirivar is running without visible windows, because "headless" is set.');

@@ -68,11 +68,11 @@ test('a file that cannot be used is refused with its reason', () => {
       /https only, not from "http:\/\/a\.test"/,
     ],
     ['{"updates":{"publisher":5}}', /"publisher" must be a string/],
-    ['{"browserFlags":["mute-audio"]}', /browserFlags must be a list of flags as "--mute-audio"/],
+    ['{"browserFlags":["mute-audio"]}', /browserFlags must be a list of flags such as "--mute-audio"/],
     ['{"scripts":{"docsUrl":"docs.test"}}', /"docsUrl" is loaded over https only, not from "docs\.test"/],
     ['{"updates":{"manifestUrl":"https://a.test"}}', /publisher must be the name .* signed with, not ""/],
-    ['{"updates":{"installerFile":"setup"}}', /installerFile must be a name with an ending/],
-    ['{"challenges":{"channel":"@News"}}', /channel must be the bare name of a channel/],
+    ['{"updates":{"installerFile":"setup"}}', /installerFile must be a file name with an extension/],
+    ['{"challenges":{"channel":"@News"}}', /channel must be only the name of a channel/],
     ['{"challenges":{"maxBetUsd":-1}}', /maxBetUsd must be an amount in US dollars, not -1/],
   ];
   for (const [file, reason] of cases) assert.throws(() => read(file), { message: reason });

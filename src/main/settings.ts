@@ -147,12 +147,12 @@ function checkValues({ home: { screen }, scripts, challenges, updates }: Setting
 
   const { channel, channelPage, streamUrl, maxBetUsd, maxLossUsd } = challenges;
   const example = DEFAULTS.challenges.channel;
-  demand(/^\w+$/.test(channel), 'channel', `the bare name of a channel, as "${example}"`, channel);
+  demand(/^\w+$/.test(channel), 'channel', `only the name of a channel, for example "${example}"`, channel);
   demand(maxBetUsd >= 0, 'maxBetUsd', 'an amount in US dollars', maxBetUsd);
   demand(maxLossUsd >= 0, 'maxLossUsd', 'an amount in US dollars', maxLossUsd);
 
   const { manifestUrl, installerUrl, installerFile, publisher } = updates;
-  demand(/\.\w+$/.test(installerFile), 'installerFile', 'a name with an ending', installerFile);
+  demand(/\.\w+$/.test(installerFile), 'installerFile', 'a file name with an extension', installerFile);
   const isSigned = manifestUrl === '' || publisher !== '';
   demand(isSigned, 'publisher', 'the name that the updates are signed with', publisher);
 
@@ -195,7 +195,7 @@ function readFlags(flags: readonly unknown[], more = ''): readonly string[] {
   return [...flags, ...others.filter(Boolean)].map((flag) => {
     demand(typeof flag === 'string', 'browserFlags', 'a list of texts', flag);
     // The browser would open it as an address, without an error.
-    demand(flag.startsWith('-'), 'browserFlags', 'a list of flags as "--mute-audio"', flag);
+    demand(flag.startsWith('-'), 'browserFlags', 'a list of flags such as "--mute-audio"', flag);
     return flag;
   });
 }

@@ -5,7 +5,7 @@ import type { Field } from './schema.ts';
 
 const HEAD = `# The games, for scripts
 
-What a script can set in each game, each variable with its value until then, and what a result holds. What is the same in every game stands in [SCRIPTS.md](SCRIPTS.md). \`npm run format\` writes this page.`;
+For each game: the variables that a script can set, with their default values, and the fields of a result. [SCRIPTS.md](SCRIPTS.md) describes what is the same in every game. \`npm run format\` writes this page.`;
 
 const code = (text: string) => `\`${text}\``;
 const list = (title: string, items: readonly string[]) =>

@@ -230,7 +230,7 @@ test('a run stops when the home page that leads it has gone', async () => {
     leave(home);
     const { channel, payload } = gameWindow().received.at(-1)!;
     assert.equal(channel, 'originals-challenge-stop');
-    assert.match(JSON.stringify(payload), /The home window (was closed|has crashed|was loaded anew)/);
+    assert.match(JSON.stringify(payload), /The home window (was closed|has crashed|was reloaded)/);
   }
 });
 

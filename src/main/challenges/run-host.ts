@@ -104,7 +104,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     // Without its home page, nobody controls the run. A new home page doesn't know about it.
     owner.closed.listen(() => stop(run, 'The home window was closed.'));
     owner.crashed.listen(() => stop(run, 'The home window has crashed.'));
-    owner.navigated.listen(() => stop(run, 'The home window was loaded anew.'));
+    owner.navigated.listen(() => stop(run, 'The home window was reloaded.'));
     return { ok: true, runId: id };
   }
 

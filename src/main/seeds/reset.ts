@@ -69,7 +69,10 @@ async function prepare(seeds: Seeds, owner: string, reset: Reset): Promise<void>
       (one) => one !== account && one.userId === null && !rejected.has(one),
     );
     if (strangers.map(snapshotOf).some(({ pending, active }) => pending + active > 0)) {
-      throw new SeedError('Another account, whose player is unknown, has open bets.', 'SEED_UNKNOWN_PLAYER');
+      throw new SeedError(
+        'Another account has open bets. Finish them before resetting seeds.',
+        'SEED_UNKNOWN_PLAYER',
+      );
     }
     await seeds.notifySeedChange(account);
   }

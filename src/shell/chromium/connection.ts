@@ -117,8 +117,8 @@ export function connect(output: Writable, input: Readable): Connection {
     else sessions.get(message.sessionId)?.receive(message);
   });
   const end = () => {
-    browser.end('The browser has gone.');
-    for (const page of sessions.values()) page.end('The browser has gone.');
+    browser.end('The browser was closed or has crashed.');
+    for (const page of sessions.values()) page.end('The browser was closed or has crashed.');
   };
   input.on('close', end).on('error', end);
   output.on('error', end);

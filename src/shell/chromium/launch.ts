@@ -50,7 +50,7 @@ async function start(browser: Browser, clock: Clock): Promise<Running> {
     throw new EndedAtOnce(`The browser ${program} did not start. ${reason() || 'It ended at once.'}`);
   });
   const stopNote = clock.after(LATE_MS, () => console.log(`Waiting for ${program} to answer...`));
-  const silence = `${program} does not answer. Is it Chrome, Chromium or another browser of their family?`;
+  const silence = `${program} does not answer. Is it Chrome, Chromium or a browser based on Chromium?`;
   const { userAgent } = await inTime(answer, PATIENCE_MS, silence, clock)
     .catch((error) => {
       child.kill();

@@ -59,7 +59,7 @@ export interface Failure {
 }
 
 /** This window receives the new access token by itself. */
-export const LOGIN_ADVICE = 'Sign in again in the home window, and go on here.';
+export const LOGIN_ADVICE = 'Sign in again in the home window, then continue here.';
 
 /** Whether the casino rejects the player's access token. */
 export function isSignedOut(error: unknown): boolean {
@@ -92,7 +92,7 @@ export function readFailure(error: unknown, step?: string): Failure {
     refused: `The casino refused the ${asked}${step ? ', and the hand is still open' : ''}: ${why}`,
     // The player may read this later, when other bets have followed. So the text says "a bet".
     uncertain: isPlaced
-      ? `A bet was placed, but its answer is not understood: ${why}`
+      ? `A bet was placed, but its result is unknown: ${why}`
       : `Nobody knows whether ${step ? `the ${step} was carried out` : 'a bet was placed'}: ${why}`,
   }[fate];
   return {

@@ -4,7 +4,7 @@ import type { ReplyObservation } from './request-hooks.ts';
 
 /** The player reads this beside a button that opens the casino's site (`createSiteButton`). */
 export const CHECK_ADVICE =
-  'The casino wants to check that a person is there. Open its site and pass the check.';
+  'The casino wants to check that you are a person. Open its site and pass the check.';
 
 /** The casino answered with a web page instead of data, to check that a person is there. */
 export class CasinoCheckError extends Error {

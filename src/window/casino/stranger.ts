@@ -5,7 +5,7 @@ import type { PlayerLogin } from '../../common/session.ts';
 const KINDS = [/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/, /^\d+$/];
 
 /** The player reads this beside a button that opens the casino's site (`createSiteButton`). */
-export const SIGN_IN_ADVICE = 'Sign in there yourself before you go on.';
+export const SIGN_IN_ADVICE = 'Sign in there yourself before you continue.';
 
 /**
  * Returns a warning if an answer is about another player than the window's own. Null: it isn't. The casino
@@ -22,5 +22,5 @@ export function tellStranger(
   const isNamesake = name !== '' && name.toLowerCase() === userName.toLowerCase();
   if (!isComparable || id === userId || isNamesake) return null;
   const whom = name || 'another player';
-  return `The casino books this window’s bets on the account of ${whom}, who has signed in at its site. ${SIGN_IN_ADVICE}`;
+  return `Your bets go to the account of ${whom}, who is signed in on the casino’s site. ${SIGN_IN_ADVICE}`;
 }

@@ -189,7 +189,7 @@ test("a game that asks for more than the player's limit waits for him, until it 
   assert.equal(await update(), 'stopping challenge-changed');
   await end('challenge-changed');
   await clock.pass(5000);
-  assert.match(await update(), /^review .*\$1,000 a bet.*\$1 /);
+  assert.match(await update(), /^review .*\$1,000 a bet.*\$1\. /);
   setMinimum('$0.5');
   assert.equal(await update(), 'playing');
   assert.deepEqual([plans.map(({ config }) => config.minUSD), stops], [[1, 0.5], ['challenge-changed']]);

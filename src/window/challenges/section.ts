@@ -56,7 +56,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
     },
     async refusalOf(rules) {
       // Without the ledger, the number of a bet could not be posted.
-      if (isPosting && !readLedger()) return 'The list of sent bets cannot be read, so nothing is bet.';
+      if (isPosting && !readLedger()) return 'The list of posted bets cannot be read, so no bets are placed.';
       const { maxLossUsd } = settings;
       const isLost = lossesOf(accountOf(player), systemClock).usd + (rules.minUSD ?? 0) > maxLossUsd;
       if (isLost) return describeLost(maxLossUsd);

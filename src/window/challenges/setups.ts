@@ -9,7 +9,7 @@ declare global {
 /** Returns the settings that a game needs for a rule, or why it can't be played by this rule. */
 export async function prepareChallenge(rule: ChallengeRuleConfig): Promise<ChallengeSetup> {
   if (!globalThis.BUILT_CHALLENGES?.includes(rule.game)) {
-    return { refused: 'This game cannot be set to a challenge yet.' };
+    return { refused: 'Challenges of this game are not supported yet.' };
   }
   const module: { readonly prepareChallenge: PrepareChallenge } = await import(
     `/games/${rule.game}.challenge.js`

@@ -14,13 +14,13 @@ const DOUBTS: Readonly<Record<string, string>> = {
   'unsupported-game-count': 'The announced game count needs confirmation.',
   'incomplete-game-list': 'Waiting for all three games.',
   'invalid-snapshot': 'Challenge rules could not be confirmed.',
-  'invalid-winner-count': 'The number of winners could not be read for sure.',
+  'invalid-winner-count': 'The number of winners is not clear.',
   'minimum-bet-unconfirmed': 'The minimum bet has not been announced yet.',
-  'conflicting-minimum-bet': 'The minimum bet could not be read for sure.',
+  'conflicting-minimum-bet': 'The minimum bet is not clear.',
   'conflicting-game-count': 'The channel names different numbers of games.',
-  'ambiguous-game-sections': 'The list of games could not be read for sure.',
+  'ambiguous-game-sections': 'The list of games is not clear.',
   'eligibility-unconfirmed': 'Please check whether you may take part.',
-  'deadline-unconfirmed': 'The end of the challenge could not be read for sure.',
+  'deadline-unconfirmed': 'The end of the challenge is not clear.',
 };
 const ANY_DOUBT = 'Please read these rules yourself before you play.';
 
@@ -53,64 +53,65 @@ export function inDollars(usd: number): string {
 /** The text for a game whose smallest bet exceeds the player's limit. */
 export function describeTooMuch(asked: number, most: number): string {
   return (
-    `This game asks for ${inDollars(asked)} a bet, and at most ${inDollars(most)} is bet for you. ` +
+    `This game needs ${inDollars(asked)} a bet, but your limit is ${inDollars(most)}. ` +
     'Press Prepare to play it yourself.'
   );
 }
 
 /** The text for a game that could exceed the player's limit for the losses of a day. */
 export function describeLost(most: number): string {
-  return `${inDollars(most)} is the most that may be lost for you in a day. Press Prepare to play it yourself.`;
+  return `The next bet could exceed your loss limit of ${inDollars(most)} a day. Press Prepare to play it yourself.`;
 }
 
 /** `{bet}` is replaced by the bet that fulfils the rules, and `{why}` by the reason of a refused post. */
 const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
-  'already-played': 'Your bet for this game was sent in. {bet} stands in the Challenges chat.',
+  'already-played': 'You have finished this game. {bet} was posted to the Challenges chat.',
   'launch-retry': 'Trying again in a moment.',
   'challenge-changed': 'The rules of this game have changed.',
   'challenge-over': 'This challenge is over.',
-  'game-over': 'This game is over: its last winner is found.',
+  'game-over': 'This game is over.',
   'feed-lost': 'The channel cannot be reached.',
-  'no-feed': 'The channel cannot be reached. Nothing is bet until it answers.',
+  'no-feed': 'The channel cannot be reached. No bets are placed until it answers.',
   paused: 'You have turned the challenges off.',
   'manual-stop': 'You have stopped this game.',
   'automation-closed': 'You have switched accounts.',
   'game-disposed': 'Its window was closed.',
   'window-crashed': 'Its window has crashed.',
-  'window-reloaded': 'Its window was loaded anew.',
+  'window-reloaded': 'Its window was reloaded.',
   'bet-open': 'Your last bet is still open. Press Resume in its window, or finish it on Stake.',
-  'native-stop': 'The game has stopped, and no bet was sent in. Look at its window.',
+  'native-stop': 'The game has stopped, and no bet was posted. Look at its window.',
   'request-rejected': 'The casino has refused a bet. Check your balance.',
   'preparation-failed': 'The game could not be set to these rules. Its window says why.',
   'start-unconfirmed': 'The game did not start. Look at its window.',
   'launch-unconfirmed': 'The game window did not open.',
   'plan-unconfirmed': 'The rules have just changed. Trying again in a moment.',
   'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
-  'goal-reached': '{bet} fulfils the rules. Its number is being sent in.',
-  'posting-disabled': '{bet} fulfils the rules. Its number was not sent in, as you wished.',
+  'goal-reached': '{bet} fulfils the rules. Its number is being posted.',
+  'posting-disabled':
+    '{bet} fulfils the rules. Its number was not posted, because you have turned posting off.',
   'challenge-unconfirmed':
-    '{bet} fulfils the rules, but the challenge was over by then or could not be confirmed. Its number was not sent in.',
+    '{bet} fulfils the rules. Its number was not posted, because the challenge may be over or have new rules.',
   'public-id-unconfirmed': '{bet} fulfils the rules, but its public number has not come. Look at its window.',
-  'numbers-lost': 'The public numbers of the bets do not come. Nothing is bet until they do.',
+  'numbers-lost': 'The casino sends no public bet numbers now. No bets are placed until it does.',
   'count-used-up': 'Your bet count is used up. Type a new one in the game window to go on.',
-  'unqualified-bet': '{bet} fulfils the rules without a win. Look at its window before you send it in.',
+  'unqualified-bet': '{bet} fulfils the rules, but it did not win. Its number was not posted.',
   'post-unconfirmed':
     '{bet} fulfils the rules. The Bet ID delivery could not be confirmed. Check Challenges chat.',
   'storage-unavailable':
     '{bet} fulfils the rules. Posting could not be prepared. Restart and check the connection.',
   'invalid-post-ledger':
-    '{bet} fulfils the rules. The list of sent bets cannot be read, so nothing was posted.',
-  'already-posted': '{bet} fulfils the rules, but another one for this game was sent in before.',
-  'post-ledger-full': '{bet} fulfils the rules. The list of sent bets is full, so nothing was posted.',
+    '{bet} fulfils the rules. The list of posted bets cannot be read, so nothing was posted.',
+  'already-posted': '{bet} fulfils the rules, but another bet was already posted for this game.',
+  'post-ledger-full': '{bet} fulfils the rules. The list of posted bets is full, so nothing was posted.',
   'post-rejected': '{bet} fulfils the rules. Bet ID was not posted. {why}',
   'controls-changed': 'The settings were changed, so the game was stopped.',
-  'minimum-bet-unconfirmed': 'A bet would have been below the minimum, so it was held back.',
-  'bet-mismatch': 'The casino has placed another bet than the one asked for. Check the game on Stake.',
+  'minimum-bet-unconfirmed': 'A bet was below the minimum, so it was not placed.',
+  'bet-mismatch': 'A bet did not have the planned amount or currency. Check the game on Stake.',
   'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check the active game on Stake.',
 };
 
 /** Added if a run has found such a bet, but has ended for another reason. */
-const UNSENT = '{bet} fulfils the rules. Its number was not sent in.';
+const UNSENT = '{bet} fulfils the rules. Its number was not posted.';
 
 /** After these reasons, the player may want to try again. */
 export const TRY_AGAIN: readonly string[] = [
@@ -149,19 +150,22 @@ export function describeAutomation(
   const why = describeEnd(reason, hit);
   switch (status) {
     case 'paused':
-      return ['Off', 'Nothing is bet until you turn it on.'];
+      return ['Off', 'No bets are placed until you turn this on.'];
     case 'watching':
-      return ['Watching', 'The next game that is on will be played.'];
+      return ['Watching', 'The next active game will be played.'];
     case 'launching':
       return ['Opening', `${title} is being set to the rules.`];
     case 'playing':
-      return ['Playing', `${title} bets by the rules until a bet fulfils them.`];
+      return ['Playing', `${title}: bets are placed until one fulfils the rules.`];
     case 'stopping':
       return ['Stopping', hit?.publicBetId ? why : `${why} Open bets are settled first.`];
     case 'waiting':
       return ['Waiting', why];
     case 'review':
       if (TRY_AGAIN.includes(reason)) return ['Your turn', `${why} Turn the switch off and on to try again.`];
-      return ['Your turn', reason ? why : 'This challenge could not be read for sure. Please look at it.'];
+      return [
+        'Your turn',
+        reason ? why : 'Something in this challenge is not clear. Please read it yourself.',
+      ];
   }
 }

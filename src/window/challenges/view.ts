@@ -84,7 +84,7 @@ export function createChallengesView(
           element(
             'small',
             { class: 'challenges-limit' },
-            `At most ${inDollars(maxBetUsd)} a bet, and ${inDollars(maxLossUsd)} lost a day`,
+            `At most ${inDollars(maxBetUsd)} a bet, and ${inDollars(maxLossUsd)} of losses a day`,
           ),
         ),
       ),

@@ -50,15 +50,15 @@ export interface ScriptHost {
 }
 
 const FOUND = 'An answer was lost, so the script was ended. Its last bet has been found and settled.';
-const RESTING = 'Your own stop rules and the bet count rest.';
+const RESTING = 'Your own stop rules and bet count do not apply.';
 const UNFINISHED = 'Stop the script first, and let its last bets finish.';
-const BUSY = 'The game still plays. Stop it, and let its last bets finish.';
+const BUSY = 'The game is still running. Stop it, and let its last bets finish.';
 const UNSETTLED = 'The last bets are not settled yet. Start the script when they are.';
 /** Tells the player why a script can't start in this state, and what he can do. */
 const OBSTACLES: { readonly [state in RunState]?: string } = {
   waiting: UNSETTLED,
   finishing: UNSETTLED,
-  paused: 'A hand is still open. Leave the Code tab and press Resume to play it on.',
+  paused: 'A hand is still open. Leave the Code tab and press Resume to finish it.',
   locked: 'Nobody knows yet how the last bet has ended. Look at it on the casino’s site.',
 };
 
@@ -174,9 +174,9 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   function follow(playing: ScriptRun): void {
     const { holds, bets, isFinishing, isRunning } = playing;
     editor.setPaused(holds.has('pause') && isRunning);
-    if (holds.has('seed')) editor.setStatus('Changing the seed, once no hand is open in any window…');
+    if (holds.has('seed')) editor.setStatus('The seed will change when no hand is open in any window…');
     else if (isFinishing) {
-      const advice = bets.hasLostBet ? 'Press Stop to end the run all the same.' : '';
+      const advice = bets.hasLostBet ? 'Press Stop to end the run without waiting.' : '';
       tell(playing, 'Finishing submitted bets…', advice);
     } else if (isRunning) {
       const how = holds.has('pause')

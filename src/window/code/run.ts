@@ -201,7 +201,7 @@ export class ScriptRun {
       const wanted = game.controls?.(settings as never, { amount, precision, usdRate }) ?? settings;
       const refused = driver.apply(wanted as Parameters<GameDriver['apply']>[0]);
       if (refused) {
-        throw new ScriptError('invalid-decision', `The game did not take the setting "${refused}".`);
+        throw new ScriptError('invalid-decision', `The game did not accept the setting "${refused}".`);
       }
       this.#options.onShown();
       return true;

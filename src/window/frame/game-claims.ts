@@ -24,7 +24,7 @@ export function gameClaims(params: Readonly<GameParams>, locks: LockManager): Fr
       request.catch(reject);
     });
     return claim.catch(
-      () => `This browser cannot keep two windows apart. ${title} can’t be played safely here.`,
+      () => `You can’t play ${title} here: this browser can’t make sure that only one window plays it.`,
     );
   };
 }

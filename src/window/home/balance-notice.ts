@@ -5,7 +5,7 @@ import { element, setDisabled } from '../dom.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 
 const KEY_EXPIRED =
-  'The casino does not accept your API key any more. Sign in with a new one: your open games take it over.';
+  'The casino no longer accepts your API key. Sign in with a new one. Your open games will use it too.';
 
 /** Tells the player why the balances may be old, and offers a button that helps. `end` stops this. */
 export function createBalanceNotice(

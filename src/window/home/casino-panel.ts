@@ -2,8 +2,8 @@ import type { CasinoViewState } from '../../common/casino-view.ts';
 import { byId } from '../dom.ts';
 
 const STATES: Readonly<Record<Exclude<CasinoViewState['phase'], 'closed'>, (host: string) => string>> = {
-  loading: (host) => `Opening ${host} in a window of its own...`,
-  ready: (host) => `${host} is open in a window of its own. Sign in there, then enter your API key here.`,
+  loading: (host) => `Opening ${host} in a separate window...`,
+  ready: (host) => `${host} is open in a separate window. Sign in there, then enter your API key here.`,
   failed: (host) => `${host} can’t be reached.`,
 };
 

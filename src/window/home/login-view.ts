@@ -120,7 +120,7 @@ export class LoginView {
     this.show();
     if (this.#apiKey.value) return;
     this.#showForm();
-    this.#say(`The API key of ${profile.name} could not be kept here. ${NO_KEY}`);
+    this.#say(`The API key of ${profile.name} is not saved on this computer. ${NO_KEY}`);
   }
 
   /** Returns whether the player is signed in. Does nothing while another login is running. */

@@ -27,7 +27,7 @@ export function createSettingsOverlay(storage: Storage) {
     element(
       'p',
       { class: 'hint', id: 'settingsHint' },
-      'Holds for game windows that you open from now on. At 0 there is none.',
+      'Applies to game windows that you open from now on. 0 means no pause.',
     ),
     element('div', { class: 'settings-actions overlay-actions' }, cancelButton, saveButton),
   );

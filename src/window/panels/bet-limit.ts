@@ -78,7 +78,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     const isRest = isCounting || store !== null;
     // If no bet is left, the field is empty. A 0 would mean "no limit", and could not be typed again.
     writeField(input, String(isRest ? remaining || '' : limit));
-    setText(state, !isRest ? 'a run' : remaining > 0 ? `${plural(remaining, counted)} left` : 'used up');
+    setText(state, !isRest ? 'per run' : remaining > 0 ? `${plural(remaining, counted)} left` : 'used up');
   };
   const change = (count: BetCount) => {
     ({ limit, remaining } = count);

@@ -75,7 +75,7 @@ const ENDS_HELP =
 const RANGES_HELP =
   'Inclusive final-digit ranges. Keep both bounds the same length (e.g. 300-350, 600-620). This filter also requires any other enabled RH conditions.';
 
-const NEVER = 'No bet ID can meet this rule, so none stops the run.';
+const NEVER = 'No bet ID can meet this rule, so it never stops the run.';
 
 function createControls() {
   const box = (id: string, caption: string) => {

@@ -29,7 +29,7 @@ export function createTurbo(content: () => HTMLElement | null): Turbo {
     button.setAttribute('aria-pressed', String(enabled));
     button.setAttribute('aria-label', `Turbo ${enabled ? 'on' : 'off'}`);
     const title = enabled ? 'Turbo on: bets may overlap.' : 'Turbo off: one bet at a time.';
-    button.title = locked ? 'Turbo is locked now.' : title;
+    button.title = locked ? 'The script controls Turbo until it ends.' : title;
   }
 
   function setEnabled(on: boolean, { persist = true } = {}): boolean {

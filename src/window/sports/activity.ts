@@ -26,7 +26,7 @@ const TABS: Readonly<Record<ActivityTab, TabTexts>> = {
     title: 'Monitor',
     columns: { event: 'Event', player: 'Player', odds: 'Odds', money: 'Amount' },
     label: 'Sports activity',
-    empty: ['Waiting for bets', 'The bets of others appear here as they are placed.'],
+    empty: ['Waiting for bets', 'Bets of other players appear here as they are placed.'],
   },
   active: {
     title: 'Open',
@@ -120,7 +120,7 @@ export function createActivity(onRefresh: () => void) {
     const list = lists[shown];
     // The list must not move while the player reads it.
     const isHeld = shown === 'monitor' && drawn === shown && wrap.matches(':hover, :focus-visible');
-    setText(news, isHeld ? 'Held while you point at it' : 'New activity appears automatically');
+    setText(news, isHeld ? 'Paused while you point at it' : 'New activity appears automatically');
     if (isHeld) return;
     drawn = list.length > 0 ? shown : null;
     const gone = new Set(rows.keys());

@@ -134,8 +134,11 @@ export class SportsController {
 
     const unconfirmed = this.#books.records.filter(({ state }) => state === 'uncertain').length;
     if (unconfirmed > 0) {
-      const copies = unconfirmed === 1 ? 'One copy waits' : `${unconfirmed} copies wait`;
-      this.#say(`${copies} for confirmation. Check your account's bets; none is copied again.`, 'warning');
+      const copies = unconfirmed === 1 ? 'one copy was' : `${unconfirmed} copies were`;
+      this.#say(
+        `Nobody knows whether ${copies} placed. Check your bets at the casino. No bet is copied twice.`,
+        'warning',
+      );
     }
     this.#live.connect();
     this.#showConnection(this.#live.connection);

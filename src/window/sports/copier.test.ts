@@ -166,7 +166,7 @@ test('only a copy that was certainly not placed frees its bet', async () => {
       () => ({ data: { sportBet: { id: 'z' } } }),
       'keep sport:a uncertain',
       false,
-      /another/,
+      /does not match/,
     ],
     ['a page', () => '<html>', 'keep sport:a uncertain', false, /response was not received/],
     [

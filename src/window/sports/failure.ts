@@ -58,7 +58,7 @@ const PLACING = {
 /** Returns the failure for a bet request without a readable answer. */
 export function placingFailure(cause: unknown): SportsFailure {
   const fate = fateOf(cause);
-  const said = wantsPerson(cause) ? CHECK_ADVICE : `The casino turned the Sports bet away: ${explain(cause)}`;
+  const said = wantsPerson(cause) ? CHECK_ADVICE : `The casino refused the Sports bet: ${explain(cause)}`;
   const message = fate === 'refused' ? said : PLACING[fate];
   return new SportsFailure(fate, message, { concernsAll: true, cause });
 }

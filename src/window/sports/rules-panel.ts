@@ -33,7 +33,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
   };
   // The visible caption is only "Maximum".
   inputs.maxOdds.ariaLabel = 'Maximum odds';
-  const liveOnly = switchRow('Live events only', 'Nothing that has yet to begin.', settings.liveOnly);
+  const liveOnly = switchRow('Live events only', 'Skips events that have not started.', settings.liveOnly);
   const multiOutcome = switchRow(
     'Multiple selections only',
     'Off: only bets with a single selection.',
@@ -67,7 +67,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       'header',
       {},
       element('h2', {}, 'Copy settings'),
-      element('p', { class: 'muted' }, 'Which bets of others become yours.'),
+      element('p', { class: 'muted' }, 'Which bets of other players are copied.'),
     ),
     field('Bet Amount', inputs.amount, unit, hint),
     element(

@@ -73,10 +73,10 @@ export function normalizeConfig(settings: unknown): SportsCopySettings {
 
   const minOdds = number('minOdds', 'The minimum odds', LOWEST_ODDS);
   const maxOdds = number('maxOdds', 'The maximum odds', LOWEST_ODDS);
-  const minOutcomes = count('minOutcomes', 'The minimum of selections');
-  const maxOutcomes = count('maxOutcomes', 'The maximum of selections');
+  const minOutcomes = count('minOutcomes', 'Minimum selections');
+  const maxOutcomes = count('maxOutcomes', 'Maximum selections');
   if (maxOdds < minOdds) throw new Error('The maximum odds are below the minimum.');
-  if (maxOutcomes < minOutcomes) throw new Error('The maximum of selections is below the minimum.');
+  if (maxOutcomes < minOutcomes) throw new Error('The maximum number of selections is below the minimum.');
   const excluded = own(given, 'excludedSports');
   if (excluded !== undefined && !Array.isArray(excluded)) throw new Error('Sports exclusions are invalid.');
   return {
@@ -103,7 +103,7 @@ export const REASONS = {
   event_unclear: 'Event unclear',
   not_live: 'Not live',
   sport_unclear: 'Sport unclear',
-  total_odds: 'Odds have moved',
+  total_odds: 'Odds have changed',
 } as const;
 
 export type Reason = keyof typeof REASONS;

@@ -5,12 +5,12 @@ import { atLeast, firstWin } from './example.ts';
 import { fromLabels, withLabels } from './places.ts';
 import { boardOf } from './variables.ts';
 
-const ONE_SIZE = 'The only size here.';
+const ONE_SIZE = 'The only possible size.';
 
 const places = (last: number, most: number) => listOf(integer(1, last), 1, most, { unique: true });
 
 export const keno = entry({
-  description: 'Draws ten of forty numbers; the more of yours are among them, the more it pays.',
+  description: 'Draws ten of forty numbers. The more of your numbers are drawn, the more it pays.',
   fields: { risk: oneOf(KENO_RISKS), numbers: places(40, 10) },
   starter: { risk: 'low', numbers: [1, 2, 3] },
   variables: {
@@ -80,7 +80,9 @@ export const moles = entry({
   description: 'Picks one of seven holes in each round; a mole in it ends the game.',
   fields: {
     moles: integer(1, 6),
-    picks: listOf(integer(1, 7), 1, 8, { description: 'One hole for each round; a hole may come again.' }),
+    picks: listOf(integer(1, 7), 1, 8, {
+      description: 'One hole for each round. The same hole may be picked again.',
+    }),
   },
   starter: { moles: 2, picks: [1, 2] },
   variables: { first: { molesCount: 1, picks: [1] }, names: { moles: 'molesCount' } },

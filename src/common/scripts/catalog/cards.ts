@@ -44,7 +44,7 @@ export const blackjack = entry({
 const HAND_SIZE = 5;
 
 export const videopoker = entry({
-  description: 'Deals five cards, keeps those held and draws the others anew.',
+  description: 'Deals five cards, keeps those that you hold and replaces the others.',
   actions: {
     draw: {
       description: 'Replace the cards that are not held.',
@@ -58,8 +58,8 @@ export const videopoker = entry({
   isSequential: true,
   resultFields: ['state.initialHand', 'state.playerHand'],
   notes: [
-    '`bot.onRound` gives back the cards to hold, out of `bet.state.initialHand`.',
-    'A held position names the card that was dealt there.',
+    '`bot.onRound` returns the cards to hold, taken from `bet.state.initialHand`.',
+    'In hook functions, `hold` lists the positions of these cards, from 1 to 5.',
   ],
   next(body, { hold }, round) {
     const state = fieldsOf(round.state);

@@ -214,7 +214,7 @@ test('the chips of a script are worth what its stake comes to, as far as a table
   assert.ok(chipsOf('0.00011', 1, 1));
   assert.ok(chipsOf('10000000', 1, 1));
   const refused: [amount: string, usdRate: number, weights: number[], why: RegExp][] = [
-    ['1', 0, [1], /No USD rate/],
+    ['1', 0, [1], /no USD rate/],
     ['0.000109', 1, [1], /0.00011 USD or more/],
     ['10000001', 1, [1], /A script placement exceeds/],
     ['12000000', 1, [1, 1], /The total script stake exceeds/],

@@ -10,7 +10,8 @@ import { readNumber, readRecord } from './variables.ts';
 const MAX = Number.MAX_SAFE_INTEGER;
 
 export const crash = entry({
-  description: 'One rising multiplier for everybody; the bet is collected at a target before it crashes.',
+  description:
+    'The multiplier rises until the round crashes. A bet wins if the multiplier reaches its target first.',
   fields: { cashoutAt: number(LOWEST_CASHOUT, MAX, { step: 0.01 }) },
   starter: { cashoutAt: 2 },
   variables: { first: { cashoutAt: 2 } },
@@ -19,7 +20,7 @@ export const crash = entry({
   request: ({ cashoutAt }, body) => ({ ...body, cashoutAt }),
   example: firstWin(
     'Bet on each round until one is collected at 2x.',
-    'The bet is collected by itself when the multiplier gets there before the crash.',
+    'The bet is collected automatically if the multiplier reaches the target before the crash.',
     'Change cashoutAt for rarer and larger wins.',
     'The script waits for the next round by itself.',
   ),
@@ -58,7 +59,7 @@ export const slide = entry({
       },
       1,
       MOST_PLACEMENTS,
-      { description: 'They are the amount too.' },
+      { description: 'No other `amount` is needed.' },
     ),
   },
   starter: {
@@ -90,10 +91,10 @@ export const slide = entry({
   },
   example: {
     goal: 'Place two bets in each round until one of them wins.',
-    explanation: 'Each placement has an amount and a target of its own, and the script hears of each.',
+    explanation: 'Each placement has its own amount, target and result.',
     editTips: [
       'Change the targets or add placements, up to a hundred.',
-      'What a result changes holds from the next round on.',
+      'Changes after a result apply from the next round on.',
     ],
     sets: ['bets = [', '  { amount, multiplier: 2 },', '  { amount: amount * 2, multiplier: 3 },', '];'],
     report: 'log(bet.slotId, bet.payoutMultiplier);',

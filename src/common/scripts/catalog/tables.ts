@@ -30,7 +30,7 @@ function layChips<P extends { readonly weight?: number }>(
   const refuse = (why: string) => {
     throw new ScriptError('invalid-stake', why);
   };
-  if (!(usdRate > 0)) refuse('No USD rate tells what the chips are worth.');
+  if (!(usdRate > 0)) refuse('There is no USD rate, so the value of the chips is unknown.');
   const chips = allocate(amount, bets, precision).map((share) => Number((share * usdRate).toFixed(8)));
   if (Math.min(...chips) < SMALLEST_CHIP) refuse(`A placement must be worth ${SMALLEST_CHIP} USD or more.`);
   if (Math.max(...chips) > MOST_ON_TABLE) refuse('A script placement exceeds the supported USD amount.');
@@ -69,11 +69,11 @@ function stakes(read: (values: Fields) => readonly Staked[]): Pick<Variables, 's
   };
 }
 
-const SET_ANEW = 'A new `amount` changes no stake by itself: set those of the places anew.';
+const SET_ANEW = 'A new `amount` does not change the stakes: set the stake of each place again.';
 
 const GROUPS = Object.keys(ROULETTE_CHOICES) as RouletteGroup[];
 const PLACES = Object.values<readonly string[]>(ROULETTE_CHOICES).flat();
-const OTHER_PLACES = `Beside the numbers there are ${PLACES.slice(ROULETTE_CHOICES.numbers.length).join(', ')}.`;
+const OTHER_PLACES = `The other places are ${PLACES.slice(ROULETTE_CHOICES.numbers.length).join(', ')}.`;
 
 export const roulette = entry({
   description: 'Spreads one stake over the places of a table with 37 pockets.',
@@ -101,7 +101,7 @@ export const roulette = entry({
       });
     }),
     about: {
-      selection: `The stake of each place, as \`{ colorRed: 0.02, number7: 0.01 }\`. ${OTHER_PLACES}`,
+      selection: `The stake of each place, for example \`{ colorRed: 0.02, number7: 0.01 }\`. ${OTHER_PLACES}`,
     },
   },
   resultFields: ['state.result'],
@@ -126,7 +126,7 @@ export const roulette = entry({
   example: {
     ...firstWin(
       'Bet on red until it wins.',
-      'Red pays twice the stake. Zero is no red number.',
+      'Red pays twice the stake. Zero is not red.',
       'Name another place of the table.',
       'Name several places, each with an amount of its own.',
     ),

@@ -36,7 +36,7 @@ async function playForHome(
   if (!asked.ok) {
     // The window was reloaded, which has ended its run. The home window sends the next one.
     table.notice.show(plan);
-    return table.notice.say(`${asked.error} The home window tells how it goes on.`);
+    return table.notice.say(`${asked.error} The home window shows what happens next.`);
   }
   const prepared = await table.prepare(plan);
   if (!prepared) return hear('drained', 'preparation-failed');
@@ -88,7 +88,7 @@ async function letPlayerPlay(
     table.onStart = begin;
     const advice = TRY_AGAIN.includes(reason)
       ? 'Press Start to try again.'
-      : reason === 'challenge-changed' && 'Prepare it once more to play by the new ones.';
+      : reason === 'challenge-changed' && 'Press Prepare in the home window to play by the new rules.';
     if (advice) notice.say(`${describeEndHere(reason, hit)} ${advice}`, 'warning');
   };
   const takeUp = () =>
@@ -102,7 +102,7 @@ async function letPlayerPlay(
   takeUp();
   table.onStart = begin;
   const stake = describeStake(prepared);
-  notice.say(`The game is set to these rules. Press Start: each bet is ${stake}, the smallest that counts.`);
+  notice.say(`The game is set to these rules. Press Start: each bet is ${stake}, the minimum.`);
 
   const monitor = watchChannel(settings.channel, (next) => {
     // The state from the home window applies until the channel has answered in this window.

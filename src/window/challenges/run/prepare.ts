@@ -57,7 +57,7 @@ export async function prepareGame(
   const set = () => {
     driver.betIdRules.write(showBetIdRules(config));
     const refused = driver.apply(setup.settings);
-    if (refused) throw new PreparationError(`The game did not take the setting "${refused}".`);
+    if (refused) throw new PreparationError(`The game did not accept the setting "${refused}".`);
   };
   set();
   driver.showStake(stake.coinAmount);

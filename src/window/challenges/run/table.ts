@@ -117,7 +117,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
     // A hand is still open, and the player may finish it with Resume.
     if (driver.state === 'paused') return false;
     if (table.onStart) table.onStart();
-    else notice.say('This window belongs to the challenge. To play on, open the game once more.');
+    else notice.say('This window only plays the challenge. To play on, open the game again.');
     return true;
   };
   catchStart(content, takeStart, ended.signal);

@@ -134,7 +134,7 @@ test('a script that is not ready to start is told why', async () => {
     ['dice', '\n  bot.onbet (() => {\n});', /^"bot\.onbet" is not a function\.$/, 2],
     ['dice', `${onBet}\nif (true) {\n\n`, /^The script ends too early: a bracket is not closed\.$/, 4],
     ['dice', '\nwhile (true) {\n  await bet();\n}', /^Only an async function can await\./, 3],
-    ['dice', 'throw {}', /^The script threw an error that says nothing\.$/],
+    ['dice', 'throw {}', /^The script threw an error without a message\.$/],
     ['dice', 'throw "long ".repeat(1e6)', /^(long ){100,1000}\w*$/],
   ];
   for (const [game, source, message, line = null] of cases) {

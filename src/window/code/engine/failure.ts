@@ -81,7 +81,7 @@ export function explain({ message, stack }: Thrown, script: Script, seconds: num
       );
     case '':
     case 'undefined':
-      return new RuntimeError('script-error', 'The script threw an error that says nothing.', line, true);
+      return new RuntimeError('script-error', 'The script threw an error without a message.', line, true);
     case 'stack overflow':
       return new RuntimeError('script-error', 'A function calls itself without an end.', line, true);
     default:

@@ -24,7 +24,7 @@ interface BarsResult extends Outcome, BarsChoices {
   readonly isTargetHit: boolean;
 }
 
-const INVALID = 'Check amount, difficulty and stop multiplier: it has two decimals at most.';
+const INVALID = 'Check amount, difficulty and stop multiplier (at most two decimals).';
 
 export const game = generationGame<BarsChoices, BarsResult>({
   id: 'bars',

@@ -71,7 +71,8 @@ export function findMultipliers(bet: Fields): readonly number[] {
   const lists = recordsWithin(bet)
     .flatMap((record) => Object.values(record))
     .filter(isTileList);
-  if (lists.length !== 1) throw new UnreadableBet('it tells no multipliers of the thirty tiles.');
+  if (lists.length !== 1)
+    throw new UnreadableBet('the casino’s answer has no multipliers for the thirty tiles.');
   return lists[0]!;
 }
 

@@ -17,7 +17,7 @@ export function createStakeNote(
   const show = () => {
     const left = mode && raised();
     note.toggleAttribute('data-raised', Boolean(left));
-    if (left) setText(note, `The next bet is ${left}: the losses of the last run go on.`);
+    if (left) setText(note, `The next bet is ${left}, because the losses of the last run still count.`);
     else setText(note, mode ? describeRaise(mode, readWhole(amount.text), unit.name) : '');
   };
   amount.shown.listen(show);

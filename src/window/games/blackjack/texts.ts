@@ -54,13 +54,13 @@ export const UNIT_NOTE = '1 unit is your Bet Amount. Examples use 1 unit = $1.';
 export const STRATEGY_HELP: Readonly<Record<StrategyId, StrategyHelpEntry>> = {
   perfect: {
     title: 'Bet Chart',
-    text: 'Plays the chart that you can edit: one table for hard totals, one for soft totals, one for pairs. H hits, S stands, D doubles or else hits, DS doubles or else stands, P splits or else plays the total.',
+    text: 'Plays the chart that you can edit: one table for hard totals, one for soft totals, one for pairs. H: hit. S: stand. D: double, otherwise hit. DS: double, otherwise stand. P: split, otherwise use the total.',
     source: 'The chart you start with was computed from the odds of the game.',
   },
   wager: {
     title: 'Wager',
     usesUnits: true,
-    text: 'Plays a fixed chart of the best moves, and lets the stake follow your losses. It stays at 1 unit for the first five losses in a row; from the sixth on the next stake is 2, 4, 8, 16 and at most 32 units: after seven losses you bet $4. A win brings it back to 1 unit. While you are more than 32 units down without such a streak, it bets 32 units.',
+    text: 'Plays a fixed chart of the best moves, and raises the stake after many losses. After six losses in a row it bets 2 units, and each further loss doubles the stake, up to 32 units: after seven losses you bet $4. A win brings it back to 1 unit. But while you are more than 32 units down in total, it bets 32 units instead of 1.',
   },
   easy: {
     title: 'Easy',
@@ -76,15 +76,15 @@ export const STRATEGY_HELP: Readonly<Record<StrategyId, StrategyHelpEntry>> = {
   },
   'bjc-great': {
     title: 'BJC - Great',
-    text: 'Tells five dealers apart: 2 or 3, 4 to 6, 7 or 8, 9 or 10, and an ace. Splits aces and eights always, twos, threes, sevens and nines up to an 8, sixes up to a 6. Doubles 11 up to a 10, 10 up to an 8, hard 9, soft 17 and soft 18 up to a 6, soft 14 to 16 against 4 to 6. Stands on hard 12 against 4 to 6, on hard 13 to 16 up to a 6, on soft 18 up to an 8, and on everything above. Hits the rest.',
+    text: 'Looks at the dealer’s card in five groups: 2 or 3, 4 to 6, 7 or 8, 9 or 10, and an ace. Splits aces and eights always, twos, threes, sevens and nines up to an 8, sixes up to a 6. Doubles 11 up to a 10, 10 up to an 8, hard 9, soft 17 and soft 18 up to a 6, soft 14 to 16 against 4 to 6. Stands on hard 12 against 4 to 6, on hard 13 to 16 up to a 6, on soft 18 up to an 8, and on everything above. Hits the rest.',
   },
   optimal: {
     title: 'Optimal',
-    text: 'Takes the legal move with the highest expected net return. It reckons with a deck without end, a dealer who stands on soft 17, one split, doubling after a split, and one card for each split ace.',
+    text: 'Takes the legal move with the highest expected net return. It assumes an endless deck, a dealer who stands on soft 17, one split, doubling after a split, and one card for each split ace.',
   },
   wizard: {
     title: 'Wizard',
-    text: 'A few rules that fit in the head. Splits aces and eights, and twos, threes, sixes, sevens and nines while the dealer shows 2 to 6. Doubles 10 and 11 when that is more than the dealer’s card, and hard 9 and soft 16 to 18 while he shows 2 to 6. Stands on hard 17 and soft 19, and on hard 12 to 16 while he shows 2 to 6. Hits the rest.',
+    text: 'A few rules that are easy to remember. Splits aces and eights, and twos, threes, sixes, sevens and nines while the dealer shows 2 to 6. Doubles 10 and 11 when that is more than the dealer’s card, and hard 9 and soft 16 to 18 while he shows 2 to 6. Stands on hard 17 and soft 19, and on hard 12 to 16 while he shows 2 to 6. Hits the rest.',
   },
   '1326': {
     title: '1-3-2-6',
@@ -94,7 +94,7 @@ export const STRATEGY_HELP: Readonly<Record<StrategyId, StrategyHelpEntry>> = {
   oscarsGrind: {
     title: 'Oscar’s Grind',
     usesUnits: true,
-    text: 'Plays like Optimal and wants 1 unit of profit from each series. After a loss the stake stays, after a win it grows by 1 unit, but never beyond what ends the series $1 up. Then a new series begins with 1 unit.',
+    text: 'Plays like Optimal, and ends each series of bets when you are 1 unit up. After a loss the stake stays the same. After a win it grows by 1 unit, but never to more than you need to be 1 unit up. Then a new series begins with 1 unit.',
   },
 };
 

@@ -60,7 +60,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
       const wanted = readWhole(typedText(multiplier));
       if (Number.isFinite(wanted)) slider.set({ target: targetFor(wanted, slider.choices().condition) });
       showMultiplier();
-      if (!Number.isFinite(wanted)) refuse(multiplier, `Enter a number. ${multiplier.value} stays.`);
+      if (!Number.isFinite(wanted)) refuse(multiplier, `Enter a number. It is still ${multiplier.value}.`);
     });
     slider.moved.listen(followSlider);
     showMultiplier();

@@ -54,7 +54,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
       },
       whyNot() {
         const plan = controls.plan();
-        return typeof plan === 'string' ? plan : 'The script has named no start card.';
+        return typeof plan === 'string' ? plan : 'The script has set no start card.';
       },
       request: ({ startCard: { suit, rank } }, { identifier, currency, amount }) => ({
         identifier,

@@ -44,14 +44,14 @@ export function patternWay(random: Random): Way {
     asks: ['rank', 'suit'],
     plan(startCard) {
       const tokens = parsePatternTokens(pattern.value);
-      if (!tokens) return 'A pattern is made of numbers from 0 to 7, with commas between them.';
+      if (!tokens) return 'Enter numbers from 0 to 7, with commas between them.';
       return tokens.length > 0 ? patternPlan(tokens, startCard, random) : 'The pattern has no guess in it.';
     },
   };
 }
 
 export function cardsWay(): Way {
-  const cards = textInput('hiloPatternCards', 'Ranks that are to come', '');
+  const cards = textInput('hiloPatternCards', 'Ranks of the cards, in order', '');
   cards.placeholder = 'A, 10, K';
   return {
     id: 'hiloUsePatternCards',
@@ -99,8 +99,8 @@ export function directionWay(): Way {
     isGoal: true,
     plan(startCard) {
       const [wanted, most] = [wholeNumber(count), wholeNumber(maxCards)];
-      if (!wanted || !most) return 'The goal takes 1 to 99 right guesses, within 100 cards at most.';
-      if (most <= wanted) return `The start card counts too: this goal takes ${wanted + 1} cards.`;
+      if (!wanted || !most) return 'Enter 1 to 99 right guesses and 2 to 100 cards.';
+      if (most <= wanted) return `The start card counts too, so this goal needs ${wanted + 1} cards or more.`;
       const isConsecutive = consecutive.input.checked;
       return directionPlan(
         { direction: direction.value as Direction, count: wanted, maxCards: most, isConsecutive },
@@ -145,7 +145,7 @@ export function openedWay(random: Random): Way {
     isGoal: true,
     plan({ rank, suit }) {
       const wanted = wholeNumber(count);
-      if (!wanted) return 'The goal takes 2 to 100 cards.';
+      if (!wanted) return 'Enter 2 to 100 cards.';
       const goal = { mode: mode.value, count: wanted, color: color.value } as OpenedGoal;
       return openedPlan(goal, { rank, suit: suitIn(goal.color, suit) }, random);
     },

@@ -74,7 +74,7 @@ export function createRanges(): Ranges {
 
   const onEdit = (input: HTMLInputElement, read: () => unknown) =>
     input.addEventListener('change', () => {
-      if (!show(read())) refuse(input, 'No range can be played with this.');
+      if (!show(read())) refuse(input, 'There is no valid range for this value.');
     });
   for (const input of targets) onEdit(input, typedTargets);
   for (const input of [multiplier, target]) onEdit(input, () => withMultiplier(range, input.value));

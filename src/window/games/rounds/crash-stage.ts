@@ -16,7 +16,7 @@ const MARKS = [1, 1.5, 2, 3, 5, 10, 20];
 
 const PHASES: Readonly<Record<string, string>> = {
   starting: 'Betting open',
-  pending: 'Ready for take-off',
+  pending: 'Betting closed',
   start: 'Climbing',
   in_progress: 'Climbing',
   crash: 'Crashed',

@@ -61,6 +61,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
       betting,
       desk,
       advice: 'Choose your amount and auto cashout.',
+      aim: 'out at',
     });
     screen.stage.classList.add('round-stage');
     screen.stage.append(createRoundHeader(CRASH, feed, screen), stage.element, note.element);

@@ -55,7 +55,9 @@ const nameBets = (count: number, { length }: readonly Slot[]) =>
 function tellUnclear(slots: readonly Slot[]): string {
   const words = slots.flatMap(({ bet }) => (bet && isUnclear(bet) ? bet.result : []));
   const which = nameBets(words.length, slots);
-  return words.length > 0 ? `The casino says "${words[0]}" of ${which}, which can't be understood here.` : '';
+  return words.length > 0
+    ? `The casino reports "${words[0]}" for ${which}. This window doesn’t know what that means.`
+    : '';
 }
 
 /** Returns a warning while bets of a batch are uncertain. Empty: all are known. */
@@ -74,5 +76,5 @@ export function lossOf(slots: readonly Slot[]): string {
   const missing = countMissing(slots);
   const lost = missing > 0 && `The casino has no record of ${nameBets(missing, slots)}.`;
   const told = [tellUnclear(slots), lost].filter(Boolean).join(' ');
-  return told && `${told} Check your bets there before you start again.`;
+  return told && `${told} Check your bets at the casino before you start again.`;
 }

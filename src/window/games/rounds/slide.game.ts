@@ -46,6 +46,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
       betting,
       desk,
       advice: 'Choose the amounts and targets for your next round.',
+      aim: 'target',
     });
     screen.stage.classList.add('round-stage');
     screen.stage.append(createRoundHeader(SLIDE, feed, screen), createReel(feed, betting), note.element);
@@ -54,7 +55,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
       if (!code.isActive()) return slots.wagers();
       const planned = readBets(code.getPlan()?.settings?.bets as Json);
       const named = planned?.map(({ amount, multiplier }) => ({ amount, cashoutAt: multiplier }));
-      return named ?? 'The script has named no bets.';
+      return named ?? 'The script has set no bets.';
     };
 
     return {

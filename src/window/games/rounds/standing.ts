@@ -18,12 +18,14 @@ export interface StandingOptions {
   readonly desk: Pick<Desk, 'unit' | 'params'>;
   /** Tells the player what to do before a run. */
   readonly advice: string;
+  /** Stands before the target multiplier of a bet. */
+  readonly aim: string;
 }
 
 type Said = readonly [tone: 'rest' | 'wait' | 'in' | 'win' | 'loss' | 'tie' | 'doubt', text: string];
 
 /** Shows in one line whether the player has a bet in this round, in the next one or in none. */
-export function createStandingNote({ id, feed, betting, desk, advice }: StandingOptions): StandingNote {
+export function createStandingNote({ id, feed, betting, desk, advice, aim }: StandingOptions): StandingNote {
   const { unit, params } = desk;
   const words = element('span');
   const site = createSiteButton(params.apiUrl);
@@ -34,14 +36,14 @@ export function createStandingNote({ id, feed, betting, desk, advice }: Standing
     const { slots, standing } = betting;
     const isOne = slots.length === 1;
     const bets = isOne ? 'Your bet is' : `Your ${slots.length} bets are`;
-    const targets = isOne ? `, out at ${formatTimes(slots[0]!.cashoutAt)}` : '';
+    const targets = isOne ? `, ${aim} ${formatTimes(slots[0]!.cashoutAt)}` : '';
     switch (standing) {
       case 'sending':
         return ['wait', `${bets} on the way`];
       case 'in doubt':
         if (slots.every(({ bet }) => bet))
           return ['doubt', `Nobody knows yet how ${isOne ? 'your bet has' : 'all your bets have'} ended`];
-        return ['doubt', `Nobody knows yet whether ${isOne ? 'your bet is' : 'all your bets are'} in`];
+        return ['doubt', `Nobody knows yet whether ${isOne ? 'your bet was' : 'all your bets were'} placed`];
       case 'in the round':
         return ['in', `${bets} in this round${targets}`];
       case 'in the next round':

@@ -20,9 +20,9 @@ interface SamuraiResult extends Outcome {
 
 type View = readonly (readonly unknown[])[];
 
-const UNFINISHED = 'Not all free spins of a bet could be played. Look at it on the casino’s site.';
+const UNFINISHED = 'Not all free spins of a bet could be played. Check that bet on the casino’s site.';
 const LEFT_OVER =
-  'Free spins of this game are left at the casino. Play them on its site, unless another window does.';
+  'You still have free spins in this game. Play them on the casino’s site, unless another window is playing them.';
 
 const SHOWN: Picture = [
   ['fan', 'sword', 'coin'],
@@ -114,7 +114,7 @@ export const game = intervalGame<object, SamuraiResult>({
         // The free spins were already shown one by one.
         if (spins === 0) spin(view);
         else if (openChains === 0)
-          cabinet.countFreeSpins(`Last free spins: ${spins}, in all ${formatTimes(multiplier)}`, []);
+          cabinet.countFreeSpins(`Last free spins: ${spins}, total ${formatTimes(multiplier)}`, []);
       },
     };
   },

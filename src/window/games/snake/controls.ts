@@ -43,7 +43,7 @@ export function createSnakeControls(): SnakeControls {
   const rolls = selectInput('snakeRollCount', range(1, MOST_ROLLS));
   rolls.value = String(MOST_ROLLS);
   const target = numberInput({ id: 'snakeTarget', value: 2, min: 1 });
-  const auto = checkBox('snakeAutoTarget', 'Find the board and the rolls for it', true);
+  const auto = checkBox('snakeAutoTarget', 'Choose difficulty and rolls for me', true);
   const onHit = checkBox('snakeStopOnHit', 'Stop on target hit', true);
   const onExact = checkBox('snakeStopExact', 'Stop on exactly the target');
   exclusive(onHit.input, onExact.input);

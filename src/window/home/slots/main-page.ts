@@ -30,7 +30,7 @@ declare global {
 const FIRST_LOAD_MS = 500;
 const THUMBNAIL = '?w=300&h=400&fit=crop&auto=format&fm=webp&q=70';
 const NO_PICTURE = '/images/logo.svg';
-const ON_THEIR_WAY = 'The slots are on their way.';
+const LOADING = 'The slots are loading.';
 
 export function openSlots(session: CasinoSession, switchAccount: () => void): HomeScreen {
   const page = new MainPage(switchAccount);
@@ -71,7 +71,7 @@ export class MainPage {
   );
   readonly #notice = element('p', { class: 'notice', role: 'alert', hidden: true });
   readonly #filterInfo = element('p', { class: 'filter-info', hidden: true });
-  readonly #message = element('p', { class: 'no-games-message' }, ON_THEIR_WAY);
+  readonly #message = element('p', { class: 'no-games-message' }, LOADING);
   readonly #grid = element('div', { class: 'slots-grid' });
 
   constructor(switchAccount: () => void) {
@@ -151,7 +151,7 @@ export class MainPage {
 
   /** Leaves out a provider that fails. The player can select it later, and then sees the reason. */
   async #loadAll(providers: readonly Provider[]): Promise<void> {
-    this.#sayWhileEmpty(ON_THEIR_WAY);
+    this.#sayWhileEmpty(LOADING);
     await this.#whileLoading('Loading games from all providers...', async () => {
       for (const [place, provider] of providers.entries()) {
         if (this.#ended.signal.aborted) return;
@@ -162,7 +162,7 @@ export class MainPage {
           if (wantsPerson(error)) return this.#waitForPerson(() => this.#loadAll(providers.slice(place)));
           console.warn(`${provider.name}:`, messageOf(error));
           this.#sayWhileEmpty(
-            `${provider.name}: ${asSentence(messageOf(error))} The others are on their way.`,
+            `${provider.name}: ${asSentence(messageOf(error))} The other slots are loading.`,
           );
         }
       }
@@ -216,7 +216,7 @@ export class MainPage {
   #renderGames(cards: readonly HTMLElement[]): void {
     const container = this.#grid.parentElement;
     const place = container?.scrollTop ?? 0;
-    this.#message.textContent = 'No slot fits.';
+    this.#message.textContent = 'No slots found.';
     this.#message.hidden = cards.length > 0;
     this.#filterInfo.hidden = cards.length === this.#allGames.size || cards.length === 0;
     this.#filterInfo.textContent = `Showing ${cards.length} of ${this.#allGames.size} slots`;
@@ -259,7 +259,8 @@ export class MainPage {
       this.#httpService,
     );
     const providerName = PROVIDERS.find((one) => one.slug === provider)?.name ?? provider;
-    if (!adapter) return this.#say(`${name} can't be played here: there is no adapter for ${providerName}.`);
+    if (!adapter)
+      return this.#say(`${name} can't be played here: slots of ${providerName} are not supported.`);
     vornMessages.notify('open-game-window', {
       provider,
       userName,
@@ -278,7 +279,7 @@ export class MainPage {
   #waitForPerson(load: () => void): void {
     this.#heldUp.push(load);
     this.#check.hidden = false;
-    this.#sayWhileEmpty('The slots come when you have passed the check.');
+    this.#sayWhileEmpty('The slots load after you have passed the check.');
   }
 
   #sayWhileEmpty(text: string): void {

@@ -76,7 +76,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     // bet stays wrong until the player corrects it, and no run can start before that.
     const isKept = !isBet || isInUse?.();
     if (isKept) write(accepted);
-    refuse(input, isKept ? `${why} ${input.value} stays.` : why);
+    refuse(input, isKept ? `${why} It is still ${input.value}.` : why);
     renderAmountHint();
   });
   unit.changed.listen(() => {

@@ -248,7 +248,7 @@ test('after an answer that never came no hand opens until the casino lists none'
     await fault(seat);
     table.openBets = ['a'];
     assert.equal(table.state, 'locked');
-    assert.match(table.message, /Nobody knows|is not understood/);
+    assert.match(table.message, /Nobody knows|its result is unknown/);
     assert.match(table.sums, /^1 bet \(1 unknown\)/);
     start();
     assert.equal(await tick(), 'nothing');
@@ -442,8 +442,8 @@ test('a hand that an earlier window has left is offered while it is the one that
   const stake = { amount: 1, currency: 'btc', identifier: 'x' };
   for (const [openBets, state, said, then] of [
     [['a'], 'paused', /^A hand is still open/, 'cashout'],
-    [[], 'idle', /lists no open bet/, 'bet'],
-    [['another'], 'locked', /^Another hand/, 'nothing'],
+    [[], 'idle', /no open bet in this game/, 'bet'],
+    [['another'], 'locked', /^You have another open hand/, 'nothing'],
     [null, 'paused', /^A hand may still be open/, 'nothing'],
   ] as const) {
     const { table, start, answer, tick } = counting(noted({ id: 'a', state: 1, stake, choices: {} }));

@@ -19,10 +19,10 @@ import { trackResults } from './tracker.ts';
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
 const NONE_OPEN =
-  'The casino lists no open bet any more, and your bets there tell what became of the last one. You can start again.';
-const ANOTHER_OPEN = 'Another hand of yours is open at the casino, and this window plays only its own.';
-const NO_LIST = 'The casino doesn’t say whether the hand is still open. It is asked again.';
-const ADVICE = 'Finish the hand on the casino’s site, then you can start again.';
+  'You have no open bet in this game now. Check your bets at the casino to see how the last one ended. You can start again.';
+const ANOTHER_OPEN = 'You have another open hand at the casino. This window can’t continue it.';
+const NO_LIST = 'The casino doesn’t say whether the hand is still open. This window asks again.';
+const ADVICE = 'Finish any open hand on the casino’s site, then you can start again.';
 
 /**
  * Plays games whose bets are hands. Each hand is opened, played on and settled before the next one opens, and
@@ -120,7 +120,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     seat.interrupt();
     isFinishing = isInherited;
-    whyFinishing = 'The open hand is settled. You can start again.';
+    whyFinishing = 'The open hand is finished. You can start again.';
     refusals = 0;
     results.begin(stake !== undefined);
     const paceMs = code.isActive() ? undefined : game.paceMs;
@@ -254,7 +254,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const state = play.follow(bet, opened, before?.state ?? null, step);
     const id = textOf(bet.id);
     if (state === null || !id || (before ? before.id !== id : results.has(id))) {
-      throw new Error('The answer does not follow from the hand.');
+      throw new Error('The casino’s answer doesn’t fit this hand.');
     }
     hand = { ...opened, id, state };
     seat.hear();
@@ -266,7 +266,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   function settle(closed: Hand<Choices, State>, bet: Fields): void {
     const basics = strictBasics(bet, closed.stake);
     const result = basics && play.settle(basics, closed, bet);
-    if (!result) throw new UnreadableBet('it does not add up.');
+    if (!result) throw new UnreadableBet('the casino’s answer doesn’t add up.');
     hand = null;
     isInherited = false;
     const acts = run.isOn && !isFinishing;
@@ -373,8 +373,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     isInherited = true;
     play.show(hand.state);
     const isOpen = await isStillOpen(hand).catch(() => null);
-    if (isOpen) tell('A hand is still open. Resume plays it to its end.');
-    if (isOpen === null) tell('A hand may still be open. Resume asks the casino, and plays it to its end.');
+    if (isOpen) tell('A hand is still open. Press Resume to finish it.');
+    if (isOpen === null) tell('A hand may still be open. Press Resume to check, and to finish it.');
   }
 
   async function lookAround(): Promise<void> {

@@ -112,7 +112,7 @@ for (const [order, numberFirst] of [
 test('the end of a run names the bet that has stopped it, as soon as its number is known', async () => {
   for (const [tell, named] of [
     [(table) => table.houseBets.hear(publicNumber('a', '17')), 'Bet casino:17 was the hit.'],
-    [(table) => table.clock.pass(15_000), 'The public number of the hit has not come.'],
+    [(table) => table.clock.pass(15_000), 'The ID of the hit did not arrive.'],
   ] satisfies [(table: ReturnType<typeof sit>['table']) => unknown, string][]) {
     const { table, start } = atInterval();
     localRuleOn = true;
@@ -137,7 +137,7 @@ test('a player who waits for a bet number hears of a bet whose number never came
     await table.bets[0]!.answer(settled('a', 0));
     if (isOver) start();
     await table.clock.pass(15_000);
-    assert.match(table.message, /^(Stopped\. )?The public number of a bet has not come/);
+    assert.match(table.message, /^(Stopped\. )?The ID of a bet did not arrive/);
   }
 });
 
@@ -567,7 +567,7 @@ test('an interval run ends when the casino wants to see a person', async () => {
   table.tick();
   await table.bets[0]!.fail(new CasinoCheckError());
   assert.equal(table.state, 'idle');
-  assert.match(table.message, /a person is there/);
+  assert.match(table.message, /you are a person/);
 });
 
 test('a fiat amount without a rate is never sent as coins', async () => {
@@ -706,7 +706,7 @@ test('a placed bet whose answer tells no result is counted as unknown, and the p
   for (const id of ['a', 'b']) {
     table.tick();
     await table.bets.at(-1)!.answer(settled(id, 0));
-    assert.match(table.message, /placed, but its answer is not understood/);
+    assert.match(table.message, /placed, but its result is unknown/);
   }
   table.tick();
   assert.deepEqual([table.bets.length, table.state, table.rows], [2, 'idle', []]);

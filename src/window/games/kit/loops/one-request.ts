@@ -153,9 +153,9 @@ function loop(manner: Manner) {
         const bet = play.finish ? await play.finish(answered, stake) : answered;
         const basics = readBasics(bet, stake);
         if (isStrict && basics && results.has(basics.id))
-          throw new Error('The answer is that of an earlier bet.');
+          throw new Error('The casino repeated its answer to an earlier bet.');
         const result = basics && play.read(bet, basics, choices, answer.sent ?? request);
-        if (!result) throw new UnreadableBet('it tells no result.');
+        if (!result) throw new UnreadableBet('the casino’s answer has no result.');
         handleBetResult(result, choices, ofRun, terms);
       } catch (error) {
         handleFailure(error, ofRun);

@@ -112,7 +112,7 @@ export function keepWorth(
       if (!(typed > 0)) continue;
       const worth = convert(typed);
       if (worth === null)
-        screen.say('No rate tells what your amounts are worth now. Enter them again.', 'refusal');
+        screen.say('Your amounts can’t be converted without an exchange rate. Enter them again.', 'refusal');
       field.write(bets.includes(field) ? unit.clampMinimumBet(worth ?? 0) : (worth ?? 0));
     }
   });
@@ -221,7 +221,7 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
   const planned = (): number | Refused => {
     const quote = code.getPlan()?.quote;
     if (quote?.currency === unit.currency && quote.amountNumber >= 0) return quote.amountNumber;
-    return { why: 'The script has named no stake in this currency.' };
+    return { why: 'The script has set no amount in this currency.' };
   };
   return {
     fix(stake) {

@@ -5,9 +5,9 @@ const LOOK_MS = 1000;
 /** After this many looks without news, the player is told. */
 const PATIENCE = 5;
 const OBSTACLES = {
-  computer: 'The computer is busy. Bets leave when it has time for them.',
-  casino: 'The casino can’t be reached. No bet leaves until it answers.',
-  seed: 'Bets wait for a new seed. It comes when no hand is open in any window.',
+  computer: 'The computer is busy. Bets are delayed.',
+  casino: 'The casino can’t be reached. No bet is sent until it answers.',
+  seed: 'Bets wait for a new seed. The seed can only change when no window has an open hand.',
 };
 
 /** Tells the player what a run waits for. A stuck run looks normal, but its bets may have been placed. */
