@@ -77,7 +77,7 @@ export const mines = entry({
 });
 
 export const moles = entry({
-  description: 'Picks one of seven holes in each round; a mole in it ends the game.',
+  description: 'Picks one of seven holes in each round; a hole without a mole loses the stake.',
   fields: {
     moles: integer(1, 6),
     picks: listOf(integer(1, 7), 1, 8, {
@@ -90,10 +90,10 @@ export const moles = entry({
   publicState: withLabels({ picks: 6 }, { pick: 6, molePositions: 6 }),
   request: ({ moles, picks }, body) => ({ ...body, molesCount: moles, picks: fromLabels(picks) }),
   example: firstWin(
-    'Pick a hole in each of two rounds until no mole is there.',
+    'Pick a hole in each of two rounds until both hide a mole.',
     'The holes are numbered 1 to 7, and each entry is one round.',
     'A hole may be picked again.',
-    'More moles pay more.',
+    'Fewer moles pay more.',
   ),
 });
 
