@@ -19,6 +19,7 @@ function setUp() {
     refusal: null as string | null,
     claim: undefined as ChallengeLedgerEntry | undefined,
     isUsedUp: false,
+    lookError: null as Error | null,
     launchError: null as Error | null,
     stopError: null as Error | null,
   };
@@ -57,7 +58,10 @@ function setUp() {
         setPostEnabled: async (enabled) => void posts.push(enabled),
       };
     },
-    refusalOf: async () => world.refusal,
+    async refusalOf() {
+      if (world.lookError) throw world.lookError;
+      return world.refusal;
+    },
     claimOf: () => world.claim,
     isCountUsedUp: () => world.isUsedUp,
     maxBetUsd: 1,
@@ -108,7 +112,11 @@ test('a game is tried again soon, though the clock is set back meanwhile', async
   const { clock, automation, world, update } = setUp();
   await clock.pass(3_600_000);
   automation.setEnabled(true);
+  world.lookError = new Error('The script of the game did not load.');
+  assert.equal(await update(), 'waiting launch-retry');
+  world.lookError = null;
   world.launchError = new NotStartedError('busy');
+  await clock.pass(5000);
   assert.equal(await update(), 'waiting busy');
   world.launchError = null;
   clock.setBack(1_800_000);

@@ -30,7 +30,7 @@ export interface AutomationOptions {
     plan: ChallengePlan,
     hear: (status: ChallengeRunStatus) => void,
   ) => Promise<ChallengeLaunch>;
-  /** Returns why the game can't be played by these rules. Null: it can. */
+  /** Returns why the game can't be played by these rules. Null: it can. If this fails, it is tried again. */
   readonly refusalOf: (rules: ChallengeRuleConfig) => Promise<string | null>;
   /** Returns the player's bet whose number was posted for this game, or may have been. */
   readonly claimOf: (sessionId: string, index: number) => ChallengeLedgerEntry | undefined;
@@ -164,12 +164,13 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     }
     isLooking = true;
     say('launching');
-    const refusal = await refusalOf(target.config).catch(() => 'plan-unconfirmed');
+    const refusal = await refusalOf(target.config).catch(() => undefined);
     isLooking = false;
+    if (refusal === undefined) hold(key, 'launch-retry');
     if (refusal) blocked.set(key, { reason: refusal, rules: JSON.stringify(target.config) });
     // During the wait, the player may have turned the automation off, or the next game may have begun.
     const isSame = state?.sessionId === sessionId && state.activeGameIndex === target.index;
-    if (refusal || !isEnabled || isClosed || !isSame) return act();
+    if (refusal !== null || !isEnabled || isClosed || !isSame) return act();
 
     const own: Run = {
       id: newRunId(),
