@@ -66,4 +66,12 @@ test('a bet is posted once a room, and only one of the script itself', async () 
   await done();
   assert.equal(said.length, 34);
   assert.equal(told.at(-1), 'Bet ID post failed: You are muted.');
+
+  // A refused post can be tried again, but not one that may be in the chat.
+  answer = { fate: 'uncertain', why: 'Nobody knows whether it was posted.' };
+  for (let time = 0; time < 2; time++) {
+    posts.post('2', 'English');
+    await done();
+  }
+  assert.deepEqual(said.slice(34), ['casino:2']);
 });
