@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import disk from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test } from 'node:test';
+import { mock, test } from 'node:test';
 import type { GameParams } from '../../common/session.ts';
 import type { CopyRecord, OwnSportBet, SportsCopyStore } from '../../common/sports/copies.ts';
 import { ShellDouble, type WindowDouble } from '../../shell/double.ts';
@@ -96,6 +98,17 @@ test('what cannot be written has not happened', async () => {
   assert.deepEqual(onDisk(path).records, [copy('a')]);
   rmSync(`${path}.new`, { recursive: true });
   assert.equal(await books.reserve(copy('b')), true);
+  assert.equal(onDisk(path).records.length, 2);
+
+  // The last step, which flushes the new name, fails after the file was replaced.
+  const { open } = disk;
+  const opening = mock.method(disk, 'open', (...args: Parameters<typeof open>) =>
+    args[1] === 'w' ? open(...args) : Promise.reject(new Error('EIO')),
+  );
+  syncBuiltinESMExports();
+  await assert.rejects(books.reserve(copy('c')), /cannot be saved/);
+  opening.mock.restore();
+  syncBuiltinESMExports();
   assert.equal(onDisk(path).records.length, 2);
 });
 

@@ -99,8 +99,10 @@ export class BooksOnDisk {
     const done = this.#last.then(async () => {
       const next = step(this.#store);
       if (!next) return false;
-      await writeDurably(this.#path, JSON.stringify(next)).catch((error) => {
+      await writeDurably(this.#path, JSON.stringify(next)).catch(async (error) => {
         console.error(`[VORN SPORTS] ${this.#path}:`, error);
+        // The file may hold the new text already, so the old one is put back.
+        await writeDurably(this.#path, JSON.stringify(this.#store)).catch(() => {});
         throw new Error(
           'The copies cannot be saved on this computer, so nothing is copied. Is the disk full?',
         );
