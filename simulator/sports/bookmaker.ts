@@ -97,16 +97,16 @@ export class Bookmaker {
     return bet;
   }
 
-  /**
-   * Ends the oldest match and settles the bets on it. The higher the odds, the smaller the chance of a win.
-   */
+  /** Ends the oldest match, and settles the bets that have no other open match. */
   #endFixture(): void {
-    const [over] = this.#fixtures.splice(0, 1, openFixture(this.#draw));
-    this.#fixtures.push(this.#fixtures.shift()!);
+    this.#fixtures.shift();
+    this.#fixtures.push(openFixture(this.#draw));
+    const isOpen = ({ fixture }: Selection) => this.#fixtures.includes(fixture);
+    // The higher the odds, the smaller the chance of a win.
+    const isRight = ({ later }: Selection) => this.#draw() < 0.97 / later.odds;
     for (const bet of this.placed) {
-      const selection = bet.selections.find(({ fixture }) => fixture === over);
-      if (selection && bet.status === 'confirmed')
-        this.settle(bet, this.#draw() < 0.97 / selection.later.odds);
+      if (bet.status === 'confirmed' && !bet.selections.some(isOpen))
+        this.settle(bet, bet.selections.every(isRight));
     }
   }
 
