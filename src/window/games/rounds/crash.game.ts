@@ -80,9 +80,9 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
       settings: { cashoutAt: numberSetting(target) },
       choices() {
         const wanted = cashoutAt();
-        return rounds.loss || wanted === null ? null : { cashoutAt: wanted };
+        return rounds.warning || wanted === null ? null : { cashoutAt: wanted };
       },
-      whyNot: () => rounds.loss || INPUT,
+      whyNot: () => rounds.warning || INPUT,
       row: (result) => ({
         cells: rounds.cells(result),
       }),

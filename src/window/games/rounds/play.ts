@@ -44,7 +44,7 @@ export interface Rounds<Choices> {
     'mayStart' | 'isOpen' | 'request' | 'exchange' | 'follow' | 'decide' | 'settle' | 'pill'
   >;
   /** A warning about uncertain bets of the last round. It ends the run, and the next Start clears it. */
-  readonly loss: string;
+  readonly warning: string;
   /** Returns the cells that both games share. The result of the round appears as soon as it is known. */
   cells(result: RoundResult): readonly Cell[];
 }
@@ -73,7 +73,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
     feed.close();
     betting.close();
   });
-  let loss = '';
+  let warning = '';
 
   const request = (choices: Choices, stake: Stake) => ({
     ...game.bet,
@@ -96,9 +96,9 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
   async function conclude(slots: readonly Slot[]): Promise<Fields> {
     const over = slots.flatMap(({ bet }) => (isSettled(bet) ? bet : []));
     for (const [i, { bet, ...wager }] of slots.entries()) if (isSettled(bet)) await tell(bet, i + 1, wager);
-    loss = lossOf(slots);
-    if (loss) dispatchEvent(new CustomEvent('vorn-round-bets-lost'));
-    if (over.length === 0) throw new Unconfirmed(loss);
+    warning = lossOf(slots);
+    if (warning) dispatchEvent(new CustomEvent('vorn-round-bets-lost'));
+    if (over.length === 0) throw new Unconfirmed(warning);
     const amount = over.reduce((sum, bet) => sum + bet.amount, 0);
     const payout = over.reduce((sum, bet) => sum + bet.payout, 0);
     const payoutMultiplier = over.length === 1 ? over[0]!.payoutMultiplier : payout / (amount || 1);
@@ -108,16 +108,16 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
   return {
     feed,
     betting,
-    get loss() {
-      return loss;
+    get warning() {
+      return warning;
     },
     play: {
       mayStart() {
-        loss = '';
+        warning = '';
         return true;
       },
       // After a warning the run must end now, without waiting for the next round.
-      isOpen: () => loss !== '' || betting.isOpen(),
+      isOpen: () => warning !== '' || betting.isOpen(),
       request,
       async exchange({ choices, stake }, _step, _send, doubt) {
         const batch = {
@@ -133,7 +133,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
       },
       settle(basics, { state }) {
         const parts = state.flatMap(({ bet }, i) => (isSettled(bet) ? readResult(bet, i + 1) : []));
-        return { ...parts[0]!, ...basics, side: sideOf(basics), parts, warning: loss };
+        return { ...parts[0]!, ...basics, side: sideOf(basics), parts, warning };
       },
       // The list shows the last rounds instead.
       pill: () => null,

@@ -64,9 +64,9 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
       settings: { bets: slots.setting },
       choices() {
         const now = wagers();
-        return rounds.loss || typeof now === 'string' ? null : { wagers: now };
+        return rounds.warning || typeof now === 'string' ? null : { wagers: now };
       },
-      whyNot: () => rounds.loss || String(wagers()),
+      whyNot: () => rounds.warning || String(wagers()),
       row: (result) => ({
         cells: [String(result.place), ...rounds.cells(result)],
       }),
