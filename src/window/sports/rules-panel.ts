@@ -33,7 +33,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
   };
   // The visible caption is only "Maximum".
   inputs.maxOdds.ariaLabel = 'Maximum odds';
-  const liveOnly = switchRow('Live events only', 'Skips events that have not started.', settings.liveOnly);
+  const liveOnly = switchRow('Live events only', 'Only bets on events that have begun.', settings.liveOnly);
   const multiOutcome = switchRow(
     'Multiple selections only',
     'Off: only bets with a single selection.',
