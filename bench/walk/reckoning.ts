@@ -130,12 +130,12 @@ export class Reckoning {
   }
 }
 
-function isNear(a: number, b: number, room: number): boolean {
+export function isNear(a: number, b: number, room: number): boolean {
   return Math.abs(a - b) <= room + 1e-9 * Math.abs(b);
 }
 
 /** Returns what one unit of a currency is worth in another. The casino only has rates to fiat currencies. */
-function rateOf(from: string, to: string): number {
+export function rateOf(from: string, to: string): number {
   const told = (currency: string, wanted: string) =>
     currencyConfiguration.currencies
       .find(({ name }) => name === currency.toLowerCase())

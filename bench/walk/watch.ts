@@ -4,6 +4,7 @@ import { getGame } from '../../src/common/games.ts';
 import { type Fields, isRecord } from '../../src/common/json.ts';
 import { RecentMap } from '../../src/common/recent.ts';
 import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
+import { isNear } from './reckoning.ts';
 
 /** The application drops bets that can't leave within a second. The rest is for the way to the casino. */
 const LONGEST_WAY_MS = 1200;
@@ -90,26 +91,29 @@ export class Watch {
     return this.#byHand.has(id);
   }
 
-  /** Remembers the bet for this picture. Returns the last bet for the same picture if it was different. */
-  compare(picture: string, bet: Fields): Fields | null {
+  /**
+   * Remembers the bet for this picture. Returns the last bet for the same picture if it was different. `room`:
+   * the amounts may differ by this much.
+   */
+  compare(picture: string, bet: Fields, room: number): Fields | null {
     const before = this.#shown.get(picture);
     this.#shown.set(picture, bet);
-    return before && !isAlike(bet, before) ? before : null;
+    return before && !isAlike(bet, before, room) ? before : null;
   }
 }
 
 /** Returns the number alone: "house:12" and "casino:12" are the same bet. Other ids stay unchanged. */
 export const numberOf = (name: string) => name.replace(/^\w+:/, '');
 
-/** Whether two bets look the same in a window. */
-export function isAlike(a: unknown, b: unknown): boolean {
-  // A field may not show all digits of an amount, so a difference of 1 % is allowed.
-  if (typeof a === 'number' && typeof b === 'number') return Math.abs(a - b) <= Math.max(1e-8, a / 100);
+/** Whether two bets are the same, apart from digits of their amounts that are worth up to `room`. */
+function isAlike(a: unknown, b: unknown, room: number): boolean {
   // A board doesn't show in which order it was filled.
   if (Array.isArray(a) && Array.isArray(b)) {
     const [one, other] = typeof a[0] === 'number' ? [a.toSorted(), b.toSorted()] : [a, b];
-    return a.length === b.length && one.every((entry, place) => isAlike(entry, other[place]));
+    return a.length === b.length && one.every((entry, place) => isAlike(entry, other[place], room));
   }
   if (!isRecord(a) || !isRecord(b)) return a === b;
-  return Object.keys({ ...a, ...b }).every((name) => isAlike(a[name], b[name]));
+  return Object.keys({ ...a, ...b }).every((name) =>
+    name === 'amount' ? isNear(Number(a[name]), Number(b[name]), room) : isAlike(a[name], b[name], room),
+  );
 }

@@ -6,8 +6,8 @@ import { type Fields, fieldsOf, readJson, textOf } from '../../src/common/json.t
 import { findResponses } from '../../src/common/replies.ts';
 import type { Page } from './page.ts';
 import type { Player } from './player.ts';
-import { type Listed, Reckoning } from './reckoning.ts';
-import { isAlike, numberOf, type Watch } from './watch.ts';
+import { isNear, type Listed, Reckoning, rateOf } from './reckoning.ts';
+import { numberOf, type Watch } from './watch.ts';
 
 /** The values of Stop on Win and Stop on Loss. 0: not set. */
 interface Limits {
@@ -34,6 +34,7 @@ interface Flight {
 const MOST_USD = 1.01;
 
 const AMOUNT = ':is(.dice-basic-controls, .sports-rules) > .game-field input.number';
+const HINT = '.dice-basic-controls > .game-field .dice-bet-hint';
 /** A run may go this long without a bet and without saying why. */
 const PATIENCE_MS = 60_000;
 
@@ -176,12 +177,20 @@ export class WindowWatch {
     // While the player types, the field doesn't show a raised stake. Some blackjack strategies also raise it.
     if (hand.isTyping && sight.isAdvanced) return;
     if (sight.part('#blackjackStakeNote')?.textContent) return;
-    const before = this.#watch.compare(`${this.#game} ${sight.picture}`, bet);
+    const { displayFiat, fiatCurrency, selectedCurrency } = this.#page.window.getAmountDisplayState();
+    // An amount may have more digits than its field shows.
+    const room = displayFiat ? 1e-5 / rateOf(selectedCurrency, fiatCurrency) : 1e-8;
+    const before = this.#watch.compare(`${this.#game} ${sight.picture}`, bet, room);
     const [now, then] = [bet, before].map((one) => JSON.stringify(one));
     if (before) this.blame(`The same window bets ${now}, and has bet ${then}.`);
-    const typed = Number(sight.text(AMOUNT));
-    if (typeof bet.amount === 'number' && this.#unit !== 'fiat' && !isAlike(bet.amount, typed))
-      this.blame(`The field says ${typed}, and the bet is ${bet.amount}.`);
+    const { amount } = bet;
+    if (typeof amount !== 'number' || displayFiat) return;
+    const typed = sight.text(AMOUNT);
+    // Where only whole cents can be bet, the hint names the bet.
+    const [, rounded] =
+      sight.part(HINT)?.textContent?.match(`([\\d.]+) ${selectedCurrency.toUpperCase()}$`) ?? [];
+    if (![typed, rounded].some((shown) => isNear(Number(shown), amount, room)))
+      this.blame(`The field says ${typed}, and the bet is ${amount}.`);
   }
 
   #count({ decides }: Flight): void {
