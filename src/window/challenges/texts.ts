@@ -91,8 +91,8 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
     '{bet} fulfils the rules. Its number was not posted, because you have turned posting off.',
   'challenge-unconfirmed':
     '{bet} fulfils the rules. Its number was not posted, because the challenge may be over or have new rules.',
-  'public-id-unconfirmed': '{bet} fulfils the rules, but its public number has not come. Look at its window.',
-  'numbers-lost': 'The casino sends no public bet numbers now. No bets are placed until it does.',
+  'public-id-unconfirmed': '{bet} fulfils the rules, but its Bet ID did not arrive. Look at its window.',
+  'numbers-lost': 'The casino sends no Bet IDs now. No bets are placed until it does.',
   'count-used-up': 'Your bet count is used up. Type a new one in the game window to go on.',
   'unqualified-bet': '{bet} fulfils the rules, but it did not win. Its number was not posted.',
   'post-unconfirmed':

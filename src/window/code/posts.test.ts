@@ -24,7 +24,7 @@ test('the public number of a bet is known before, after or never', async () => {
   tell('late', '12');
   assert.equal(await late, 'casino:12');
 
-  const never = assert.rejects(ids.wait('never'), /has not come/);
+  const never = assert.rejects(ids.wait('never'), /did not arrive/);
   await clock.pass(15_000);
   await never;
   for (let bet = 0; bet < 128; bet++) ids.wait(`open ${bet}`).catch(() => {});
