@@ -42,21 +42,26 @@ const KINDS = new RegExp(
 /** These messages prove the same, if the type doesn't tell. */
 const SENTENCES = new RegExp(
   [
-    'not (have )?enough|insufficient|too low|minimum|maximum|(?<!time )limit|invalid|amount must',
+    'not (have )?enough|insufficient|too low|amount must|(minimum|maximum) bet|invalid (amount|currency|outcome)',
     'not (authenticated|authorized|active)|forbidden|suspended|slow down|you (already|can only) have',
     'outcome cannot be found|market (is )?closed|odds (have )?changed',
-    'unknown argument|cannot query field|syntax error|\\bvariable .* required\\b',
+    'unknown argument|cannot query field|syntax error|\\bvariable .* (required|invalid)\\b',
   ].join('|'),
   'i',
 );
+/** These words mostly mean a refusal too. But a failure after the bet may also say "Invalid time value". */
+const WORDS = /minimum|maximum|(?<!time )limit|invalid/i;
 
 /**
  * Whether the casino refused before it placed anything. An internal error may have any message, and the bet
  * may have been placed before it.
  */
 function comesFirst({ type, message }: CasinoError): boolean {
-  return KINDS.test(type) || (!/internal|server/i.test(type) && SENTENCES.test(message));
+  return KINDS.test(type) || (!isInternal(type) && SENTENCES.test(message));
 }
+
+const isInternal = (type: string) => /internal|server/i.test(type);
+const soundsRefused = ({ type, message }: CasinoError) => !isInternal(type) && WORDS.test(message);
 
 /** Whether the casino already has this bet. Then the bet was sent twice, and the first answer was lost. */
 function knowsIdentifier({ type, message }: CasinoError): boolean {
@@ -66,7 +71,10 @@ function knowsIdentifier({ type, message }: CasinoError): boolean {
 
 const provesNothing = (error: CasinoError) => error.isAfterwards || knowsIdentifier(error);
 
-/** Whether the errors prove that nothing was placed. The caller checks that there is no bet beside them. */
+/**
+ * Whether the errors prove that nothing was placed, so that the same bet may be placed again. The caller
+ * checks that there is no bet beside them.
+ */
 export function areRefusals(errors: readonly CasinoError[]): boolean {
   return errors.length > 0 && errors.every((error) => comesFirst(error) && !provesNothing(error));
 }
@@ -78,7 +86,8 @@ export function areRefusals(errors: readonly CasinoError[]): boolean {
 export function isRefused(reply: unknown, status?: number | null): boolean {
   const errors = replyErrors(reply);
   if (holdsBet(reply) || errors.some(provesNothing)) return false;
-  return REFUSED.includes(status ?? 0) || areRefusals(errors);
+  if (REFUSED.includes(status ?? 0)) return true;
+  return errors.length > 0 && errors.every((error) => comesFirst(error) || soundsRefused(error));
 }
 
 /** The casino has not placed the bet because an earlier one is still open. The run may go on. */

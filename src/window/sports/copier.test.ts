@@ -154,6 +154,14 @@ test('only a copy that was certainly not placed frees its bet', async () => {
       false,
       /insufficient funds/,
     ],
+    ['a stake that is too low', refuse('Minimum bet is 1 USDT'), 'release 1', false, /Minimum bet/],
+    [
+      'a failure of the casino that sounds like a refusal',
+      refuse('Invalid time value'),
+      'keep sport:a uncertain',
+      false,
+      /Invalid time value/,
+    ],
     [
       'an unknown error',
       refuse('Something went wrong'),
