@@ -71,7 +71,9 @@ function wholeStake(typed: number, wallet: Wallet): string {
   if (!(typed > 0)) return '';
   try {
     const { amount, amountNumber, currency } = quoteStake(typed, wallet);
-    return wallet.displayFiat || amountNumber !== typed ? `${amount} ${currency.toUpperCase()}` : '';
+    // An amount converted from another currency has more digits than its field shows.
+    const isShown = !wallet.displayFiat && amountNumber === Number(typed.toFixed(8));
+    return isShown ? '' : `${amount} ${currency.toUpperCase()}`;
   } catch (error) {
     if (error instanceof MoneyError) return '';
     throw error;

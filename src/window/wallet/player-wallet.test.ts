@@ -253,4 +253,7 @@ test('where only whole cents are bet, the hint names the bet, not what was typed
   assert.deepEqual([unit.hint(0.0002, true), unit.hint(1.25, true)], ['0.01 EUR', '1 EUR']);
   wallet.choose({ displayFiat: false });
   assert.deepEqual([unit.hint(0.104, true), unit.hint(0.5, true)], ['0.1 EUR', unit.hint(0.5)]);
+  // 1 USD, converted into bitcoin.
+  wallet.choose({ selectedCurrency: 'btc' });
+  assert.match(unit.hint(0.000015625, true), /USD$/);
 });
