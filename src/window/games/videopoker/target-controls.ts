@@ -94,7 +94,11 @@ export function createTargetControls(): TargetControls {
   const root = element(
     'div',
     { class: 'vp-target' },
-    field('Target hand', select),
+    field(
+      'Target hand',
+      select,
+      element('div', { class: 'dice-advanced-hint' }, 'Gives up smaller wins for this hand.'),
+    ),
     ...options.map(([row]) => row),
   );
   root.addEventListener('change', updateTargetControls);
