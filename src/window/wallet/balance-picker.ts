@@ -129,10 +129,18 @@ function createChoices(wallet: PlayerWallet) {
   const hideLow = createSwitch('Hide small balances', (isOn) => wallet.choose({ hideLowBalances: isOn }));
   const fiat = element('select', { class: 'select' });
   const fiatRow = element('label', { class: 'balance-fiat-row' }, 'Fiat currency', fiat);
+  const scope = element('p', { class: 'balance-scope' }, 'Applies to all windows, even during a run.');
   fiat.addEventListener('change', () => wallet.choose({ fiatCurrency: fiat.value }));
 
   return {
-    element: element('div', { class: 'balance-footer' }, displayFiat.element, hideLow.element, fiatRow),
+    element: element(
+      'div',
+      { class: 'balance-footer' },
+      displayFiat.element,
+      hideLow.element,
+      fiatRow,
+      scope,
+    ),
     draw() {
       displayFiat.input.checked = wallet.state.displayFiat;
       hideLow.input.checked = wallet.state.hideLowBalances;
