@@ -252,7 +252,7 @@ test('the last bet of a bet count is a bet like any other: it moves the stake, a
       table.tick();
       await table.bets[0]!.answer(answer('a', 0, { hit: isHit }));
       assert.deepEqual([table.rows[0]!.stopped, table.log.includes('post a')], [isHit, isHit]);
-      const end = isHit ? 'Stopped on a hit.' : 'Bet count used up. The next amount is 2 BTC.';
+      const end = isHit ? 'Stopped on a hit.' : 'Bet count used up. The bet amount is now 2 BTC.';
       assert.deepEqual([table.state, table.message, table.betsLeft], ['idle', end, 0]);
     }
   }
@@ -376,12 +376,15 @@ test('after the end, the stake that is told is the one that the last answer has 
   table.tick();
   start();
   await lose('a');
-  assert.deepEqual([table.amount.text, table.message], ['2', 'Stopped. The next amount is 2 BTC.']);
+  assert.deepEqual([table.amount.text, table.message], ['2', 'Stopped. The bet amount is now 2 BTC.']);
   table.limit = 1;
   start();
   table.tick();
   await lose('b');
-  assert.deepEqual([table.amount.text, table.message], ['4', 'Bet count used up. The next amount is 4 BTC.']);
+  assert.deepEqual(
+    [table.amount.text, table.message],
+    ['4', 'Bet count used up. The bet amount is now 4 BTC.'],
+  );
   table.isAdvanced = false;
   table.tabChanged.emit();
   assert.deepEqual([table.amount.text, table.message], ['2', 'Bet count used up.']);
@@ -390,7 +393,7 @@ test('after the end, the stake that is told is the one that the last answer has 
   start();
   table.tick();
   await lose('c');
-  assert.match(table.message, /The next amount is 4 BTC/);
+  assert.match(table.message, /The bet amount is now 4 BTC/);
   table.amount.text = '1';
   table.amount.typed.emit();
   table.changed.emit();

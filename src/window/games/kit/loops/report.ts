@@ -81,7 +81,7 @@ export class Report {
     const stake = raised();
     const { text, tone } = this.#ending;
     const warnings = [...this.#warnings].filter((warning) => !text.includes(warning));
-    const parts = [text, ...warnings, this.#addition.text, stake ? `The next amount is ${stake}.` : ''];
+    const parts = [text, ...warnings, this.#addition.text, stake ? `The bet amount is now ${stake}.` : ''];
     const said = parts
       .filter((part) => part !== '')
       .map((part, place, { length }) => (place < length - 1 ? asSentence(part) : part))
