@@ -162,7 +162,7 @@ test('whatever the channel asks for, no more is lost in a day than the player al
   const { simulator, home } = play;
   const key = `vornChallengeLosses:${simulator.account.id}`;
   const lose = (usd: number) => {
-    const day = new Date().toISOString().slice(0, 10);
+    const day = new Date().toDateString();
     return home.run((name, text) => localStorage.setItem(name, text), key, JSON.stringify({ day, usd }));
   };
   t.after(() => lose(0));
@@ -171,9 +171,9 @@ test('whatever the channel asks for, no more is lost in a day than the player al
   announce('Limbo', 'Hit at least 1,000,000x');
   await letPlay();
   await doing('could exceed your loss limit of $100 a day.');
-  // Some bets may have been in flight when the limit was reached.
   const count = simulator.ledger.bets.length;
-  assert.ok(count > before && count < before + 10, `${count - before} bets`);
+  const lost = simulator.ledger.bets.slice(before).reduce((sum, { amount }) => sum + Number(amount), 0);
+  assert.ok(lost > 0.3 && lost <= 0.5, `$${lost}`);
   announce('Dice', 'Win the bet');
   await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('Win the bet'));
   await doing('could exceed your loss limit of $100 a day.');

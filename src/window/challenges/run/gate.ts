@@ -17,7 +17,7 @@ import type {
   StakeRequestInit,
 } from '../../casino/request-hooks.ts';
 
-export interface RequestedStake {
+export interface Money {
   readonly amount: number;
   readonly currency: string;
 }
@@ -25,7 +25,12 @@ export interface RequestedStake {
 export interface GateOptions {
   readonly game: ChallengeGameId;
   /** Returns why a bet may not be placed, or null. Called twice, the second time just before it is sent. */
-  readonly objection: (stake: RequestedStake) => string | null;
+  readonly objection: (stake: Money) => string | null;
+  /**
+   * Called with each stake when its bet is about to be sent, as a negative amount, and with all money that
+   * comes back: the payout, or the stake of a bet that was not placed. So an uncertain bet counts as lost.
+   */
+  readonly onMoney: (money: Money) => void;
   /** Called when a bet was held back or refused by the casino. Nothing was placed. */
   readonly onRefused: (reason: string) => void;
   /** Called when a bet is uncertain, or when the casino has placed another bet than requested. */
@@ -47,13 +52,13 @@ export interface Gate {
 
 interface Ticket {
   /** Null: the request is a step of an open hand. */
-  readonly stake: RequestedStake | null;
+  readonly stake: Money | null;
   readonly isAllowed: boolean;
 }
 
 /** Checks each casino request of the window before it is sent, and follows each bet of the run to its end. */
 export function createGate(options: GateOptions): Gate {
-  const { game, objection, onRefused, onDoubt, onSettled, onEnd } = options;
+  const { game, objection, onMoney, onRefused, onDoubt, onSettled, onEnd } = options;
   const pending = new Set<Ticket>();
   const open = new Set<string>();
 
@@ -65,6 +70,7 @@ export function createGate(options: GateOptions): Gate {
     const ticket = { stake, isAllowed: !reason };
     pending.add(ticket);
     if (reason) onRefused(reason);
+    else if (stake) onMoney({ ...stake, amount: -stake.amount });
     return ticket;
   }
 
@@ -81,8 +87,11 @@ export function createGate(options: GateOptions): Gate {
     const bet = findResponse(reply, { game, ...info })?.bet;
     if (!bet || !isBetId(bet.id)) {
       // The casino only asks to wait for the previous bet.
-      if (isParallelBetRefusal(reply)) return;
-      if (isRefused(reply, info.status)) return onRefused('request-rejected');
+      if (isParallelBetRefusal(reply)) return giveBack(ticket);
+      if (isRefused(reply, info.status)) {
+        giveBack(ticket);
+        return onRefused('request-rejected');
+      }
       return onDoubt('outcome-unconfirmed');
     }
     if (ticket.stake && !isSame(ticket.stake, bet)) return onDoubt('bet-mismatch');
@@ -90,6 +99,7 @@ export function createGate(options: GateOptions): Gate {
       open.add(bet.id);
     } else {
       open.delete(bet.id);
+      onMoney({ amount: parseAmount(bet.payout), currency: normalizeCurrency(bet.currency) });
       onSettled(bet);
     }
   }
@@ -114,14 +124,19 @@ export function createGate(options: GateOptions): Gate {
       },
       observe: (token, body, info) => end(token, (ticket) => read(ticket, readBody(body), info)),
       onFailure: (token: unknown, _error: unknown, info?: RequestFailureInfo) =>
-        end(token, () => {
-          if (info?.sent !== false) onDoubt('outcome-unconfirmed');
+        end(token, (ticket) => {
+          if (info?.sent === false) giveBack(ticket);
+          else onDoubt('outcome-unconfirmed');
         }),
     },
   };
 
+  function giveBack({ stake }: Ticket): void {
+    if (stake) onMoney(stake);
+  }
+
   /** Returns the amount of the request, or the sum of its chips. */
-  function readStake(variables: Fields): RequestedStake {
+  function readStake(variables: Fields): Money {
     const chips = Object.values(variables).flatMap((value) => (Array.isArray(value) ? value : []));
     const fields = getGame(game)?.id === 'baccarat' ? ['player', 'banker', 'tie'] : [];
     const amounts =
@@ -138,7 +153,7 @@ export function createGate(options: GateOptions): Gate {
   }
 }
 
-function isSame({ amount, currency }: RequestedStake, bet: Fields): boolean {
+function isSame({ amount, currency }: Money, bet: Fields): boolean {
   const placed = parseAmount(bet.amount);
   // The casino may round the amount down to the currency's last decimal place.
   return (

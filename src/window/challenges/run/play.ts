@@ -49,7 +49,7 @@ async function playForHome(
       if (exceedsLimit(stake, maxBetUsd, wallet.view)) return describeTooMuch(stake.usdValue, maxBetUsd);
       return losses.usd + stake.usdValue > maxLossUsd ? describeLost(maxLossUsd) : null;
     },
-    count: (bet) => losses.count(bet, wallet.view),
+    onMoney: (money) => losses.count(money, wallet.view),
     hear,
   });
   for (const leave of followHome(run, runId)) unloading.listen(leave);
@@ -92,7 +92,7 @@ async function letPlayerPlay(
     if (advice) notice.say(`${describeEndHere(reason, hit)} ${advice}`, 'warning');
   };
   const takeUp = () =>
-    table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, count() {}, hear });
+    table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, onMoney() {}, hear });
   const begin = () => {
     table.onStart = null;
     prepared.set();

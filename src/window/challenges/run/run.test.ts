@@ -21,6 +21,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   let postAnswer: Posted = { result: 'posted' };
   const hits: string[] = [];
   const marked: string[] = [];
+  const money = { lost: 0 };
   const run = createRun({
     plan: { sessionId: 'news:7', gameId: game, game: { index: 1 }, config, minUSD: 0.1 } as ChallengePlan,
     driver: {
@@ -36,7 +37,9 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
     refuse: ({ usdValue }) => (usdValue > 1 ? 'too much' : null),
     quote: () => ({ coinAmount: minimum.value, usdValue: minimum.value, currency: 'usdt' }),
     fulfils: (bet) => Number(bet.payout) > 0,
-    count() {},
+    onMoney({ amount }) {
+      money.lost -= amount;
+    },
     async post(_betId, label, objection) {
       const refused = objection();
       if (refused) return { result: refused };
@@ -89,6 +92,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
     win: (id: string, token = send()) => answer(token, { id, payout: 0.2, payoutMultiplier: 2 }),
     hits,
     marked,
+    money,
     refusePosts: (refusal: Posted) => {
       postAnswer = refusal;
     },
@@ -179,6 +183,27 @@ test("a stake beyond the player's limit ends the run before it leaves", () => {
   assert.equal(run.hooks.isSubmissionAllowed!(token), false);
   run.hooks.onFailure!(token, new Error('held back'), { sent: false });
   assert.equal(told.at(-1), 'drained too much');
+});
+
+test('a stake is lost from the moment it leaves, until the casino pays or refuses it', () => {
+  type End = (it: ReturnType<typeof setUp>, token: unknown) => void;
+  const holdBack: End = ({ run }, token) =>
+    run.hooks.onFailure!(token, new Error('held back'), { sent: false });
+  const cases: readonly [lost: number, end: End, stake?: object][] = [
+    [0.1, () => {}],
+    [0.1, ({ run }, token) => run.hooks.onFailure!(token, new Error('lost'))],
+    [0.1, ({ answer }, token) => answer(token, { payout: 0 })],
+    [-0.1, ({ win }, token) => win('bet:1', token)],
+    [0, ({ run }, token) => run.hooks.observe!(token, '', { ok: false, status: 422 })],
+    [0, holdBack],
+    // The run doesn't allow this bet.
+    [0, holdBack, { amount: 5 }],
+  ];
+  for (const [i, [lost, end, stake]] of cases.entries()) {
+    const it = setUp();
+    end(it, it.send(stake));
+    assert.equal(it.money.lost, lost, `case ${i}`);
+  }
 });
 
 test('when the numbers of the bets stop coming, the run rests until the feed is back', async () => {

@@ -10,7 +10,7 @@ import type { HouseBet, HouseBets } from '../../casino/house-bets.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { publicBetLabel } from '../../games/kit/loops/house-bets.ts';
 import type { RunState } from '../../games/kit/loops/run-screen.ts';
-import { createGate, type Gate, type RequestedStake } from './gate.ts';
+import { createGate, type Gate, type GateOptions, type Money } from './gate.ts';
 import type { Posted, PostObjection } from './post.ts';
 
 export interface RunOptions {
@@ -21,8 +21,7 @@ export interface RunOptions {
   /** Returns which of the player's limits forbids this stake. Null: none, or the player plays himself. */
   readonly refuse: (stake: ChallengeAmount) => string | null;
   readonly fulfils: (bet: Fields) => boolean;
-  /** Called with each settled bet. */
-  readonly count: (bet: Fields) => void;
+  readonly onMoney: GateOptions['onMoney'];
   readonly post: (
     betId: string,
     publicBetId: string,
@@ -61,7 +60,7 @@ const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
  * bet before it is sent. Ends the run if nobody knows what became of a bet.
  */
 export function createRun(options: RunOptions): ChallengeRun {
-  const { plan, driver, quote, refuse, fulfils, count, post, tell, houseBets, clock } = options;
+  const { plan, driver, quote, refuse, fulfils, onMoney, post, tell, houseBets, clock } = options;
   const needsNumber = wantsBetId(plan.config);
   const settings = JSON.stringify(driver.read());
   /** The bets that fulfil the rules, but whose public number is not known yet. */
@@ -82,6 +81,7 @@ export function createRun(options: RunOptions): ChallengeRun {
   const gate = createGate({
     game: plan.gameId,
     objection,
+    onMoney,
     onRefused: stop,
     onDoubt(reason) {
       isInDoubt = true;
@@ -92,7 +92,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     onEnd: finishIfQuiet,
   });
 
-  function objection({ amount, currency }: RequestedStake): string | null {
+  function objection({ amount, currency }: Money): string | null {
     if (stopReason) return stopReason;
     if (JSON.stringify(driver.read()) !== settings) return 'controls-changed';
     if (currency !== stakes[0]?.currency) return 'controls-changed';
@@ -119,7 +119,6 @@ export function createRun(options: RunOptions): ChallengeRun {
   }
 
   function judge(bet: Fields): void {
-    count(bet);
     const id = String(bet.id);
     const now = clock.now();
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };

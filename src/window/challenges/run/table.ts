@@ -44,7 +44,7 @@ export interface ChallengeTable {
   takeUp(
     plan: ChallengePlan,
     prepared: Prepared,
-    options: Pick<RunOptions, 'state' | 'isPosting' | 'refuse' | 'count'> & {
+    options: Pick<RunOptions, 'state' | 'isPosting' | 'refuse' | 'onMoney'> & {
       readonly hear: RunOptions['tell'];
     },
   ): ChallengeRun;
