@@ -49,19 +49,14 @@ const SENTENCES = new RegExp(
   ].join('|'),
   'i',
 );
-/** These words mostly mean a refusal too. But a failure after the bet may also say "Invalid time value". */
-const WORDS = /minimum|maximum|(?<!time )limit|invalid/i;
 
 /**
  * Whether the casino refused before it placed anything. An internal error may have any message, and the bet
  * may have been placed before it.
  */
 function comesFirst({ type, message }: CasinoError): boolean {
-  return KINDS.test(type) || (!isInternal(type) && SENTENCES.test(message));
+  return KINDS.test(type) || (!/internal|server/i.test(type) && SENTENCES.test(message));
 }
-
-const isInternal = (type: string) => /internal|server/i.test(type);
-const soundsRefused = ({ type, message }: CasinoError) => !isInternal(type) && WORDS.test(message);
 
 /** Whether the casino already has this bet. Then the bet was sent twice, and the first answer was lost. */
 function knowsIdentifier({ type, message }: CasinoError): boolean {
@@ -86,8 +81,7 @@ export function areRefusals(errors: readonly CasinoError[]): boolean {
 export function isRefused(reply: unknown, status?: number | null): boolean {
   const errors = replyErrors(reply);
   if (holdsBet(reply) || errors.some(provesNothing)) return false;
-  if (REFUSED.includes(status ?? 0)) return true;
-  return errors.length > 0 && errors.every((error) => comesFirst(error) || soundsRefused(error));
+  return REFUSED.includes(status ?? 0) || areRefusals(errors);
 }
 
 /** The casino has not placed the bet because an earlier one is still open. The run may go on. */

@@ -140,6 +140,7 @@ test('an answer with a good status is a refusal only where its error comes befor
   const failures: object[] = [
     { message: 'Internal server error' },
     { errorType: 'internal', message: 'Invalid time value' },
+    { message: 'Invalid time value' },
     { extensions: { code: 'INTERNAL_SERVER_ERROR' }, message: 'Your balance is below its minimum.' },
     { message: 'Time limit exceeded' },
     { errorType: 'notFound', path: ['plinkoBet', 'user'] },
