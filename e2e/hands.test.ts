@@ -138,7 +138,13 @@ test('where an answer was lost the player can look at the casino’s site, until
   await page.click('.dice-start-button');
   await isInState(page, 'locked');
   assert.ok(await isSiteOffered());
+  // After Stop, the button rests for a moment. Here nothing was stopped.
+  const rested = page.run(async () => {
+    const start = document.querySelector('.dice-start-button')!;
+    while (!document.querySelector('[data-run="idle"]')) await new Promise(requestAnimationFrame);
+    return start.ariaDisabled;
+  });
   for (const { entry } of simulator.account.openBets) simulator.account.keepOpen(entry.id, null);
-  await isInState(page, 'idle');
+  assert.equal(await rested, null);
   assert.ok(!(await isSiteOffered()));
 });

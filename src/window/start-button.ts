@@ -32,13 +32,11 @@ export function guardStart(page: Document): void {
   );
 
   /**
-   * 2: the run places bets. 1: it only finishes an open hand or round. 0: there is no run, or the outcome of a
-   * bet is unknown, and the button is called Start already. When the number falls, the next click may still be
-   * meant for Stop.
+   * 2: the run places bets. 1: it only finishes an open hand or round. 0: there is nothing to stop. When the
+   * number falls, the next click may still be meant for Stop.
    */
   let before = 0;
-  addEventListener('vorn-game-running', ({ detail: { running, acceptingNewBets = running } }) => {
-    const isLocked = page.querySelector('[data-run="locked"]') !== null;
+  addEventListener('vorn-game-running', ({ detail: { running, acceptingNewBets = running, isLocked } }) => {
     const now = isLocked ? 0 : Number(running) + Number(acceptingNewBets);
     if (acceptingNewBets) [...resting.keys()].forEach(wakeStart);
     // In narrow windows, the Start button of the Code tab is at the same place, so it rests too.

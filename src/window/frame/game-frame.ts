@@ -51,6 +51,6 @@ export function gameFrame({ wallet, casinoUrl, ...parts }: GameFrameParts): Fram
   };
 }
 
-export function announceRunning(running: boolean, acceptingNewBets = running): void {
-  dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running, acceptingNewBets } }));
+export function announceRunning(running: boolean, acceptingNewBets = running, isLocked = false): void {
+  dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running, acceptingNewBets, isLocked } }));
 }

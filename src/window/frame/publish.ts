@@ -53,6 +53,8 @@ export interface GameRunningDetail {
   readonly running: boolean;
   /** Default: the same as `running`. */
   readonly acceptingNewBets?: boolean;
+  /** True: nobody knows how the last bet stands. There is nothing to stop, and Start is disabled. */
+  readonly isLocked?: boolean;
 }
 
 declare global {

@@ -44,8 +44,8 @@ export interface Frame {
   readonly clock: Clock;
   /** Calls `tick` at every period until the returned function is called. */
   readonly every: (periodMs: number, tick: () => void) => () => void;
-  /** `acceptingNewBets`: the same as `running` if omitted. */
-  readonly announceRunning: (running: boolean, acceptingNewBets?: boolean) => void;
+  /** See `GameRunningDetail`. */
+  readonly announceRunning: (running: boolean, acceptingNewBets?: boolean, isLocked?: boolean) => void;
 }
 
 /** What a game knows about a request in flight. */

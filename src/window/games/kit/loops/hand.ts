@@ -86,7 +86,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     else screen.showRun(isBusy ? 'finishing' : hand ? 'paused' : 'idle');
     const isPlaying = run.isOn || isBusy || hand !== null || isInDoubt;
     if (!isPlaying) seat.leave();
-    desk.announceRunning(isPlaying, run.isOn && !isFinishing);
+    desk.announceRunning(isPlaying, run.isOn && !isFinishing, isInDoubt);
   }
 
   /** Ends the run for this reason, or updates the reason for the end of the last one. */
