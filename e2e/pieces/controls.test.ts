@@ -184,8 +184,8 @@ test('a player whose bets wait for long reads what they wait for', async () => {
   for (const [obstacle, text] of [
     ['seed', 'Bets wait for a new seed.'],
     ['computer', 'The computer is busy.'],
-    ['casino', 'The casino can’t be reached.'],
-    [null, 'The casino is silent.'],
+    ['casino', 'The casino cannot be reached.'],
+    [null, 'The casino does not answer. Bets without an answer: '],
   ] as const) {
     await game.run((next) => void Object.assign(globalThis, { obstacle: next }), obstacle);
     await says(game, text);
@@ -206,7 +206,7 @@ test('why a run has ended stands there again once the last late answer has come'
   });
   await game.waitFor(() => table.bets.length > 2);
   await game.run(() => table.bets[0]!.fail());
-  await says(game, 'The casino is silent.');
+  await says(game, 'The casino does not answer. Bets without an answer: ');
   await game.run(() => void Promise.all(table.bets.map((bet) => bet.fail(callOff()))));
   await says(game, 'Wheel request failed. Stopped.');
 });

@@ -6,17 +6,26 @@ const LOOK_MS = 1000;
 const PATIENCE = 5;
 const OBSTACLES = {
   computer: 'The computer is busy. Bets are delayed.',
-  casino: 'The casino can’t be reached. No bet is sent until it answers.',
+  casino: 'The casino cannot be reached. No bet is sent until it answers.',
   seed: 'Bets wait for a new seed. The seed can only change when no window has an open hand.',
 };
 
+/** A request that the casino has not answered yet. */
+interface Wait {
+  looks: number;
+  /** False: the window only asks for the open bets. */
+  readonly isBet: boolean;
+  /** Whether the live feed already shows the bet. */
+  readonly isKnown?: (() => boolean) | undefined;
+}
+
 /** Tells the player what a run waits for. A stuck run looks normal, but its bets may have been placed. */
 export function tellWaits(frame: Frame, screen: Screen): Pick<Frame, 'send' | 'openBets'> {
-  const unanswered = new Set<{ looks: number; readonly isKnown?: (() => boolean) | undefined }>();
+  const unanswered = new Set<Wait>();
   let looksSinceAnswer = 0;
 
-  async function during<T>(answer: Promise<T>, isKnown?: () => boolean): Promise<T> {
-    const wait = { looks: 0, isKnown };
+  async function during<T>(answer: Promise<T>, more: Omit<Wait, 'looks'>): Promise<T> {
+    const wait = { looks: 0, ...more };
     unanswered.add(wait);
     try {
       const told = await answer;
@@ -35,13 +44,16 @@ export function tellWaits(frame: Frame, screen: Screen): Pick<Frame, 'send' | 'o
     screen.showBusy(obstacle === 'computer');
     if (obstacle && looksSinceAnswer > PATIENCE)
       screen.remark(OBSTACLES[obstacle], obstacle === 'seed' ? 'note' : 'error');
-    else if ([...unanswered].some(({ looks, isKnown }) => looks > PATIENCE && !isKnown?.()))
-      screen.remark(`The casino is silent. Bets without an answer: ${unanswered.size}`, 'error');
-    else screen.remark('');
+    else if ([...unanswered].some(({ looks, isKnown }) => looks > PATIENCE && !isKnown?.())) {
+      const bets = [...unanswered].filter(({ isBet }) => isBet).length;
+      const waiting = bets > 0 ? ` Bets without an answer: ${bets}` : '';
+      screen.remark(`The casino does not answer.${waiting}`, 'error');
+    } else screen.remark('');
   });
 
   return {
-    send: (gameId, body, verb, watch) => during(frame.send(gameId, body, verb, watch), watch?.isKnown),
-    openBets: (...asked) => during(frame.openBets(...asked)),
+    send: (gameId, body, verb, watch) =>
+      during(frame.send(gameId, body, verb, watch), { isBet: true, isKnown: watch?.isKnown }),
+    openBets: (...asked) => during(frame.openBets(...asked), { isBet: false }),
   };
 }
