@@ -24,7 +24,7 @@ export function gameClaims(params: Readonly<GameParams>, locks: LockManager): Fr
       request.catch(reject);
     });
     return claim.catch(
-      () => `You can’t play ${title} here: this browser can’t make sure that only one window plays it.`,
+      () => `You cannot play ${title} here: this browser cannot make sure that only one window plays it.`,
     );
   };
 }

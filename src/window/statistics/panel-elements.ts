@@ -115,7 +115,7 @@ export function buildPanel(chart: Node) {
   const unknown = element('strong', {}, '0');
   const unknownRow = labelled('Outcome unknown', unknown);
   unknownRow.title =
-    'The answers to these bets were lost, or their window was closed. Check your bets at the casino to see how they ended.';
+    'The answers to these bets were lost, or their window was closed. Check your bets on the casino’s site to see how they ended.';
   unknownRow.hidden = true;
   const outcomes = element(
     'div',

@@ -59,7 +59,7 @@ export const game = generationGame<CasesChoices, CasesResult>({
         const { difficulty, ...drawn } = fieldsOf(bet.state);
         if (difficulty !== level || normalizeCurrency(bet.currency) !== basics.currency) return null;
         if (!Object.values(drawn).some((value) => typeof value === 'number' && value >= 0)) {
-          throw new UnreadableBet('the casino’s answer doesn’t say which case was drawn.');
+          throw new UnreadableBet('the casino’s answer does not say which case was drawn.');
         }
         return {
           ...basics,

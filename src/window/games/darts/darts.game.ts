@@ -135,7 +135,7 @@ function readThrow(bet: Fields): Throw {
   const distance = Object.values(state).map(parseAmount).find(Number.isFinite);
   const rotation = parseAmount(board?.rotation);
   if (!isLevel(board?.difficulty) || Number.isNaN(rotation) || distance === undefined) {
-    throw new UnreadableBet('the casino’s answer doesn’t say where the dart hit.');
+    throw new UnreadableBet('the casino’s answer does not say where the dart hit.');
   }
   return { level: board.difficulty, rotation, distance };
 }

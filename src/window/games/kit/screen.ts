@@ -43,7 +43,7 @@ export interface Screen extends RunScreen {
   restStopRules(): () => void;
 }
 
-const CHALLENGE_PLAYS = 'This window plays a challenge, so you can’t run a script here.';
+const CHALLENGE_PLAYS = 'This window plays a challenge, so you cannot run a script here.';
 /** Limits how often the window's title changes, because the desktop must draw it each time. */
 const TITLE_MS = 1000;
 

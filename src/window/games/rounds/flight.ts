@@ -56,7 +56,7 @@ function tellUnclear(slots: readonly Slot[]): string {
   const words = slots.flatMap(({ bet }) => (bet && isUnclear(bet) ? bet.result : []));
   const which = nameBets(words.length, slots);
   return words.length > 0
-    ? `The casino reports "${words[0]}" for ${which}. This window doesn’t know what that means.`
+    ? `The casino reports "${words[0]}" for ${which}. This window does not know what that means.`
     : '';
 }
 
@@ -76,5 +76,5 @@ export function lossOf(slots: readonly Slot[]): string {
   const missing = countMissing(slots);
   const lost = missing > 0 && `The casino has no record of ${nameBets(missing, slots)}.`;
   const told = [tellUnclear(slots), lost].filter(Boolean).join(' ');
-  return told && `${told} Check your bets at the casino before you start again.`;
+  return told && `${told} Check your bets on the casino’s site before you start again.`;
 }

@@ -306,7 +306,7 @@ test('a step names no hand: after each interruption the casino is asked which on
     'a long silence, as of a computer that sleeps': ({ table }) => table.clock.pass(5001),
     'a step that waited until the casino was there': async ({ table, tick }) => {
       await tick();
-      await table.bets.at(-1)!.fail(stakeRequestNotSent('The casino can’t be reached.'));
+      await table.bets.at(-1)!.fail(stakeRequestNotSent('The casino cannot be reached.'));
     },
     'a refusal, and Resume': async ({ table, start, tick }) => {
       await tick();
@@ -361,7 +361,7 @@ test('while the casino says nothing of an open hand no step leaves, and the run 
   table.openBets = null;
   for (let times = 0; times < 7; times++) {
     assert.deepEqual([await tick(), table.state], ['nothing', 'running']);
-    assert.match(table.message, /doesn’t say whether the hand is still open/);
+    assert.match(table.message, /does not say whether the hand is still open/);
     await table.clock.pass(1000);
   }
   table.openBets = ['a'];

@@ -19,9 +19,9 @@ import { trackResults } from './tracker.ts';
 const MAX_REFUSALS = 5;
 const RECHECK_MS = 5000;
 const NONE_OPEN =
-  'You have no open bet in this game now. Check your bets at the casino to see how the last one ended. You can start again.';
-const ANOTHER_OPEN = 'You have another open hand at the casino. This window can’t continue it.';
-const NO_LIST = 'The casino doesn’t say whether the hand is still open. This window asks again.';
+  'You have no open bet in this game now. Check your bets on the casino’s site to see how the last one ended. You can start again.';
+const ANOTHER_OPEN = 'You have another open hand in this game, which this window cannot continue.';
+const NO_LIST = 'The casino does not say whether the hand is still open. This window asks again.';
 const ADVICE = 'Finish any open hand on the casino’s site, then you can start again.';
 
 /**
@@ -254,7 +254,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const state = play.follow(bet, opened, before?.state ?? null, step);
     const id = textOf(bet.id);
     if (state === null || !id || (before ? before.id !== id : results.has(id))) {
-      throw new Error('The casino’s answer doesn’t fit this hand.');
+      throw new Error('The casino’s answer does not fit this hand.');
     }
     hand = { ...opened, id, state };
     seat.hear();
@@ -266,7 +266,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   function settle(closed: Hand<Choices, State>, bet: Fields): void {
     const basics = strictBasics(bet, closed.stake);
     const result = basics && play.settle(basics, closed, bet);
-    if (!result) throw new UnreadableBet('the casino’s answer doesn’t add up.');
+    if (!result) throw new UnreadableBet('the casino’s answer does not add up.');
     hand = null;
     isInherited = false;
     const acts = run.isOn && !isFinishing;
@@ -298,7 +298,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     // A hand may still be open, whatever reason the casino gives for the refusal.
     if (fate === 'refused' && (await seat.isEmpty()) === false) {
-      return beginDoubt(`A bet of this game is still open at the casino. ${text}`);
+      return beginDoubt(`You still have an open bet in this game. ${text}`);
     }
     if (!isParallelBetRefusal(body)) end(text, 'error');
   }

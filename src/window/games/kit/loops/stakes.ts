@@ -112,7 +112,7 @@ export function keepWorth(
       if (!(typed > 0)) continue;
       const worth = convert(typed);
       if (worth === null)
-        screen.say('Your amounts can’t be converted without an exchange rate. Enter them again.', 'refusal');
+        screen.say('Your amounts cannot be converted without an exchange rate. Enter them again.', 'refusal');
       field.write(bets.includes(field) ? unit.clampMinimumBet(worth ?? 0) : (worth ?? 0));
     }
   });
