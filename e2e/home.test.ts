@@ -230,7 +230,7 @@ test('a login that can’t reach the casino says so in words, and leaves the for
   const before = await place();
   await home.click('#loginButton');
   await home.waitFor(() => document.querySelector('#loginAlert:not([hidden])'));
-  assert.equal(await home.text('#loginAlert p'), 'The login failed: The casino can’t be reached.');
+  assert.equal(await home.text('#loginAlert p'), 'The login failed: The casino cannot be reached.');
   assert.equal(await place(), before);
   await choose(HOST);
 });

@@ -15,7 +15,7 @@ async function play(t: TestContext, options?: PlayOptions): Promise<Playing> {
 }
 
 const BROKEN = 'The connection to the casino broke.';
-const AWAY = 'The casino can’t be reached.';
+const AWAY = 'The casino cannot be reached.';
 
 /** Tries until a bet is sent. After a broken connection, the application first sends a harmless question. */
 async function bet(page: PageHandle, simulator: Playing['simulator']): Promise<string> {

@@ -41,7 +41,7 @@ test('the home window can show the slots of the providers, and finds one by its 
   await home.click('.slot-card');
   assert.equal(
     await home.text('.games-container .notice'),
-    "Wild Pharaoh can't be played here: slots of Fat Panda are not supported.",
+    'Wild Pharaoh cannot be played here: slots of Fat Panda are not supported.',
   );
   assert.deepEqual(home.problems, []);
 });

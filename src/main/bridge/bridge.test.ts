@@ -119,8 +119,8 @@ test('a request that cannot leave fails with the reason and says that it was not
   const { shell, home } = begin(echo);
   await settle();
   const cases: [url: string, onNavigate: ShellDouble['onNavigate'], message: RegExp][] = [
-    ['https://stake.evil.test/x', () => {}, /none of the casino's known addresses/],
-    ['http://mirror.test/x', () => {}, /none of the casino's known addresses/],
+    ['https://stake.evil.test/x', () => {}, /not one of the casino’s known addresses/],
+    ['http://mirror.test/x', () => {}, /not one of the casino’s known addresses/],
     ['', () => {}, /address of the casino request is missing/],
     [
       `${MIRROR}/x`,

@@ -32,7 +32,8 @@ export class CasinoPages {
   /** Returns the page for an address, after the cookies of its login have been stored. */
   async at(address: string): Promise<CasinoPage> {
     const { origin } = new URL(address);
-    if (!this.#isKnown(origin)) throw new NotSentError(`${origin} is none of the casino's known addresses.`);
+    if (!this.#isKnown(origin))
+      throw new NotSentError(`${origin} is not one of the casino’s known addresses.`);
     await this.#options.authorization.cookiesStored(origin);
     const entry = this.#pages.get(origin) ?? this.#add(origin);
     entry.usedAt = Date.now();

@@ -6,6 +6,7 @@ import {
   COMPUTER_BUSY,
 } from '../../common/bridge.ts';
 import { inTime, systemClock, wait } from '../../common/clock.ts';
+import { asSentence } from '../../common/errors.ts';
 import { fieldsOf, readJson } from '../../common/json.ts';
 import type { HiddenPage } from '../../shell/shell.ts';
 import type { CasinoAuthorization } from '../auth.ts';
@@ -19,8 +20,8 @@ const PATIENCE_MS = 60_000;
 const REST_MS = 250;
 const LONGEST_REST_MS = 5000;
 const QUESTION_LIMIT_MS = 5000;
-const AWAY = 'The casino can’t be reached.';
-const BUSY = 'The casino’s page was busy';
+const AWAY = 'The casino cannot be reached.';
+const BUSY = 'The computer or the connection was too busy.';
 
 /** What a request does at the casino. This decides how long it may wait. */
 type Errand =
@@ -200,6 +201,6 @@ function notSentReply(url: string, errand: 'crash bet' | 'slide bet', reason: st
     headers: {},
     requestNotSent: true,
     requestGame,
-    body: JSON.stringify({ error: `${requestGame}: ${reason}. No bet was sent.` }),
+    body: JSON.stringify({ error: `${requestGame}: ${asSentence(reason)} No bet was sent.` }),
   };
 }

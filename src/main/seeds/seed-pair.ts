@@ -53,7 +53,7 @@ export function userData(answer: unknown, operation: SeedOperation): SeedPair {
     throw new SeedError('The seed request was rejected.', isDone ? undefined : refusalOf(reply));
   }
   if (at(reply, 'data', 'user') === null)
-    throw new SeedError('The casino knows no such login.', LOGIN_REJECTED);
+    throw new SeedError('The casino does not accept your API key.', LOGIN_REJECTED);
   const user = at(reply, ...(rotated ? ['data', 'rotateSeedPair', 'clientSeed', 'user'] : ['data', 'user']));
   const userId = at(user, 'id');
   const clientSeed = at(user, 'activeClientSeed', 'seed');

@@ -36,7 +36,7 @@ export function readBetReply(text: string, { ok, status }: ReplyObservation): un
 /** Returns an error's message for the player. Names like net::ERR_TIMED_OUT are only for the log. */
 export function wordsOf(error: unknown): string {
   const message = messageOf(error);
-  return /\bnet::ERR_/.test(message) ? 'The casino can’t be reached.' : message;
+  return /\bnet::ERR_/.test(message) ? 'The casino cannot be reached.' : message;
 }
 
 const CHECK = /just a moment|checking your browser|challenge|captcha|are (you )?(a )?human/i;

@@ -4,7 +4,7 @@ import { byId } from '../dom.ts';
 const STATES: Readonly<Record<Exclude<CasinoViewState['phase'], 'closed'>, (host: string) => string>> = {
   loading: (host) => `Opening ${host} in a separate window...`,
   ready: (host) => `${host} is open in a separate window. Sign in there, then enter your API key here.`,
-  failed: (host) => `${host} can’t be reached.`,
+  failed: (host) => `${host} cannot be reached.`,
 };
 
 /** Shows the state of the window with the casino's site, while that window is open. */

@@ -9,7 +9,7 @@ import { type CasinoProfile, loginSecrets, Profiles } from './profiles.ts';
 import { StoredLogin } from './stored-login.ts';
 
 const NO_KEY = 'Please enter a valid API key';
-const UNREADABLE = "The casino's answer could not be read. Please try again.";
+const UNREADABLE = 'The casino’s answer could not be read. Please try again.';
 
 /** The login form and the saved profiles. `enter` opens the home screen after a login. */
 export class LoginView {

@@ -97,7 +97,7 @@ export class SportsCasino {
     }
     const placed = normalizeOwnBet(sportBet);
     if (errors.length > 0 || !placed || !isAsAsked(placed, stake, outcomeIds)) {
-      throw new SportsFailure('uncertain', "The casino's answer does not match the requested bet.", {
+      throw new SportsFailure('uncertain', 'The casino’s answer does not match the requested bet.', {
         betId: text(fieldsOf(sportBet).id, 160) || null,
         row: placed,
       });

@@ -136,7 +136,7 @@ export class SportsController {
     if (unconfirmed > 0) {
       const copies = unconfirmed === 1 ? 'one copy was' : `${unconfirmed} copies were`;
       this.#say(
-        `Nobody knows whether ${copies} placed. Check your bets at the casino. No bet is copied twice.`,
+        `Nobody knows whether ${copies} placed. Check your bets on the casino’s site. No bet is copied twice.`,
         'warning',
       );
     }

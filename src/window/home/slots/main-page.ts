@@ -260,7 +260,7 @@ export class MainPage {
     );
     const providerName = PROVIDERS.find((one) => one.slug === provider)?.name ?? provider;
     if (!adapter)
-      return this.#say(`${name} can't be played here: slots of ${providerName} are not supported.`);
+      return this.#say(`${name} cannot be played here: slots of ${providerName} are not supported.`);
     vornMessages.notify('open-game-window', {
       provider,
       userName,
