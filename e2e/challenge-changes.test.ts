@@ -135,7 +135,7 @@ test('a window that the player has prepared follows its challenge and the switch
   await home.click('.challenges-post-option input');
   await click();
   simulator.fix('limbo', 1_000_000);
-  await says('Its number was not posted, because you have turned posting off.');
+  await says('Its bet ID was not posted, because you have turned posting off.');
   assert.equal(simulator.casino.chat.length, said);
   await home.click('.challenges-post-option input');
 });

@@ -73,7 +73,7 @@ test('a number whose answer was lost stays unconfirmed, and nothing more is bet 
   const game = await playOn();
   simulator.misbehave({ on: 'SendMessage', answer: 502, booked: true, delayMs: 1500 });
   const number = await hit();
-  await doing(`Bet ${number} fulfils the rules. Its number is being posted.`);
+  await doing(`Bet ${number} fulfils the rules. Its bet ID is being posted.`);
   const unconfirmed = `Bet ${number} fulfils the rules. The Bet ID delivery could not be confirmed.`;
   await doing(unconfirmed);
   const bets = simulator.ledger.bets.length;
@@ -92,7 +92,7 @@ test('who posts by hand reads the number of his bet, and sees its row', async ()
   const game = await playOn();
   const number = await hit();
   await doing(
-    `Bet ${number} fulfils the rules. Its number was not posted, because you have turned posting off.`,
+    `Bet ${number} fulfils the rules. Its bet ID was not posted, because you have turned posting off.`,
   );
   assert.match(await game.text('#challengeRunNotice'), new RegExp(number));
   await isMarked(game, number);

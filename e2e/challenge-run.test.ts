@@ -105,7 +105,7 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   assert.deepEqual([simulator.ledger.bets.length, simulator.casino.chat.length], [count, said]);
   assert.match(
     await game.text('#challengeRunNotice'),
-    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not posted\.$/,
+    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its bet ID was not posted\.$/,
   );
 
   // Only the challenge can start the game in this window, not the player.
@@ -138,7 +138,7 @@ test("the player's own stop in the middle of a hand counts, though the hand wins
   await doing('You have stopped this game.');
   deal();
   await game.waitFor(() =>
-    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its number was not posted\.$/.test(
+    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its bet ID was not posted\.$/.test(
       document.querySelector('#challengeRunNotice')?.textContent ?? '',
     ),
   );
@@ -279,7 +279,7 @@ test('a hand that the casino refused to go on with may be finished on its site, 
   simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });
   announce('Blackjack', 'Win the bet');
   const game = await letPlay();
-  await doing('Your last bet is still open. Press Resume in its window, or finish it on Stake.');
+  await doing('Your last bet is still open. Press Resume in its window, or finish it on the casino’s site.');
   const { account } = simulator;
   for (const { entry } of account.openBets) account.keepOpen(entry.id, null);
   await game.click('.dice-start-button');

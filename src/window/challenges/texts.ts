@@ -78,7 +78,7 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'game-disposed': 'Its window was closed.',
   'window-crashed': 'Its window has crashed.',
   'window-reloaded': 'Its window was reloaded.',
-  'bet-open': 'Your last bet is still open. Press Resume in its window, or finish it on Stake.',
+  'bet-open': 'Your last bet is still open. Press Resume in its window, or finish it on the casino’s site.',
   'native-stop': 'The game has stopped, and no bet was posted. Look at its window.',
   'request-rejected': 'The casino has refused a bet. Check your balance.',
   'preparation-failed': 'The game could not be set to these rules. Its window says why.',
@@ -86,15 +86,15 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'launch-unconfirmed': 'The game window did not open.',
   'plan-unconfirmed': 'The rules have just changed. Trying again in a moment.',
   'posting-preference-unconfirmed': 'The game did not confirm your choice about the chat, so it was stopped.',
-  'goal-reached': '{bet} fulfils the rules. Its number is being posted.',
+  'goal-reached': '{bet} fulfils the rules. Its bet ID is being posted.',
   'posting-disabled':
-    '{bet} fulfils the rules. Its number was not posted, because you have turned posting off.',
+    '{bet} fulfils the rules. Its bet ID was not posted, because you have turned posting off.',
   'challenge-unconfirmed':
-    '{bet} fulfils the rules. Its number was not posted, because the challenge may be over or have new rules.',
-  'public-id-unconfirmed': '{bet} fulfils the rules, but its Bet ID did not arrive. Look at its window.',
-  'numbers-lost': 'The casino sends no Bet IDs now. No bets are placed until it does.',
+    '{bet} fulfils the rules. Its bet ID was not posted, because the challenge may be over or have new rules.',
+  'public-id-unconfirmed': '{bet} fulfils the rules, but its bet ID did not arrive. Look at its window.',
+  'numbers-lost': 'The casino sends no bet IDs now. No bets are placed until it does.',
   'count-used-up': 'Your bet count is used up. Type a new one in the game window to go on.',
-  'unqualified-bet': '{bet} fulfils the rules, but it did not win. Its number was not posted.',
+  'unqualified-bet': '{bet} fulfils the rules, but it did not win. Its bet ID was not posted.',
   'post-unconfirmed':
     '{bet} fulfils the rules. The Bet ID delivery could not be confirmed. Check Challenges chat.',
   'storage-unavailable':
@@ -106,12 +106,12 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'post-rejected': '{bet} fulfils the rules. Bet ID was not posted. {why}',
   'controls-changed': 'The settings were changed, so the game was stopped.',
   'minimum-bet-unconfirmed': 'A bet was below the minimum, so it was not placed.',
-  'bet-mismatch': 'A bet did not have the planned amount or currency. Check the game on Stake.',
-  'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check the active game on Stake.',
+  'bet-mismatch': 'A bet did not have the planned amount or currency. Check your bets on the casino’s site.',
+  'outcome-unconfirmed': 'Nobody knows how the last bet has ended. Check your bets on the casino’s site.',
 };
 
 /** Added if a run has found such a bet, but has ended for another reason. */
-const UNSENT = '{bet} fulfils the rules. Its number was not posted.';
+const UNSENT = '{bet} fulfils the rules. Its bet ID was not posted.';
 
 /** After these reasons, the player may want to try again. */
 export const TRY_AGAIN: readonly string[] = [

@@ -93,7 +93,7 @@ export function createChallengesView(
         'label',
         { class: 'challenges-option challenges-post-option' },
         post,
-        'Send the ID of the winning bet to the Challenges chat',
+        'Post the ID of the winning bet to the Challenges chat',
       ),
     ),
     notice,

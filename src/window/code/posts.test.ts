@@ -62,7 +62,7 @@ test('a bet is posted once a room, and only one of the script itself', async () 
 
   answer = { fate: 'refused', why: 'You are muted.' };
   for (let bet = 2; bet < 35; bet++) posts.post(String(bet), 'English');
-  assert.equal(told.at(-1), 'Too many Bet IDs are waiting to be posted.');
+  assert.equal(told.at(-1), 'Too many bet IDs are waiting to be posted.');
   await done();
   assert.equal(said.length, 34);
   assert.equal(told.at(-1), 'Bet ID post failed: You are muted.');

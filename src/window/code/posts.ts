@@ -33,7 +33,7 @@ export class BetIdPosts {
     }
     const key = `${betId}:${room.id}`;
     if (this.#posted.has(key) || this.#waiting.has(key)) return;
-    if (this.#waiting.size === MAX_WAITING) return fail('Too many Bet IDs are waiting to be posted.');
+    if (this.#waiting.size === MAX_WAITING) return fail('Too many bet IDs are waiting to be posted.');
     this.#waiting.add(key);
     this.#last = this.#last
       .then(() => this.#say(betId, room, key))

@@ -31,7 +31,7 @@ export class PublicIds {
     this.#waiting.add(betId);
     const label = this.#label(await this.#houseBets.wait(betId));
     this.#waiting.delete(betId);
-    if (!label) throw new ScriptError('no-public-id', 'The Bet ID of a bet did not arrive.');
+    if (!label) throw new ScriptError('no-public-id', 'A bet ID did not arrive.');
     return label;
   }
 

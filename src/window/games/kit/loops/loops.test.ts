@@ -112,7 +112,7 @@ for (const [order, numberFirst] of [
 test('the end of a run names the bet that has stopped it, as soon as its number is known', async () => {
   for (const [tell, named] of [
     [(table) => table.houseBets.hear(publicNumber('a', '17')), 'Bet casino:17 was the hit.'],
-    [(table) => table.clock.pass(15_000), 'The ID of the hit did not arrive.'],
+    [(table) => table.clock.pass(15_000), 'The bet ID of the hit did not arrive.'],
   ] satisfies [(table: ReturnType<typeof sit>['table']) => unknown, string][]) {
     const { table, start } = atInterval();
     localRuleOn = true;
@@ -137,7 +137,7 @@ test('a player who waits for a bet number hears of a bet whose number never came
     await table.bets[0]!.answer(settled('a', 0));
     if (isOver) start();
     await table.clock.pass(15_000);
-    assert.match(table.message, /^(Stopped\. )?The ID of a bet did not arrive/);
+    assert.match(table.message, /^(Stopped\. )?A bet ID did not arrive/);
   }
 });
 

@@ -9,7 +9,7 @@ import type { Run } from './run.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
 import { isHit } from './stop-rules.ts';
 
-const NO_NUMBER = 'The ID of a bet did not arrive, so Mode RH could not check that bet.';
+const NO_NUMBER = 'A bet ID did not arrive, so Mode RH could not check that bet.';
 
 export interface TrackerOptions {
   readonly desk: Desk;
@@ -96,7 +96,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
 
   function miss({ run: ofRun, isStopped }: Listed): void {
     if (rhPanel.evaluateBetId('').enabledAny) run.report.warn(NO_NUMBER);
-    if (isStopped) run.report.add('The ID of the hit did not arrive.', undefined, ofRun);
+    if (isStopped) run.report.add('The bet ID of the hit did not arrive.', undefined, ofRun);
   }
 
   return {
