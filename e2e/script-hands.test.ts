@@ -236,7 +236,7 @@ test('who cannot start a script because of a hand is told what to do, and can do
   await page.click(startScript);
   await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
   await page.click(startScript);
-  await says('Look at it on the casino’s site.');
+  await says('Check it on the casino’s site.');
   await page.click('.originals-tab');
   const topOfStart = () =>
     page.run(() => document.querySelector('.dice-start-button')!.getBoundingClientRect().top);

@@ -56,7 +56,7 @@ export function getTemplate(name: string): string {
     ...(sets ??
       Object.entries(starterSettings).map(([setting, value]) => `${nameOf(setting)} = ${write(value)};`)),
     ...(action
-      ? ['', '// The next action of an open round.', `bot.onRound((bet, playerHandIndex) => ${action});`]
+      ? ['', '// The next action of an open hand.', `bot.onRound((bet, playerHandIndex) => ${action});`]
       : []),
     '',
     '// After each bet.',
@@ -103,7 +103,7 @@ export function getNativeTemplate(name: string): string {
     ...(action
       ? [
           '',
-          '// The next action of an open round.',
+          '// The next action of an open hand.',
           'function decideAction(context) {',
           '  const bet = context.round;',
           ...(action.includes('playerHandIndex')

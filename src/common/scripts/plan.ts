@@ -19,13 +19,14 @@ export function readDecision(answer: unknown, hook: Hook): ScriptDecision {
   if (answer === null || answer === undefined) return {};
   if (!isRecord(answer)) throw invalid(`${hook} must return an object, or nothing.`);
   const unknown = Object.keys(answer).find((key) => !DECISION_KEYS.includes(key));
-  if (unknown) throw invalid(`${hook} returned "${unknown}", which no decision has.`);
+  if (unknown)
+    throw invalid(`${hook} returned "${unknown}". It can only return ${DECISION_KEYS.join(', ')}.`);
   const { amount, settings, mode, speed, stop, lookupBetIds } = answer;
   if (!isAbsentOr(stop, 'boolean')) throw invalid('stop must be true or false.');
   if (!isAbsentOr(lookupBetIds, 'boolean')) throw invalid('lookupBetIds must be true or false.');
   if (settings !== undefined && !isRecord(settings)) throw invalid('settings must be an object.');
   if (amount !== undefined && !isRecord(amount) && !isAmount(amount)) {
-    throw invalid('amount must be a number of 0 or more, or an amount of money.');
+    throw invalid('amount must be a number of 0 or more, money.fiat(...) or money.crypto(...).');
   }
   if (speed !== undefined && !(isRecord(speed) && Object.keys(speed).every((key) => key === 'mode'))) {
     throw invalid('speed must be an object with a mode.');
@@ -67,7 +68,7 @@ export function buildPlan(decision: ScriptDecision, { game, previous, money, cur
   if (!check.ok) throw invalid(check.error);
   const { settings } = check;
   // Slide has its stakes in the settings. A script must set them: the starter settings are only an example.
-  if (game === 'slide' && !wanted.bets) throw invalid('The first decision must say the bets.');
+  if (game === 'slide' && !wanted.bets) throw invalid('The first decision must contain the bets.');
   const amount = game === 'slide' ? totalOf(settings, money) : toMoney(decision.amount ?? previous?.amount);
   const quote = resolveAmount(amount, money);
   if (currency && quote.currency !== currency) {
@@ -92,7 +93,7 @@ function asMeant(value: unknown): unknown {
 function toMoney(amount: MoneyValue | number | undefined): MoneyValue {
   if (amount === undefined) {
     const ways = 'return one from beforeBet, or set gameName and amount and use bot.onBet';
-    throw invalid(`The first decision must say an amount: ${ways}.`);
+    throw invalid(`The first decision must contain an amount: ${ways}.`);
   }
   return typeof amount === 'number' ? cryptoValue(withoutNoise(amount)) : amount;
 }

@@ -200,7 +200,7 @@ test('a script with bot callbacks hears of its last bets, but decides nothing mo
 
 test('a run ends with the sentence of what broke it', async () => {
   const cases: [answer: unknown, message: RegExp][] = [
-    [null, /first decision must say an amount/],
+    [null, /first decision must contain an amount/],
     [5, /beforeBet must return an object/],
     [{ amount: 1, colour: 1 }, /beforeBet returned "colour"/],
     [{ amount: -1 }, /amount must be a number of 0 or more/],
@@ -302,7 +302,7 @@ test('a Slide plan is shared by all placements of its round', async () => {
   assert.equal(session.submitBatch(['a', 'b']), session.getPlan());
   assert.equal(session.getStatus().run.inFlight, 2);
   const { session: silent } = setUp({ game: 'slide', hooks: always({}) });
-  await assert.rejects(silent.start('script'), /first decision must say the bets/);
+  await assert.rejects(silent.start('script'), /first decision must contain the bets/);
 });
 
 test('an action is the script’s while the run goes on, else the game’s own', async () => {

@@ -295,7 +295,7 @@ export function createSession(options: SessionOptions): ScriptSession {
     const check = validateAction(game, answer);
     if (!check.ok) throw new ScriptError('invalid-decision', check.error);
     if (round.availableActions?.includes(check.action.action) === false) {
-      throw new ScriptError('invalid-decision', `The round does not offer "${check.action.action}" now.`);
+      throw new ScriptError('invalid-decision', `The hand does not offer "${check.action.action}" now.`);
     }
     return check.action;
   }

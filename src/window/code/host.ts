@@ -59,7 +59,7 @@ const OBSTACLES: { readonly [state in RunState]?: string } = {
   waiting: UNSETTLED,
   finishing: UNSETTLED,
   paused: 'A hand is still open. Leave the Code tab and press Resume to finish it.',
-  locked: 'Nobody knows yet how the last bet has ended. Look at it on the casino’s site.',
+  locked: 'Nobody knows yet how the last bet has ended. Check it on the casino’s site.',
 };
 
 /** Lets the player's scripts play the game of a window. */

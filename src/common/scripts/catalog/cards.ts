@@ -27,7 +27,7 @@ export const blackjack = entry({
   },
   isSequential: true,
   resultFields: ['state.player', 'state.dealer'],
-  notes: ["Choose among the round's available actions. The casino sets the stakes of double and split."],
+  notes: ['Choose one of the actions that the hand offers. The casino sets the stakes of double and split.'],
   next: (body, { action }) => ({ ...body, action }),
   example: {
     ...firstWin(
@@ -118,7 +118,7 @@ export const hilo = entry({
   },
   isSequential: true,
   resultFields: ['state.startCard', 'state.rounds'],
-  notes: ["The start card counts as the first opened card. Choose among the round's available actions."],
+  notes: ['The start card counts as the first opened card. Choose one of the actions that the hand offers.'],
   controls: ({ startCard: { rank, suit } }) => ({ startRank: rank, startSuit: suit }),
   request: ({ startCard }, body) => ({ ...body, startCard }),
   next: (body, { action }) => (action === 'cashout' ? body : { ...body, guess: action }),

@@ -16,11 +16,12 @@ const drawAt = (description: string, resultFields: readonly string[], example: E
   });
 
 export const tarot = drawAt(
-  'Draws three cards whose multipliers are multiplied.',
+  'Draws three cards. The payout is the product of their multipliers.',
   ['state.leftMultiplier', 'state.middleMultiplier', 'state.rightMultiplier'],
   {
     goal: 'Draw cards until the one in the middle shows 3x or more.',
-    explanation: 'The bet pays the three cards multiplied; here only the one in the middle counts.',
+    explanation:
+      'The bet pays the product of the three cards. This script only looks at the one in the middle.',
     editTips: [
       'Change CARD_MULTIPLIER for another goal.',
       'Look at leftMultiplier or rightMultiplier for a card at the side.',
@@ -53,7 +54,7 @@ export const darts = drawAt(
 );
 
 export const diamonds = entry({
-  description: 'Draws five gems; equal ones pay.',
+  description: 'Draws five gems. The more of them are equal, the more it pays.',
   resultFields: ['state.hand'],
   // The casino calls the pink gem orange.
   publicState: (state) =>

@@ -54,7 +54,8 @@ export const flip = entry({
 });
 
 export const rockpaperscissors = entry({
-  description: 'Plays hands in a row against the casino; a draw goes on without a win.',
+  description:
+    'Plays several hands in a row against the casino. A draw is no win, but the next hand follows.',
   fields: { pattern: listOf(oneOf(['rock', 'paper', 'scissors']), 1, LONGEST) },
   starter: { pattern: ['rock', 'paper', 'scissors'] },
   variables: {
@@ -70,7 +71,8 @@ export const rockpaperscissors = entry({
   request: ({ pattern }, body) => ({ ...body, guesses: pattern }),
   example: {
     goal: 'Play until every hand of the pattern wins.',
-    explanation: 'A draw goes on to the next hand but is no win, so each pair of hands is compared.',
+    explanation:
+      'After a draw, the next hand follows. But a draw is no win, so the script compares each pair of hands.',
     editTips: ['Play one to twenty hands.', 'Let it stop at the first payout: test the multiplier alone.'],
     constants: { BEATS: { rock: 'scissors', paper: 'rock', scissors: 'paper' } },
     sets: ["pattern = ['R', 'P', 'S'];"],

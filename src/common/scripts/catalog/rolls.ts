@@ -45,7 +45,7 @@ export const dice = entry({
     }),
     about: {
       target: `${DICE_PAYS.min} to ${DICE_PAYS.max}. ${DICE_PAYS.description}`,
-      betHigh: '`true`, `false`. Whether the roll wins above or below.',
+      betHigh: 'With `true`, a roll above the target wins. With `false`, a roll below it wins.',
     },
   },
   resultFields: ['state.result', 'state.target', 'state.condition'],

@@ -46,7 +46,8 @@ function readPlacements({ bets, betSize, target }: Readonly<Record<string, unkno
 }
 
 export const slide = entry({
-  description: 'One multiplier for everybody, with several bets of different amounts and targets.',
+  description:
+    'All players get the same multiplier. A round can have several bets, with different amounts and targets.',
   fields: {
     bets: listOf(
       {

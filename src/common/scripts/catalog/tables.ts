@@ -8,7 +8,7 @@ import { firstWin } from './example.ts';
 import { ATOM_PLACES, allocate, readAtoms } from './stakes.ts';
 import { notOffered, readRecord } from './variables.ts';
 
-const SHARES = 'They share the amount by weight.';
+const SHARES = 'The amount is divided among them by weight.';
 const weight = integer(1, Number.MAX_SAFE_INTEGER, {
   description: 'The share of the total amount that this placement gets; 1 without one.',
 });

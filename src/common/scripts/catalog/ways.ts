@@ -36,7 +36,7 @@ export const pump = rounds(
   PUMP_ROUNDS,
   firstWin(
     'Pump three times in each bet until the balloon holds.',
-    'A popped balloon repeats the bet with the same stake.',
+    'If the balloon pops, the next bet has the same stake.',
     'More rounds pay more and fail more often.',
     'The hardest difficulty ends at 15 rounds.',
   ),
@@ -47,16 +47,17 @@ export const chicken = rounds(
   CHICKEN_ROUNDS,
   firstWin(
     'Cross three lanes in each bet until the chicken arrives.',
-    'An accident repeats the bet with the same stake.',
+    'After an accident, the next bet has the same stake.',
     'More rounds pay more and fail more often.',
     'The hardest difficulty ends at 10 rounds.',
   ),
 );
 
-const columns = (last: number) => listOf(integer(1, last), 1, 9, { description: 'From the first floor up.' });
+const columns = (last: number) =>
+  listOf(integer(1, last), 1, 9, { description: 'The first entry is the lowest floor.' });
 
 export const dragontower = entry({
-  description: 'Climbs a tower, one column on each floor; its last floor collects.',
+  description: 'Climbs a tower, with one column for each floor, and collects after the last one.',
   fields: { difficulty: oneOf(MASTER_LEVELS), columns: columns(4) },
   starter: { difficulty: 'easy', columns: [1, 1, 1] },
   variables: {
@@ -92,7 +93,7 @@ export const snake = entry({
   request: ({ difficulty, rolls }, body) => ({ ...body, difficulty, rollCount: rolls }),
   example: firstWin(
     'Roll twice in each bet until the first win.',
-    'A loss starts another attempt with the same settings.',
+    'After a loss, the next bet has the same settings.',
     'Roll one to five times.',
     'A harder difficulty has more snakes and larger payouts.',
   ),
