@@ -25,9 +25,19 @@ function readText(path: string): string {
   return new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes);
 }
 
+/** The types of values, as the player writes them. */
+const KINDS: Readonly<Record<string, string>> = {
+  string: 'a text in quotes',
+  number: 'a number',
+  boolean: 'true or false',
+  list: 'a list in [ ]',
+  record: 'a group of settings in { }',
+};
+
 /** A value of the wrong type would cause an unclear error much later. */
 function checkKinds(value: unknown, standard: unknown, name: string): void {
-  if (kindOf(value) !== kindOf(standard)) throw new Error(`${name} must be a ${kindOf(standard)}.`);
+  const kind = kindOf(standard);
+  if (kindOf(value) !== kind) throw new Error(`${name} must be ${KINDS[kind]}.`);
   if (!isRecord(value)) return;
   const known = fieldsOf(standard);
   refuseUnknown(value, known);

@@ -52,7 +52,7 @@ test('an address may be given as it was copied', () => {
 test('a file that cannot be used is refused with its reason', () => {
   const cases: [file: string, reason: RegExp][] = [
     ['{casinoUrl', /settings\.json cannot be used\. .*JSON/],
-    ['[]', /It must be a record/],
+    ['[]', /It must be a group of settings in \{ \}/],
     ['{"casinoUrl":"stake.com"}', /casinoUrl must be an http or https address, not "stake\.com"/],
     ['{"casinoUrl":"javascript:1"}', /casinoUrl must be .* not "javascript:1"/],
     ['{"mirrors":["a.test",5]}', /mirrors must be .* not 5/],
@@ -67,7 +67,7 @@ test('a file that cannot be used is refused with its reason', () => {
       '{"challenges":{"enabled":true,"streamUrl":"http://a.test"}}',
       /https only, not from "http:\/\/a\.test"/,
     ],
-    ['{"updates":{"publisher":5}}', /"publisher" must be a string/],
+    ['{"updates":{"publisher":5}}', /"publisher" must be a text in quotes/],
     ['{"browserFlags":["mute-audio"]}', /browserFlags must be a list of flags such as "--mute-audio"/],
     ['{"scripts":{"docsUrl":"docs.test"}}', /"docsUrl" is loaded over https only, not from "docs\.test"/],
     ['{"updates":{"manifestUrl":"https://a.test"}}', /publisher must be the name .* signed with, not ""/],
