@@ -120,7 +120,7 @@ export function installSeedStateHost({
     return service.bind(owner, auth);
   }
 
-  /** After a crash, nobody plays on in a page, just as after closing it. */
+  /** Calls `leave` when the page closes or crashes. Returns a function that stops this. */
   function watch(page: ShellWindow, leave: () => Promise<void>): () => void {
     const ears = [page.closed, page.crashed].map((gone) => gone.listen(() => void leave().catch(() => {})));
     return () => {

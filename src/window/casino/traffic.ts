@@ -10,7 +10,7 @@ export type Obstacle = 'computer' | 'casino' | 'seed';
 
 /**
  * Limits how many bets of this page are in flight. On a busy computer, more bets would only wait for each
- * other and slow down all windows. Each bet that reaches the casino's page slowly halves the limit, and each
+ * other and slow down all windows. A bet that takes long to reach the casino's page halves the limit, and a
  * quick one raises it by one.
  */
 export class Traffic {

@@ -2,7 +2,7 @@
 export interface GameRecord {
   /** The game's key in `common/games.ts`, which has its title, request path and reply field. */
   readonly id: string;
-  /** The titles of the result columns, first the bet number. A pair puts stake and payout in one cell. */
+  /** The titles of the result columns, first the bet ID. A pair puts stake and payout in one cell. */
   readonly columns: readonly (string | readonly [stake: string, payout: string])[];
   readonly amount?: AmountStyle;
   /** A CSS class for the header and the rows of the results. */

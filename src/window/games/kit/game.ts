@@ -28,7 +28,7 @@ export interface Play<Choices, Result extends Outcome> {
   readonly request: (choices: Choices, stake: Stake) => object;
   /** Reads the settled bet. Null: it has no result, or doesn't answer this request. */
   readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
-  /** The cells after the bet number. */
+  /** The cells after the bet ID. */
   readonly row: (result: Result) => Row;
   /** Checks the game's own stop rules. */
   readonly localRule?: (result: Result, choices: Choices) => LocalRule;

@@ -65,7 +65,7 @@ export interface RowContent {
 
 export interface ResultRow {
   readonly element: HTMLElement;
-  /** The text of the bet-number cell. */
+  /** The text of the first cell: the public number, or the casino's id until it comes. */
   label: string;
   markStop(): void;
 }
