@@ -170,6 +170,13 @@ test('only a copy that was certainly not placed frees its bet', async () => {
       /Something went wrong/,
     ],
     [
+      'an error without words',
+      refuse(''),
+      'keep sport:a uncertain',
+      false,
+      /^Copying has stopped\. The casino gave no reason\. This bet may have been placed/,
+    ],
+    [
       'another bet than asked',
       () => ({ data: { sportBet: { id: 'z' } } }),
       'keep sport:a uncertain',
