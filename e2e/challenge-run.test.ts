@@ -79,12 +79,14 @@ test('a lost answer ends in the review of the player, with no further bet', asyn
   assert.equal(simulator.ledger.bets.length, count);
 });
 
-test('a refusal lets the run end quietly', async () => {
+test('a refusal lets the run end quietly, but not when the casino only asks to slow down', async () => {
   const { simulator } = play;
   const before = simulator.ledger.bets.length;
-  simulator.misbehave({ on: 'dice', answer: 429, times: Number.POSITIVE_INFINITY });
+  simulator.misbehave({ on: 'dice', answer: 422, times: Number.POSITIVE_INFINITY });
+  simulator.misbehave({ on: 'dice', answer: 429 });
   announce('Dice', 'Roll 50.50');
-  await letPlay();
+  const game = await letPlay();
+  await game.waitFor(() => document.querySelector('.originals-status')?.textContent?.includes('slow down'));
   await doing('The casino has refused a bet.');
   assert.equal(simulator.ledger.bets.length, before);
 });

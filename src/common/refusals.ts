@@ -96,10 +96,11 @@ function saysNothingBut(kind: string, reply: unknown): boolean {
 }
 
 /** Whether the casino only asks us to slow down. Nothing was placed. */
-export function asksToSlowDown(reply: unknown): boolean {
+export function asksToSlowDown(reply: unknown, status?: number | null): boolean {
+  if (holdsBet(reply)) return false;
   const errors = replyErrors(reply);
   const isWish = ({ message }: CasinoError) => /^please slow down[.!]?$/i.test(message.trim());
-  return errors.length > 0 && !holdsBet(reply) && errors.every(isWish);
+  return status === 429 || (errors.length > 0 && errors.every(isWish));
 }
 
 const NO_BALANCE_KINDS = ['insufficientbalance', 'balancetoolow', 'insufficientfunds'];

@@ -68,8 +68,8 @@ export function isSignedOut(error: unknown): boolean {
 }
 
 function isTooFast(error: unknown): boolean {
-  if (error instanceof HttpError) return error.status === 429;
-  return error instanceof NoResult && (error.status === 429 || asksToSlowDown(error.body));
+  if (error instanceof HttpError) return asksToSlowDown(undefined, error.status);
+  return error instanceof NoResult && asksToSlowDown(error.body, error.status);
 }
 
 /** Returns the reason for a failure, and what the player can do about it. */

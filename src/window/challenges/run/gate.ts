@@ -2,7 +2,7 @@ import { goesOn, readBetRequest, readBody } from '../../../common/bet-request.ts
 import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import { isParallelBetRefusal, isRefused } from '../../../common/refusals.ts';
+import { asksToSlowDown, isParallelBetRefusal, isRefused } from '../../../common/refusals.ts';
 import {
   findResponse,
   hasSpinsLeft,
@@ -86,8 +86,8 @@ export function createGate(options: GateOptions): Gate {
   function read(ticket: Ticket, reply: unknown, info: ReplyObservation): void {
     const bet = findResponse(reply, { game, ...info })?.bet;
     if (!bet || !isBetId(bet.id)) {
-      // The casino only asks to wait for the previous bet.
-      if (isParallelBetRefusal(reply)) return giveBack(ticket);
+      // The casino only asks to wait a moment, and the game does so.
+      if (isParallelBetRefusal(reply) || asksToSlowDown(reply, info.status)) return giveBack(ticket);
       if (isRefused(reply, info.status)) {
         giveBack(ticket);
         return onRefused('request-rejected');

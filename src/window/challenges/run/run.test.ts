@@ -265,7 +265,8 @@ test('a doubt is the player to settle, a refusal is none', () => {
       200,
       JSON.stringify({ diceRoll: { id: 'b', amount: 1, currency: 'usdt', payout: 0 } }),
     ],
-    ['drained request-rejected', 429, ''],
+    ['drained request-rejected', 422, ''],
+    [undefined, 429, ''],
     ['drained request-rejected', 200, JSON.stringify({ errors: [{ errorType: 'insufficientBalance' }] })],
     [undefined, ...(Object.values(reply(200, busy)) as [number, string])],
   ];
