@@ -30,7 +30,7 @@ export type ChallengeRunPhase =
 /** The bet that meets the rules, whether its public number was posted or not. */
 export interface ChallengeHit {
   readonly publicBetId?: string;
-  /** Why the chat has not taken the number. */
+  /** Why the casino has refused a bet, or the chat its number. */
   readonly error?: string;
 }
 

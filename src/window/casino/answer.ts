@@ -75,12 +75,13 @@ function isTooFast(error: unknown): boolean {
 /** Returns the reason for a failure, and what the player can do about it. */
 export function explain(error: unknown): string {
   if (wantsPerson(error)) return CHECK_ADVICE;
-  const said = error instanceof HttpError ? statusInWords(error) : wordsOf(error);
+  const said = error instanceof HttpError ? statusInWords(error.status) : wordsOf(error);
   return isSignedOut(error) ? `${asSentence(said)} ${LOGIN_ADVICE}` : said;
 }
 
-const statusInWords = (error: HttpError) =>
-  isTooFast(error) ? 'Please slow down!' : `The casino answered with status ${error.status}.`;
+/** For an answer that doesn't say more. */
+export const statusInWords = (status: number) =>
+  status === 429 ? 'Please slow down!' : `The casino answered with status ${status}.`;
 
 /** `step`: the name of the step that failed, for example "cash-out". Without it, the request opened a bet. */
 export function readFailure(error: unknown, step?: string): Failure {

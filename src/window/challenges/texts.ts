@@ -63,7 +63,7 @@ export function describeLost(most: number): string {
   return `The next bet could exceed your loss limit of ${inDollars(most)} a day. Press Prepare to play it yourself.`;
 }
 
-/** `{bet}` is replaced by the bet that fulfils the rules, and `{why}` by the reason of a refused post. */
+/** `{bet}` is replaced by the bet that fulfils the rules, and `{why}` by the casino's reason. */
 const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted'>, string>> = {
   'already-played': 'You have finished this game. {bet} was posted to the Challenges chat.',
   'launch-retry': 'Trying again in a moment.',
@@ -80,7 +80,7 @@ const ENDS: Readonly<Record<string, string> & Record<Exclude<PostResult, 'posted
   'window-reloaded': 'Its window was reloaded.',
   'bet-open': 'Your last bet is still open. Press Resume in its window, or finish it on the casino’s site.',
   'native-stop': 'The game has stopped, and no bet was posted. Look at its window.',
-  'request-rejected': 'The casino has refused a bet. Check your balance.',
+  'request-rejected': 'The casino has refused a bet. {why}',
   'preparation-failed': 'The game could not be set to these rules. Its window says why.',
   'start-unconfirmed': 'The game did not start. Look at its window.',
   'launch-unconfirmed': 'The game window did not open.',

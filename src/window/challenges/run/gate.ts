@@ -2,7 +2,7 @@ import { goesOn, readBetRequest, readBody } from '../../../common/bet-request.ts
 import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import { asksToSlowDown, isParallelBetRefusal, isRefused } from '../../../common/refusals.ts';
+import { asksToSlowDown, isParallelBetRefusal, isRefused, replyErrors } from '../../../common/refusals.ts';
 import {
   findResponse,
   hasSpinsLeft,
@@ -10,6 +10,7 @@ import {
   normalizeCurrency,
   parseAmount,
 } from '../../../common/replies.ts';
+import { statusInWords } from '../../casino/answer.ts';
 import type {
   ReplyObservation,
   RequestFailureInfo,
@@ -31,8 +32,11 @@ export interface GateOptions {
    * comes back: the payout, or the stake of a bet that was not placed. So an uncertain bet counts as lost.
    */
   readonly onMoney: (money: Money) => void;
-  /** Called when a bet was held back or refused by the casino. Nothing was placed. */
-  readonly onRefused: (reason: string) => void;
+  /**
+   * Called when a bet was held back or refused by the casino. Nothing was placed. `said`: the casino's own
+   * words.
+   */
+  readonly onRefused: (reason: string, said?: string) => void;
   /** Called when a bet is uncertain, or when the casino has placed another bet than requested. */
   readonly onDoubt: (reason: string) => void;
   readonly onSettled: (bet: Fields) => void;
@@ -90,7 +94,7 @@ export function createGate(options: GateOptions): Gate {
       if (isParallelBetRefusal(reply) || asksToSlowDown(reply, info.status)) return giveBack(ticket);
       if (isRefused(reply, info.status)) {
         giveBack(ticket);
-        return onRefused('request-rejected');
+        return onRefused('request-rejected', replyErrors(reply)[0]?.message || statusInWords(info.status));
       }
       return onDoubt('outcome-unconfirmed');
     }

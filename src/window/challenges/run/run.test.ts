@@ -278,6 +278,10 @@ test('a doubt is the player to settle, a refusal is none', () => {
   const lost = setUp();
   lost.run.hooks.onFailure!(lost.send(), new Error('lost'));
   assert.equal(lost.told.at(-1), 'review outcome-unconfirmed');
+  const refused = setUp();
+  const errors = [{ errorType: 'insufficientBalance', message: 'No funds' }];
+  refused.run.hooks.observe!(refused.send(), JSON.stringify({ errors }), { ok: true, status: 200 });
+  assert.equal(refused.hits.at(-1), 'No funds');
 });
 
 test('a run waits for a hand that is still open', () => {

@@ -76,7 +76,7 @@ export function createRun(options: RunOptions): ChallengeRun {
   let isResting = false;
   /** The number of bets that have ended since the last public number, and the time of the first of them. */
   let unnamed = { bets: 0, since: 0 };
-  let hit: ChallengeHit | undefined;
+  let hit: ChallengeHit = {};
 
   const gate = createGate({
     game: plan.gameId,
@@ -123,7 +123,7 @@ export function createRun(options: RunOptions): ChallengeRun {
     const now = clock.now();
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };
     if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) rest();
-    if (hit || !fulfils(bet)) return;
+    if (hit.publicBetId || !fulfils(bet)) return;
     const known = houseBets.find(id);
     waiting.add(id);
     // The rules don't depend on the public number, so no further bet is needed.
@@ -153,8 +153,8 @@ export function createRun(options: RunOptions): ChallengeRun {
   const maySendIn = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
 
   async function consider(bet: Fields, label: string): Promise<void> {
-    if (hit || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
-    hit = { publicBetId: label };
+    if (hit.publicBetId || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
+    hit = { ...hit, publicBetId: label };
     driver.markBet(String(bet.id));
     if (!maySendIn()) return tell('stopping', stopReason, hit);
     isSendingIn = true;
@@ -176,10 +176,11 @@ export function createRun(options: RunOptions): ChallengeRun {
     finishIfQuiet();
   }
 
-  function stop(reason: string): void {
+  function stop(reason: string, error?: string): void {
     if (isResting && reason === NATIVE_STOP) return;
     if (stopReason && (stopReason !== NATIVE_STOP || reason === NATIVE_STOP)) return;
     stopReason = reason || 'stopped';
+    if (error) hit = { ...hit, error };
     tell('stopping', stopReason, hit);
     driver.stop();
     finishIfQuiet();

@@ -5,7 +5,7 @@ import { RecentMap } from '../../../common/recent.ts';
 import { isParallelBetRefusal, isRefused, lacksBalance, replyErrors } from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { NoResult } from '../../casino/answer.ts';
+import { NoResult, statusInWords } from '../../casino/answer.ts';
 import type { Desk } from '../kit/desk.ts';
 import type { RoundFeed } from './feed.ts';
 import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
@@ -161,7 +161,7 @@ export function createBetting(
     if (placed.length > 0) return;
     const fate = isRefused(body, status) ? 'refused' : 'uncertain';
     const said = lacksBalance(body) ? NO_BALANCE : replyErrors(body)[0]?.message;
-    throw new NoResult(fate, said || `The casino answered with status ${status}.`, body, status);
+    throw new NoResult(fate, said || statusInWords(status), body, status);
   }
 
   /**

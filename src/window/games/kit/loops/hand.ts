@@ -1,7 +1,7 @@
 import { asSentence, messageOf } from '../../../../common/errors.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../../common/refusals.ts';
-import { findBet, NoResult, readFailure, UnreadableBet } from '../../../casino/answer.ts';
+import { findBet, NoResult, readFailure, statusInWords, UnreadableBet } from '../../../casino/answer.ts';
 import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
@@ -247,7 +247,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       const answer = await desk.send(game.id, body, step?.verb ?? 'bet', { isConfirmed });
       const bet = findBet(game.id, answer);
       const { ok, status, body: reply } = answer;
-      if (!ok) throw new NoResult('uncertain', `The casino answered with status ${status}.`, reply, status);
+      if (!ok) throw new NoResult('uncertain', statusInWords(status), reply, status);
       return bet;
     };
     const bet = await (play.exchange?.(opened, step, send, tellDoubt) ?? send());

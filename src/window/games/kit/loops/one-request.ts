@@ -1,7 +1,7 @@
 import { getGame } from '../../../../common/games.ts';
 import type { Fields } from '../../../../common/json.ts';
 import { isParallelBetRefusal } from '../../../../common/refusals.ts';
-import { findBet, readFailure, UnreadableBet } from '../../../casino/answer.ts';
+import { findBet, readFailure, statusInWords, UnreadableBet } from '../../../casino/answer.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import { type Basics, lenientBasics, NO_RULE, type Outcome, type Stake, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
@@ -148,7 +148,7 @@ function loop(manner: Manner) {
         const request = play.request(choices, stake);
         const answer = await desk.send(game.id, request);
         const answered = findBet(game.id, answer);
-        if (isStrict && !answer.ok) throw new Error(`The casino answered with status ${answer.status}.`);
+        if (isStrict && !answer.ok) throw new Error(statusInWords(answer.status));
         if (play.finish && !terms.decides) leaveGate();
         const bet = play.finish ? await play.finish(answered, stake) : answered;
         const basics = readBasics(bet, stake);
