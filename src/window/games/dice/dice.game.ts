@@ -58,9 +58,9 @@ export const game = intervalGame<DiceChoices, DiceResult>({
     const conditions = conditionButtons((condition) => move({ condition }));
     multiplier.addEventListener('change', () => {
       const wanted = readWhole(typedText(multiplier));
-      if (Number.isFinite(wanted)) slider.set({ target: targetFor(wanted, slider.choices().condition) });
+      if (Number.isNaN(wanted)) return;
+      slider.set({ target: targetFor(wanted, slider.choices().condition) });
       showMultiplier();
-      if (!Number.isFinite(wanted)) refuse(multiplier, `Enter a number. It is still ${multiplier.value}.`);
     });
     slider.moved.listen(followSlider);
     showMultiplier();
@@ -84,7 +84,9 @@ export const game = intervalGame<DiceChoices, DiceResult>({
         stopOnExact: checkSetting(exact.input),
       },
       mayStart: exact.isSound,
-      choices: slider.choices,
+      // After a refused entry, the slider still has a target, but not one that the player has asked for.
+      choices: () => (multiplier.ariaInvalid === 'true' ? null : slider.choices()),
+      whyNot: () => 'Check the target.',
       request: ({ target, condition }, { identifier, amount, currency }) => ({
         target,
         condition,
