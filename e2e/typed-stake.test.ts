@@ -103,6 +103,25 @@ test('a run shows what it bets, also when the player has emptied a field', async
   assert.equal(await commit(AMOUNT, ''), '');
 });
 
+for (const [game, field] of [
+  ['slide', '#slideBet1Amount'],
+  ['crash', '#crashAmount'],
+  ['dice', '.dice-basic-controls input[step="0.0001"]'],
+] as const) {
+  test(`${game}: a field that the player has cleared stays empty at Start, and nothing is bet`, async () => {
+    const page = await play.openGame(game);
+    await page.type(field, '2');
+    await page.press('Enter');
+    await page.type(field, '');
+    await page.click('.dice-start-button');
+    const seen = await page.run((selector) => {
+      const { run } = document.querySelector<HTMLElement>('[data-run]')!.dataset;
+      return [run, document.querySelector<HTMLInputElement>(selector)!.value];
+    }, field);
+    assert.deepEqual(seen, ['idle', '']);
+  });
+}
+
 test('neither a double click on Stop, nor a held key, nor a click that comes too late starts the next run', async () => {
   const page = await play.openGame('dice');
   const run = () => page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run);

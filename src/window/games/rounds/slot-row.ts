@@ -12,7 +12,10 @@ export interface SlotRow {
   readonly amount: AmountField;
   readonly target: HTMLInputElement;
   readonly remove: HTMLButtonElement;
-  /** A reset returns to this amount, in the display unit. Null: the unit has changed without a rate. */
+  /**
+   * A reset returns to this amount, in the display unit. Null: the player's amount is refused, or could not be
+   * converted.
+   */
   base: number | null;
   /** The exact amount from a script. Null: the amount was changed since, or comes from the player. */
   named: { readonly amount: number; readonly currency: string } | null;
@@ -54,7 +57,8 @@ export function createSlotRow(
   amount.write(typed);
   amount.typed.listen(() => {
     row.named = null;
-    row.base = amountOf(row);
+    const own = amountOf(row);
+    row.base = own >= 0 ? own : null;
   });
   return row;
 }

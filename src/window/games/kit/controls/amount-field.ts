@@ -78,6 +78,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     if (isKept) write(accepted);
     refuse(input, isKept ? `${why} It is still ${input.value}.` : why);
     renderAmountHint();
+    if (!isKept) typed.emit();
   });
   unit.changed.listen(() => {
     // Drops an unfinished entry: "50", typed for USDT, must not become 50 BTC in a new currency.

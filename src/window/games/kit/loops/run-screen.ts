@@ -39,7 +39,7 @@ export type RunState = 'idle' | 'running' | 'waiting' | 'finishing' | 'paused' |
 /** A field for an amount in the display unit. */
 export interface TypedAmount {
   readonly text: string;
-  /** The player has finished typing a number. */
+  /** The player has changed the amount. If the new text is refused, there is no amount. */
   readonly typed: Signal<void>;
   write(value: number): void;
 }

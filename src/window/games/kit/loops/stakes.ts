@@ -134,7 +134,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   const { unit } = desk;
   const { amount, advanced } = screen;
   const read = (text: string) => rules.readNumber(text);
-  // Both are in the display unit. Null: the unit has changed, and there was no rate to convert them.
+  // Both are in the display unit. Null: the field has no valid amount, or there was no rate to convert it.
   let base: number | null = 0;
   let current: number | null = 0;
   let isPlayed = false;
@@ -153,8 +153,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
   // An amount that the player types during a run applies from the next bet.
   amount.typed.listen(() => {
     const typed = typedStake();
-    if (typeof typed !== 'number') return;
-    base = current = typed;
+    base = current = typeof typed === 'number' ? typed : null;
     isPlayed = false;
   });
 
