@@ -14,13 +14,13 @@ export const comesFast = (sinceLastMs: number) => sinceLastMs < 1.5 * drawingRes
  * Returns a function that is called for each result. It returns how long the animation may take, so that it
  * ends before the next result. 0: no animation.
  */
-export function createPace(): () => number {
+export function createPace(longest = LONGEST_MS): () => number {
   let last = Number.NEGATIVE_INFINITY;
-  let duration = LONGEST_MS;
+  let duration = longest;
   return () => {
     const now = performance.now();
     if (now - last > TOGETHER_MS) {
-      duration = comesFast(now - last) ? 0 : Math.min((now - last) * MOVING_PART, LONGEST_MS);
+      duration = comesFast(now - last) ? 0 : Math.min((now - last) * MOVING_PART, longest);
       last = now;
     }
     return duration;

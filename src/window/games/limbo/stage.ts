@@ -1,6 +1,6 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { arrive } from '../kit/motion.ts';
+import { arrive, createPace } from '../kit/motion.ts';
 import { formatPlainTimes } from '../kit/multipliers.ts';
 
 export interface LimboStage {
@@ -10,6 +10,7 @@ export interface LimboStage {
   show(result: number, side: Outcome['side']): void;
 }
 
+const PULSE_MS = 150;
 const VERDICTS = { win: '▲ Win', loss: '▼ Loss', tie: '= Stake back' };
 
 /** Shows the last result in large digits, and below it a scale that compares it with the targets. */
@@ -25,6 +26,7 @@ export function createLimboStage(): LimboStage {
     flags,
   );
   let aims: readonly number[] = [];
+  const pace = createPace(PULSE_MS);
   let last = Number.NaN;
 
   /** Returns a place on the logarithmic scale, which ends at ten times the highest target. */
@@ -62,7 +64,8 @@ export function createLimboStage(): LimboStage {
       })) {
         number.classList.toggle(name, isKnown && isOn);
       }
-      if (side === 'win') arrive(number, { scale: [1.08, 1] }, 150);
+      const duration = pace();
+      if (side === 'win') arrive(number, { scale: [1.08, 1] }, duration);
       showLevel();
     },
   };

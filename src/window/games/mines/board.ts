@@ -2,7 +2,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { drawing, element } from '../../dom.ts';
 import { createButtonBoard } from '../kit/controls/button-board.ts';
 import type { Picks } from '../kit/controls/picks.ts';
-import { arrive } from '../kit/motion.ts';
+import { arrive, createPace } from '../kit/motion.ts';
 import { COLUMNS, FIELDS, type FieldLook, lookOf } from './model.ts';
 
 export interface MinesBoard {
@@ -45,6 +45,7 @@ export function createMinesBoard(): MinesBoard {
   const isOpen = ({ classList }: Element) =>
     classList.contains('result-diamond') || classList.contains('result-mine');
 
+  const pace = createPace(OPENING_MS);
   for (const index of cells.keys()) paint(index, 'hidden');
   return {
     element: createButtonBoard({
@@ -65,7 +66,8 @@ export function createMinesBoard(): MinesBoard {
     },
     open(picked, mines) {
       for (const index of cells.keys()) paint(index, lookOf(index, picked, mines));
-      for (const field of picked) arrive(cells[field]!.icon, OPENING, OPENING_MS);
+      const duration = pace();
+      for (const field of picked) arrive(cells[field]!.icon, OPENING, duration);
     },
   };
 }

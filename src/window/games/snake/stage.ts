@@ -1,6 +1,6 @@
 import { plural } from '../../../common/plural.ts';
 import { element } from '../../dom.ts';
-import { arrive } from '../kit/motion.ts';
+import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createSnakeBoard } from './board.ts';
 import type { SnakeChoices } from './controls.ts';
@@ -28,6 +28,7 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
   const dice = [createDie('snakeDie1'), createDie('snakeDie2')] as const;
   const reached = element('span', { id: 'snakeReached', class: 'snake-reached number' });
   const status = element('div', { class: 'snake-status' });
+  const pace = createPace(ROLLING_MS);
   const board = createSnakeBoard(
     element(
       'div',
@@ -62,7 +63,7 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
       board.move(difficulty, played, isWon);
       for (const [i, die] of dice.entries()) {
         die.show(played.at(-1)![i]!);
-        arrive(die.element, ROLLING, ROLLING_MS);
+        arrive(die.element, ROLLING, pace());
       }
       showReached(best, isWon ? 'hit' : 'miss');
       status.textContent = !isWon ? '' : isTargetHit ? 'Target hit!' : 'Below target.';
