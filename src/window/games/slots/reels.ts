@@ -8,7 +8,9 @@ export interface Reels {
   spin(picture: Picture, lines?: readonly WinningLine[]): void;
 }
 
-/** The first reel stops after this part of the time. The last reel takes all of it. */
+/** The reels turn for this part of the time. The rest is for marking the winning lines. */
+const TURNING_PART = 0.7;
+/** The first reel stops after this part of the turning. The last reel takes all of it. */
 const FIRST_STOP = 0.5;
 /** The number of symbols that pass by on the first reel. Each further reel has one more. */
 const PASSING = 3;
@@ -33,7 +35,7 @@ export function createReels(folder: string, shown: Picture): Reels {
   let next: (() => void) | null = null;
 
   const turn = (picture: Picture, lines: readonly WinningLine[]) => {
-    const duration = pace();
+    const duration = pace() * TURNING_PART;
     for (const [reel, strip] of strips.entries()) {
       const tiles = picture[reel]!.map(draw);
       for (const line of lines) tiles[line[reel] ?? ROWS]?.classList.add('won');
