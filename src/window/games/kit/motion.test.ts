@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { drawingRest } from '../../rest.ts';
-import { createPace } from './motion.ts';
+import { arrive, createPace } from './motion.ts';
 
 test('what comes as fast as the page draws lies there at once, also in a window that nobody looks at', (t) => {
   let now = 0;
@@ -16,4 +16,25 @@ test('what comes as fast as the page draws lies there at once, also in a window 
     now += 2000;
     assert.ok(pace() > 0);
   }
+});
+
+test('a result ends what still moves of the one before, but nothing of its own', (t) => {
+  let now = 10_000;
+  t.mock.method(performance, 'now', () => now);
+  Object.assign(globalThis, { document: { hasFocus: () => true }, matchMedia: () => ({ matches: false }) });
+  const running = new Set<string>();
+  const piece = (name: string) =>
+    ({
+      animate() {
+        running.add(name);
+        return { cancel: () => running.delete(name) };
+      },
+    }) as unknown as Element;
+  const [pieces, dice] = [createPace(), createPace()];
+  arrive(piece('piece'), {}, pieces());
+  arrive(piece('die'), {}, dice());
+  assert.deepEqual([...running], ['piece', 'die']);
+  now += drawingRest();
+  pieces();
+  assert.deepEqual([...running], []);
 });

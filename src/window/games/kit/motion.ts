@@ -11,14 +11,15 @@ const TOGETHER_MS = 20;
 export const comesFast = (sinceLastMs: number) => sinceLastMs < 1.5 * drawingRest();
 
 /**
- * Returns a function that is called for each result. It returns how long the animation may take, so that it
- * ends before the next result. 0: no animation.
+ * Returns a function that is called for each result, before its animations. It returns how long they may take,
+ * so that they end before the next result. 0: no animation.
  */
 export function createPace(longest = LONGEST_MS): () => number {
   let last = Number.NEGATIVE_INFINITY;
   let duration = longest;
   return () => {
     const now = performance.now();
+    endEarlier(now);
     if (now - last > TOGETHER_MS) {
       duration = comesFast(now - last) ? 0 : Math.min((now - last) * MOVING_PART, longest);
       last = now;
@@ -30,10 +31,28 @@ export function createPace(longest = LONGEST_MS): () => number {
 /** Whether animations are off: the system asks for less motion, or the computer is busy. */
 export const isStill = () => traffic.isComputerBusy || matchMedia('(prefers-reduced-motion: reduce)').matches;
 
+/** The animations that have not ended yet. */
+const motions = new Set<Animation>();
+let resultAt = Number.NEGATIVE_INFINITY;
+
+function move(element: Element, from: PropertyIndexedKeyframes, timing: KeyframeAnimationOptions): void {
+  const motion = element.animate(from, { ...timing, easing: 'ease-out' });
+  motions.add(motion);
+  motion.onfinish = () => motions.delete(motion);
+}
+
+/** Ends the animations of earlier results. They would show the new result in the wrong place. */
+function endEarlier(now: number): void {
+  if (now - resultAt <= TOGETHER_MS) return;
+  resultAt = now;
+  for (const motion of motions) motion.cancel();
+  motions.clear();
+}
+
 /** Animates an element from the given styles to its present ones. */
 export function arrive(element: Element, from: PropertyIndexedKeyframes, duration: number): void {
   if (isStill() || duration === 0) return;
-  element.animate(from, { duration, easing: 'ease-out' });
+  move(element, from, { duration });
 }
 
 /** Animates several elements one after another. The last one ends after `duration`. */
@@ -45,6 +64,6 @@ export function arriveInTurn(
   if (isStill() || duration === 0) return;
   const turn = duration / elements.length;
   for (const [i, element] of elements.entries()) {
-    element.animate(from, { duration: turn, delay: i * turn, fill: 'backwards', easing: 'ease-out' });
+    move(element, from, { duration: turn, delay: i * turn, fill: 'backwards' });
   }
 }
