@@ -213,6 +213,21 @@ test('a resumed run places no more bets than it had left', async () => {
   assert.deepEqual([table.state, table.sums], ['idle', '2 bets, 4']);
 });
 
+test('an amount that was cleared beside an open hand is not bet after it', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  await tick();
+  await table.bets.at(-1)!.answer(refusal('slowDown'));
+  table.amount.text = '';
+  table.amount.typed.emit();
+  start();
+  await tick();
+  await answer('hiloNext', 1, 3);
+  assert.deepEqual([await tick(), table.state, table.message], ['nothing', 'idle', 'Enter an amount.']);
+});
+
 test('whoever asks for the end gets the open hand played to it, over a refusal and after one', async () => {
   for (const isAskedBefore of [true, false]) {
     const { table, answer, tick, engine } = counting();

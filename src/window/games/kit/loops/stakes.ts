@@ -180,7 +180,10 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     },
     next() {
       isPlayed = true;
-      if (current === null) return { why: NO_RATE };
+      if (current === null) {
+        const typed = typedStake();
+        return typeof typed === 'number' ? { why: NO_RATE } : typed;
+      }
       // A new exchange rate may have raised the smallest bet.
       base &&= unit.clampMinimumBet(base);
       current = unit.clampMinimumBet(current);
