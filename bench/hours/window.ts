@@ -4,7 +4,7 @@ import { getGame } from '../../src/common/games.ts';
 import { type Fields, isRecord, type Json } from '../../src/common/json.ts';
 import type { GameParams, WssRelayMessage } from '../../src/common/session.ts';
 import { Emitter } from '../../src/common/signal.ts';
-import { findBet, readFailure } from '../../src/window/casino/answer.ts';
+import { findBet, NoResult, readFailure } from '../../src/window/casino/answer.ts';
 import { CHECK_ADVICE } from '../../src/window/casino/check-page.ts';
 import { SocketSupervisor } from '../../src/window/casino/socket-supervisor.ts';
 import { WebSocketService } from '../../src/window/casino/web-socket-service.ts';
@@ -146,7 +146,7 @@ async function openGame(params: GameParams): Promise<void> {
   };
 }
 
-/** Adds an uncertain bet's identifier to its error, so that `books` finds it in the player's messages. */
+/** Adds an uncertain bet's identifier to the reason, so that `books` finds it in the player's messages. */
 function markLost(send: Frame['send'], books: Seat['books']): Frame['send'] {
   let opened = '';
   // The windows of crash and slide always find out what became of a bet.
@@ -157,20 +157,19 @@ function markLost(send: Frame['send'], books: Seat['books']): Frame['send'] {
     if (verb === 'bet') opened = String(isRecord(variables) ? variables.identifier : identifier);
     const bet = opened;
     const mark = (error: unknown) => {
-      const { fate, needsPlayer } = readFailure(error);
-      if (fate !== 'uncertain') return false;
+      const { fate, needsPlayer, why } = readFailure(error);
+      if (fate !== 'uncertain') return error;
       books.lose(bet, needsPlayer ? CHECK_ADVICE : bet);
-      if (!needsPlayer) (error as Error).message += ` ${bet}`;
-      return true;
+      return needsPlayer ? error : new NoResult(fate, `${why} ${bet}`);
     };
     const answer = await send(gameId, body, verb).catch((error) => {
-      mark(error);
-      throw error;
+      throw mark(error);
     });
     try {
       findBet(gameId, answer);
     } catch (error) {
-      if (mark(error)) throw error;
+      const marked = mark(error);
+      if (marked !== error) throw marked;
     }
     return answer;
   };
