@@ -129,6 +129,24 @@ test('a bet whose answer was lost is found in the next round, but no later one i
   assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
 });
 
+test('a bet whose request was slow is found some rounds later, and not given up before', async () => {
+  const { goTo, betting, place, casino, clock, bet } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  await goTo('starting');
+  await goTo('starting');
+  casino.answer(new HttpError(504, ''));
+  await clock.pass(5250);
+  await goTo('starting');
+  const late = bet('late');
+  await clock.pass(5000);
+  assert.deepEqual([outcome, betting.standing], [{}, 'in doubt']);
+  await goTo('starting');
+  casino.bets = [{ ...late, ...OVER }];
+  await clock.pass(5000);
+  assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
+});
+
 test('of four bets the answer names three: the fourth is looked for, and missing in the end', async () => {
   const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(SLIDE);
   await goTo('starting');

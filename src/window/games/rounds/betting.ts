@@ -104,7 +104,7 @@ export function createBetting(
       roundId,
       currency,
       slots: wagers.map((wager) => ({ ...wager, betId: '' })),
-      isAnswered: false,
+      answeredIn: null,
       land,
       doubt,
       doubted: null,
@@ -136,7 +136,6 @@ export function createBetting(
       if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
       if (mine.slots.length === 0) throw error;
     }
-    mine.isAnswered = true;
     review();
     askIfNeeded(SOON_MS);
   }
@@ -144,7 +143,9 @@ export function createBetting(
   /** Takes the bets from the answer, even if it also contains errors. Fails if there are none. */
   async function sendBatch(mine: Flight, request: object): Promise<void> {
     const isKnown = () => mine !== flight || !isOnTheWay();
-    const { body, status } = await send(id, request, 'bet', { isKnown });
+    const { body, status } = await send(id, request, 'bet', { isKnown }).finally(() => {
+      mine.answeredIn = feed.round!.id;
+    });
     // Before the answer, the bets were only matched by their amounts. Now their ids are known.
     for (const slot of mine.slots) slot.betId = '';
     const data = dataOf(body);
@@ -165,14 +166,15 @@ export function createBetting(
   }
 
   /**
-   * Whether a bet may belong to this batch. The casino moves late bets to the next round, which the feed may
-   * not know yet.
+   * Whether a bet may belong to this batch. A slow request may arrive some rounds later, and the casino moves
+   * late bets to the next round, which the feed may not know yet.
    */
-  function isNear({ gameId, active }: LiveBet, { roundId }: Flight): boolean {
+  function isNear({ gameId, active }: LiveBet, { roundId, answeredIn }: Flight): boolean {
     if (gameId === roundId) return true;
-    const since = feed.roundsSince(roundId);
+    const sinceAnswer = answeredIn === null ? 0 : feed.roundsSince(answeredIn);
     const sinceBet = feed.roundsSince(gameId);
-    return Number.isFinite(sinceBet) ? since - sinceBet === 1 : active && since === 0;
+    if (!Number.isFinite(sinceBet)) return active && sinceAnswer === 0;
+    return sinceBet < feed.roundsSince(roundId) && sinceBet >= sinceAnswer - 1;
   }
 
   function review(): void {
@@ -188,7 +190,7 @@ export function createBetting(
   }
 
   /** Whether the answer is missing, and the feed has not shown all bets either. */
-  const isOnTheWay = () => flight?.isAnswered === false && slots.some(({ bet }) => !bet);
+  const isOnTheWay = () => flight?.answeredIn === null && slots.some(({ bet }) => !bet);
 
   function showSlots(mine: Flight): void {
     slots = mine.slots.map(({ betId, ...wager }) => ({ ...wager, bet: bets.get(betId) ?? null }));
@@ -199,7 +201,7 @@ export function createBetting(
   function isAskingNeeded(): boolean {
     const isOver = (roundId: string) =>
       feed.round?.id === roundId ? feed.round.status === phases.at(-1) : feed.roundsSince(roundId) > 0;
-    const isDue = flight !== null && (flight.isAnswered || isOver(flight.roundId));
+    const isDue = flight !== null && (flight.answeredIn !== null || isOver(flight.roundId));
     if (isDue && slots.some(({ bet }) => !bet || isUnclear(bet))) return true;
     return openBets().some(({ gameId }) => !feed.isLive || isOver(gameId));
   }
@@ -214,7 +216,7 @@ export function createBetting(
 
   async function ask(): Promise<void> {
     const mine = flight;
-    const isLate = mine?.isAnswered === true && feed.roundsSince(mine.roundId) > 1;
+    const isLate = mine !== null && mine.answeredIn !== null && feed.roundsSince(mine.answeredIn) > 1;
     const before = openBets();
     try {
       for (let page = 0; page < MOST_PAGES; page++) {

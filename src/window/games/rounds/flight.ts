@@ -17,8 +17,11 @@ export interface Flight {
   readonly roundId: string;
   readonly currency: string;
   slots: (Wager & { betId: string })[];
-  /** Before the answer, the feed's bets are matched with this batch by currency, amount and target. */
-  isAnswered: boolean;
+  /**
+   * The round in which the request ended, with or without an answer. Null: it is still in flight, and the
+   * feed's bets are matched with this batch by currency, amount and target.
+   */
+  answeredIn: string | null;
   land(): void;
   doubt(why: string): void;
   /** The last text that `doubt` was called with. */
