@@ -124,7 +124,9 @@ test('slide moves its bets together by what the whole round has come to, and cou
     [3, second, third].map((amount) => [amount, amount, 0]),
   );
   assert.match(await page.text('.originals-status'), /^Bet count used up\./);
-  assert.match(await page.text('.originals-run-sums'), /^9 bets/);
+  // The sums are drawn a little later than the end of the run, and this text after them.
+  const sums = await page.waitFor(() => document.querySelector('.spoken[role="status"]')?.textContent);
+  assert.match(sums, /^9 bets/);
 });
 
 test('slide bets nothing where no rate tells what the amounts are worth in another currency', async () => {

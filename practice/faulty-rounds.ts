@@ -78,7 +78,8 @@ export async function playThroughTrouble(
     if (fault === 'socket') simulator.dropSockets();
   }
   await page.click('.dice-start-button');
-  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  // The last row is drawn a little later than the end of the run, and this text after it.
+  await page.waitFor(() => document.querySelector('[data-run="idle"] .spoken[role="status"]')?.textContent);
 
   const entries = new Map<unknown, Set<string>>();
   for (const { id, identifier, state } of booked()) {
