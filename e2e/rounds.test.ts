@@ -150,7 +150,7 @@ test('slide bets nothing where no rate tells what the amounts are worth in anoth
   page.window.close();
 });
 
-test('a bet of a round that the casino has no record of is told, also when the run ends there', async () => {
+test('a bet of a round that can’t be found is told, also when the run ends there', async () => {
   const page = await play.openGame('slide', { betIntervalMs: 10 });
   await page.type('#slideBet1Amount', '1');
   await page.click('#slideAddBet');
@@ -159,7 +159,7 @@ test('a bet of a round that the casino has no record of is told, also when the r
   play.simulator.misbehave({ on: 'slide', accepted: 1 });
   await page.click('.dice-start-button');
   await isIdle(page);
-  assert.match(await page.text('.originals-status'), /used up\. The casino has no record of 1 of 2 bets\./);
+  assert.match(await page.text('.originals-status'), /used up\. This window could not find 1 of 2 bets\./);
   page.window.close();
 });
 

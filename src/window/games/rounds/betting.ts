@@ -33,8 +33,8 @@ export interface Betting {
   readonly endedElsewhere: Signal<LiveBet>;
   /**
    * Places a batch and follows it until all its bets are settled. `doubt` gets a warning while a bet is
-   * uncertain, and '' when everything is known. In the result, a bet is null if the casino has no record of
-   * it, and still active if its end was reported in unknown words.
+   * uncertain, and '' when everything is known. In the result, a bet is null if it was not found, and still
+   * active if its end was reported in unknown words.
    */
   place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
   /** Stops polling. */

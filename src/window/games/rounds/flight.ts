@@ -77,7 +77,7 @@ export function doubtOf({ title, unit }: LiveGame, slots: readonly Slot[]): stri
 /** Returns the warning about bets that stay uncertain after the end of the batch. Empty: there are none. */
 export function lossOf(slots: readonly Slot[]): string {
   const missing = countMissing(slots);
-  const lost = missing > 0 && `The casino has no record of ${nameBets(missing, slots)}.`;
+  const lost = missing > 0 && `This window could not find ${nameBets(missing, slots)}.`;
   const told = [tellUnclear(slots), lost].filter(Boolean).join(' ');
   return told && `${told} Check your bets on the casino’s site before you start again.`;
 }
