@@ -64,7 +64,8 @@ async function findBarriers(page: PageHandle): Promise<readonly string[]> {
   const { session } = await page.window.page.attached;
   await session.send('Runtime.evaluate', { expression: axe.source });
   return page.run(async () => {
-    const { violations } = await axe.run({ runOnly: 'wcag2a' });
+    const rules = { 'page-has-heading-one': { enabled: true } };
+    const { violations } = await axe.run({ runOnly: 'wcag2a', rules });
     return violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`));
   });
 }

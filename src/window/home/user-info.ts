@@ -4,11 +4,12 @@ import { element } from '../dom.ts';
 
 const LINK_CHECK_MS = 1000;
 
-/** Shows the logo and the player's name. */
+/** Shows the logo and the player's name. Screen readers also find the heading of the window here. */
 export function createNameplate(userName: string): HTMLElement {
   return element(
     'div',
     { class: 'user-info' },
+    element('h1', { class: 'spoken' }, 'Vorn Vizirivar'),
     element('img', { class: 'logo', src: '/images/logo.svg', alt: '' }),
     element(
       'span',
