@@ -178,6 +178,7 @@ test('of a removed player nothing is left in the form, nor for the next start', 
     const count = await home.run(() => document.querySelectorAll('.profile').length);
     await home.click('.profile-remove');
     await home.waitFor((before) => document.querySelectorAll('.profile').length < before, count);
+    assert.ok(await home.run(() => document.activeElement !== document.body), 'The focus is lost.');
   }
   await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
   const left = () =>

@@ -76,6 +76,8 @@ export class LoginView {
     else {
       this.#form.hidden = true;
       this.#picker.hidden = false;
+      // The pressed button has gone. The focus goes to no other button, because Enter may still be held down.
+      byId('profilePickerTitle').focus();
     }
   }
 
