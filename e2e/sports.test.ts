@@ -19,7 +19,12 @@ import type { SportBet } from '../simulator/sports/bets.ts';
 declare global {
   var rulesPanel: { read(): { readonly minOutcomes: number; readonly maxOutcomes: number } };
   /** The live feed of a sports window that has no casino. */
-  var sportsLine: { mend(): Promise<void>; cut(passingMs: number): Promise<void> };
+  var sportsLine: {
+    mend(): Promise<void>;
+    cut(passingMs: number): Promise<void>;
+    /** Whether the casino doesn't answer requests. */
+    isMute: boolean;
+  };
 }
 
 /** `bench/sports.ts` plays a much longer feed. */
@@ -275,7 +280,7 @@ test('a wrong count of selections goes with its field', async (t) => {
   assert.deepEqual(await read(), [2, 5]);
 });
 
-test('a player whose copies wait for a line that was given up reads so, and can connect', async (t) => {
+test('a player reads when the feed or the history fails and when it is back, and can connect again', async (t) => {
   t.after(closeBrowser);
   const page = await openPage({
     script: `
@@ -285,6 +290,7 @@ test('a player whose copies wait for a line that was given up reads so, and can 
       const clock = new ManualClock();
       const socket = { readyState: 1, send() {}, close() {} };
       let isLineUp = false;
+      globalThis.sportsLine = { isMute: false };
       const currencyConfig = { currencies: [{ name: 'usdt', rates: [{ currency: 'usd', rate: 1 }] }] };
       const view = { selectedCurrency: 'usdt', displayFiat: false, fiatCurrency: 'USD', currencyConfig };
       const money = { amount: 100, currency: 'usdt' };
@@ -293,7 +299,10 @@ test('a player whose copies wait for a line that was given up reads so, and can 
         params: { apiUrl: 'https://casino.test/_api/graphql', userName: 'player', accessToken: 'token' },
         wallet: { view, balances: [{ available: money, vault: money }], changed: new Emitter() },
         books: { begin: async () => ({ saved: null, records: [], reservations: [] }), saveSettings: async () => {} },
-        ask: async () => '{"data":{"user":{"activeSportBets":[],"sportBetList":[]}}}',
+        async ask() {
+          if (sportsLine.isMute) throw new Error('No answer.');
+          return '{"data":{"user":{"activeSportBets":[],"sportBetList":[]}}}';
+        },
         openSocket() {
           if (!isLineUp) throw new Error('No line.');
           return socket;
@@ -301,7 +310,7 @@ test('a player whose copies wait for a line that was given up reads so, and can 
         clock,
         announceRunning() {},
       });
-      globalThis.sportsLine = {
+      Object.assign(sportsLine, {
         async mend() {
           isLineUp = true;
           await clock.pass(1000);
@@ -313,7 +322,7 @@ test('a player whose copies wait for a line that was given up reads so, and can 
           socket.onclose?.({ reason: '' });
           await clock.pass(ms);
         },
-      };
+      });
     `,
   });
   const says = (text: string) =>
@@ -321,6 +330,16 @@ test('a player whose copies wait for a line that was given up reads so, and can 
   await says('Sports live connection timed out.');
   await page.run(() => sportsLine.mend());
   await says('Live activity is back.');
+  for (const [isMute, text] of [
+    [true, 'Sports history could not refresh. Existing copies have not been repeated. No answer.'],
+    [false, 'Sports history is up to date again.'],
+  ] as const) {
+    await page.run((mute) => {
+      sportsLine.isMute = mute;
+    }, isMute);
+    await page.click('.sports-refresh');
+    await says(text);
+  }
   await page.click('.sports-start');
   await page.waitFor(() => document.querySelector('[data-run="running"]'));
   await page.run(() => sportsLine.cut(0));

@@ -64,6 +64,8 @@ export class SportsController {
   #warning = '';
   /** Whether the player was told that the live feed has failed. */
   #isLineTroubled = false;
+  /** Whether the player was told that the history could not be refreshed. */
+  #isHistoryOld = false;
   #isDisposed = false;
   /** Changes with each start and stop. The player may press Stop while a start still waits for the disk. */
   #turn = 0;
@@ -197,6 +199,8 @@ export class SportsController {
     try {
       const why = await this.#ownBets.refresh();
       if (why) this.#murmur(`${NOT_REFRESHED} ${explain(why)}`);
+      else if (this.#isHistoryOld) this.#murmur('Sports history is up to date again.', 'info');
+      this.#isHistoryOld = why !== null;
     } catch (error) {
       void this.#copier.stop();
       this.#say(messageOf(error), 'error');

@@ -1,4 +1,5 @@
 import type { Clock } from '../../common/clock.ts';
+import { asSentence } from '../../common/errors.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
 import { RecentMap } from '../../common/recent.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
@@ -233,7 +234,7 @@ export class Copier {
     } else if (end.fate === 'uncertain') {
       this.#turn(null);
       say(
-        `${STOPPED} ${end.failure.message} This bet may have been placed, so it is never copied again.`,
+        `${STOPPED} ${asSentence(end.failure.message)} This bet may have been placed, so it is never copied again.`,
         'error',
       );
     } else if (end.failure) this.#report(end.failure);
