@@ -37,9 +37,10 @@ test('the channel is asked when the player goes there, and tells him how the cha
   );
   await sees('.challenges-countdown', 'Challenge starts in');
   const start = 'Let the Vizirivar Challenge begin!\nGame 1: Plinko\nHit at least 2x <b>now</b>';
-  const id = simulator.channel.publish(start);
+  const id = simulator.channel.publish(`${start}\nWinners (10/50)`);
   await sees('.challenge-card', 'Hit at least 2x <b>now</b>');
   await sees('.challenge-card.review', 'These rules need confirmation before preparing.');
+  assert.equal(await home.run(() => document.querySelectorAll('.challenge-card i.taken').length), 2);
   simulator.channel.edit(id, start.replace(' <b>now</b>', ''));
   await sees('.challenge-card.active', 'Minimum bet $0.1');
   await sees('.challenge-card.active', 'Only VIP users can win: Bronze VIP and above.');

@@ -10,7 +10,7 @@ const BADGES: Readonly<Record<CardState, string>> = {
   review: 'Please read',
   finished: 'Finished',
   upcoming: 'Upcoming',
-  past: 'Played',
+  past: 'Finished',
 };
 
 export function drawGameCard(
@@ -68,10 +68,12 @@ function drawPicture({ game }: ChallengeGame): HTMLElement {
   return element('img', { class: 'challenge-picture', src: `/images/originals-svg/${cardId}.svg`, alt: '' });
 }
 
-/** Draws one mark for each possible winner, at most ten. */
+/** Draws one mark for each possible winner. If there are more than ten, a mark stands for several. */
 function drawWinners({ winners, capacity }: ChallengeGame): HTMLElement {
-  const seats = Array.from({ length: Math.min(capacity, 10) }, (_, place) =>
-    element('i', { class: place < (winners ?? 0) ? 'taken' : undefined }),
+  const marks = Math.min(capacity, 10);
+  const taken = ((winners ?? 0) * marks) / capacity;
+  const seats = Array.from({ length: marks }, (_, place) =>
+    element('i', { class: place < taken ? 'taken' : undefined }),
   );
   return element(
     'div',
