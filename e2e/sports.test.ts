@@ -276,8 +276,12 @@ test('a wrong count of selections goes with its field', async (t) => {
   await page.type('.sports-pair input[min="2"]', '6');
   await page.press('Enter');
   assert.deepEqual(await read(), [6, 5]);
+  const refusals = () =>
+    page.run(() => [...document.querySelectorAll('.field-refusal')].map(({ textContent }) => textContent));
+  assert.deepEqual(await refusals(), ['This is below the minimum.']);
   await page.click('.sports-switch:nth-of-type(2) input');
   assert.deepEqual(await read(), [2, 5]);
+  assert.deepEqual(await refusals(), []);
 });
 
 test('a player reads when the feed or the history fails and when it is back, and can connect again', async (t) => {

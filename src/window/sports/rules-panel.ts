@@ -22,15 +22,23 @@ export interface RulesPanel {
 export function createRulesPanel(settings: SportsSettings, onChange: () => void): RulesPanel {
   const number = (key: NumberKey, options: NumberOptions) =>
     numberInput({ value: formatAmountInput(settings[key]), ...options });
+  const notBelow =
+    (key: NumberKey) =>
+    (most: number): string =>
+      most < value(key) ? 'This is below the minimum.' : '';
   let currency = '';
   const inputs = {
     amount: number('amount', { min: 0, step: '0.00000001', currency: () => currency }),
     minOdds: number('minOdds', { min: 1.001, step: 0.001 }),
-    maxOdds: number('maxOdds', { min: 1.001, step: 0.001 }),
+    maxOdds: number('maxOdds', { min: 1.001, step: 0.001, refusal: notBelow('minOdds') }),
     delaySeconds: number('delaySeconds', { min: 0, max: 3600, step: 0.1 }),
     minOutcomes: number('minOutcomes', { min: 2, max: 20, step: 1 }),
-    maxOutcomes: number('maxOutcomes', { min: 2, max: 20, step: 1 }),
+    maxOutcomes: number('maxOutcomes', { min: 2, max: 20, step: 1, refusal: notBelow('minOutcomes') }),
   };
+  /** Lets a field check its value again, because another field has changed. */
+  const check = (input: HTMLInputElement) => input.dispatchEvent(new Event('change'));
+  inputs.minOdds.addEventListener('change', () => check(inputs.maxOdds));
+  inputs.minOutcomes.addEventListener('change', () => check(inputs.maxOutcomes));
   // The visible caption is only "Maximum".
   inputs.maxOdds.ariaLabel = 'Maximum odds';
   const liveOnly = switchRow('Live events only', 'Only bets on events that have begun.', settings.liveOnly);
@@ -101,6 +109,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       for (const key of ['minOutcomes', 'maxOutcomes'] as const) {
         writeField(inputs[key], String(settings[key]));
       }
+      check(inputs.minOutcomes);
     }
     counts.hidden = !isMulti;
     inputs.minOutcomes.disabled = inputs.maxOutcomes.disabled = !isMulti;
