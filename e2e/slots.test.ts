@@ -30,9 +30,14 @@ test('the home window can show the slots of the providers, and finds one by its 
   await home.type('#apiKey', simulator.account.token);
   await home.click('#loginButton');
   const shown = () => home.run(() => document.querySelectorAll('.slot-card').length);
+  await home.waitFor(() => {
+    document.querySelector<HTMLElement>('.slot-card')?.focus();
+    return document.activeElement?.matches('.slot-card');
+  });
   await home.waitFor(() => document.querySelectorAll('[data-provider="fat-panda"]').length === 3);
   await home.waitFor(() => document.querySelector('.loading-indicator')?.hasAttribute('hidden'));
   assert.ok((await shown()) > 90);
+  assert.ok(await home.run(() => document.activeElement?.matches('.slot-card')), 'The focus is lost.');
 
   await selectOption(home, '#providerFilter', 'fat-panda');
   await home.waitFor(() => document.querySelectorAll('.slot-card').length === 3);

@@ -220,7 +220,9 @@ export class MainPage {
     this.#message.hidden = cards.length > 0;
     this.#filterInfo.hidden = cards.length === this.#allGames.size || cards.length === 0;
     this.#filterInfo.textContent = `Showing ${cards.length} of ${this.#allGames.size} slots`;
+    const focused = cards.find((card) => card === document.activeElement);
     this.#grid.replaceChildren(...cards);
+    focused?.focus({ preventScroll: true });
     if (container) container.scrollTop = place;
   }
 
