@@ -41,9 +41,17 @@ test('the channel is asked when the player goes there, and tells him how the cha
   await sees('.challenge-card', 'Hit at least 2x <b>now</b>');
   await sees('.challenge-card.review', 'These rules need confirmation before preparing.');
   assert.equal(await home.run(() => document.querySelectorAll('.challenge-card i.taken').length), 2);
-  simulator.channel.edit(id, start.replace(' <b>now</b>', ''));
+  const clear = start.replace(' <b>now</b>', '');
+  simulator.channel.edit(id, clear);
   await sees('.challenge-card.active', 'Minimum bet $0.1');
   await sees('.challenge-card.active', 'Only VIP users can win: Bronze VIP and above.');
+  await home.run(() => document.querySelector<HTMLElement>('.challenge-prepare')?.focus());
+  simulator.channel.edit(id, `${clear}\nWinners (1/5)`);
+  await sees('.challenge-card.active', 'Winners 1 / 5');
+  assert.ok(
+    await home.run(() => document.activeElement?.matches('.challenge-prepare')),
+    'The focus is lost.',
+  );
   assert.deepEqual(home.problems, []);
 });
 

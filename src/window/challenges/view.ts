@@ -115,11 +115,14 @@ export function createChallengesView(
       prepared.add(nameOf(game));
       redraw();
     };
+    const focused = document.activeElement?.closest<HTMLElement>('.challenge-card')?.dataset.index;
     games.replaceChildren(
       ...currentGames(state).map((game) =>
         drawCard(game, state, { canPrepare, isPrepared: prepared.has(nameOf(game)), prepare }),
       ),
     );
+    // The old button had the focus, and its card has a new one.
+    games.querySelector<HTMLElement>(`[data-index="${focused}"] button`)?.focus({ preventScroll: true });
   });
   const drawDays = whenChanged((past: ReturnType<typeof pastDays>, now: number, isAlone: boolean) => {
     days.replaceChildren(...drawHistory(past, now, { isOpen: openDays, isAlone }));
@@ -213,11 +216,15 @@ function drawCard(
     },
     isPrepared ? 'Prepared' : 'Prepare',
   );
+  // A held Enter key would open one window after another.
+  button.addEventListener('keydown', (event) => {
+    if (event.repeat && event.key === 'Enter') event.preventDefault();
+  });
   if (game.finished || game.pending) return drawGameCard(game, state);
   return drawGameCard(game, state, describeAudience(eligibility), button);
 }
 
-/** Calls `draw` only when `key` has changed. A redrawn card would lose the player's focus. */
+/** Calls `draw` only when `key` has changed. */
 function whenChanged<A extends unknown[]>(draw: (...args: A) => void): (key: unknown, ...args: A) => void {
   let last = '';
   return (key, ...args) => {
