@@ -1,3 +1,4 @@
+import { systemClock, wait } from '../../../common/clock.ts';
 import { element } from '../../dom.ts';
 
 interface FileHandle {
@@ -18,6 +19,11 @@ declare global {
 }
 
 const LINK_LIFE_MS = 1000;
+/**
+ * The browser only opens the dialog after a click or a key press, and learns of it a moment after the page. If
+ * the page asked at once, Ctrl+S would often fail.
+ */
+const ACTIVATION_MS = 50;
 
 /** Lets the player save a script as a file. False: he has cancelled. */
 export async function saveScriptFile(name: string, source: string): Promise<boolean> {
@@ -27,6 +33,7 @@ export async function saveScriptFile(name: string, source: string): Promise<bool
     return true;
   }
   try {
+    await wait(ACTIVATION_MS, systemClock);
     const file = await choose({
       suggestedName: name,
       types: [{ description: 'JavaScript', accept: { 'text/javascript': ['.js'] } }],
