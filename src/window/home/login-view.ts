@@ -77,7 +77,7 @@ export class LoginView {
       this.#form.hidden = true;
       this.#picker.hidden = false;
       // The pressed button has gone. The focus goes to no other button, because Enter may still be held down.
-      byId('profilePickerTitle').focus();
+      byId('profilePickerTitle').focus({ preventScroll: true });
     }
   }
 
