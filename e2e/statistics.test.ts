@@ -91,6 +91,16 @@ test('a panel that nobody has moved leaves the controls free, however small the 
       return document.elementFromPoint(left + 10, top + 10)?.matches('.dice-start-button');
     });
   }
+  await page.resize({ width: 1300, height: 600 });
+  await page.waitFor(() => document.querySelector('.vorn-sidebar-handle:not([hidden])'));
+  await page.resize({ width: 640, height: 600 });
+  // The controls are below the board again, so the panel can be below its button.
+  await page.waitFor(() => {
+    const [button, panel] = ['.vorn-live-stats-launcher', '.vorn-live-stats'].map((s) =>
+      document.querySelector(s)!.getBoundingClientRect(),
+    );
+    return Math.abs(button!.right - panel!.right) < 1;
+  });
 });
 
 test('in a small window the panel ends above Start and leaves the header free', async () => {

@@ -179,7 +179,8 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
     // Escape also stops a run, even if the panel has the focus: the player surely wants no further bets.
     if (event.key === 'Escape') dismiss();
   });
-  window.addEventListener('resize', () => place(), { signal });
+  // The controls of the game, which the panel must not cover, find their new place in the same frame.
+  window.addEventListener('resize', () => requestAnimationFrame(() => place()), { signal });
   document.addEventListener('visibilitychange', () => (isOnScreen() ? scheduleRender() : cancelRender()), {
     signal,
   });
