@@ -54,13 +54,13 @@ export function inDollars(usd: number): string {
 export function describeTooMuch(asked: number, most: number): string {
   return (
     `This game needs ${inDollars(asked)} a bet, but your limit is ${inDollars(most)}. ` +
-    'Press Prepare to play it yourself.'
+    'To play it yourself, press Prepare in the home window.'
   );
 }
 
 /** The text for a game that could exceed the player's limit for the losses of a day. */
 export function describeLost(most: number): string {
-  return `The next bet could exceed your loss limit of ${inDollars(most)} a day. Press Prepare to play it yourself.`;
+  return `The next bet could exceed your loss limit of ${inDollars(most)} a day. To play it yourself, press Prepare in the home window.`;
 }
 
 /** `{bet}` is replaced by the bet that fulfils the rules, and `{why}` by the casino's reason. */
