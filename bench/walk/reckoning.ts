@@ -6,6 +6,8 @@ import type { Sight } from './sight.ts';
 /** The rows of one run. */
 export interface Listed {
   rows: number;
+  /** True: a slot has listed a bet that is still open at the casino, so the sums can't be checked. */
+  hasOpen: boolean;
   /** By currency. */
   readonly profits: Map<string, number>;
 }
@@ -29,7 +31,7 @@ const FIAT = ['USD', 'EUR', 'GBP', 'CAD', 'BRL', 'JPY'];
 
 /** Checks the amounts in a window against the casino's books, and the stakes against the player's rules. */
 export class Reckoning {
-  listed: Listed = { rows: 0, profits: new Map() };
+  listed: Listed = { rows: 0, hasOpen: false, profits: new Map() };
   readonly #page: Page;
   readonly #sight: Sight;
   readonly #deeds: readonly string[];
@@ -48,7 +50,7 @@ export class Reckoning {
 
   /** Called when a run begins. Its sums start at zero. */
   begin(): void {
-    this.listed = { rows: 0, profits: new Map() };
+    this.listed = { rows: 0, hasOpen: false, profits: new Map() };
     this.#base = this.#last = null;
     this.#changedAt = Date.now();
   }
@@ -116,9 +118,9 @@ export class Reckoning {
   /** `isQuiet`: no run plays, and no bet is in flight. */
   checkSums(isQuiet: boolean): void {
     if (!isQuiet) this.#changedAt = Date.now();
-    const { rows, profits } = this.listed;
+    const { rows, hasOpen, profits } = this.listed;
     const text = this.#sight.part('.originals-run-sums')?.textContent;
-    if (!text || Date.now() - this.#changedAt < DRAWN_MS) return;
+    if (!text || hasOpen || Date.now() - this.#changedAt < DRAWN_MS) return;
     const [, bets, unknown = 0, sign, amount, unit] =
       /^(\d+) bets?(?: \((\d+) unknown\))?(?:, ([+-]?)([\d.]+) (\w+))?$/.exec(text) ?? [];
     if (Number(bets) - Number(unknown) !== rows) this.#blame(`Its sums say ${text}, after ${rows} rows.`);

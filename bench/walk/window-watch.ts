@@ -211,15 +211,16 @@ export class WindowWatch {
     if (!number) return;
     const name = numberOf(number.textContent!);
     const bet = this.#watch.find(name);
-    // A slot also lists a bet whose free spins were lost. The casino has not settled it.
-    if (!bet && row.querySelector('.slot-open')) return;
-    if (!bet) return this.blame(`It has a row for ${name}, which is no bet.`);
-    this.#rows.set(bet.id, (this.#rows.get(bet.id) ?? 0) + 1);
-    const flight = this.#flights.get(bet.id) ?? this.#flights.get(bet.identifier ?? '');
+    // A slot also lists a bet whose free spins were lost. The casino settles it later, or never.
+    const isOpen = row.querySelector('.slot-open') !== null;
+    const flight = this.#flights.get(bet?.id ?? name) ?? this.#flights.get(bet?.identifier ?? '');
     // If the answer of a crash or slide bet was lost, its row comes from the live feed and has no flight.
     const { listed } = flight ?? this.#reckoning;
-    if (!row.querySelector('.slot-open')) this.#reckoning.list(row, bet, listed, flight === this.#last);
-    else listed.rows += 1;
+    if (isOpen) listed.hasOpen = true;
+    if (!bet && isOpen) return;
+    if (!bet) return this.blame(`It has a row for ${name}, which is no bet.`);
+    this.#rows.set(bet.id, (this.#rows.get(bet.id) ?? 0) + 1);
+    if (!isOpen) this.#reckoning.list(row, bet, listed, flight === this.#last);
     if (flight?.run === this.#player.runs && isReached(bet, flight)) this.#player.wantsBets = false;
   }
 
