@@ -4,6 +4,8 @@ import { Refusal } from '../refusal.ts';
 
 const REGULAR = widthsFor([0, 0.2, 0.5, 1, 3, 10, 100], 0.736);
 const FREE = widthsFor([0, 0.2, 0.5, 1, 3, 10, 100], 1.2);
+const REELS = 5;
+/** The symbols on each reel, in this order. */
 const SYMBOLS = ['sword', 'fan', 'lantern', 'helmet', 'mask'];
 
 /** The free spins that a first spin can open, each with its chance. */
@@ -22,8 +24,8 @@ interface Spin {
   readonly free: number;
   /** The free spins that a first spin opens. */
   readonly opens: Opened;
-  /** The position of the reels, from 0 to 1. It does not influence the win. */
-  readonly stop?: number;
+  /** Where each reel stops, from 0 to 1. This does not influence the win. */
+  readonly stops?: readonly number[];
 }
 
 interface Round {
@@ -51,16 +53,16 @@ export const samurai = handGame<null, Spin, Hand>({
     regular: drawWeighted(draw, REGULAR),
     free: drawWeighted(draw, FREE),
     opens: drawWeighted(draw, OPENED),
-    stop: draw(),
+    stops: Array.from({ length: REELS }, draw),
   }),
   open(_, next) {
-    const { opens, regular, stop } = next();
+    const { opens, regular, stops } = next();
     const scatters = opens?.type === 'bonus' ? 3 : 0;
     return {
       opened: opens,
       left: opens?.spins ?? 0,
       worth: regular,
-      rounds: [{ type: 'regular', data: { view: viewOf(scatters, stop) } }],
+      rounds: [{ type: 'regular', data: { view: viewOf(scatters, stops) } }],
     };
   },
   steps: {
@@ -69,8 +71,8 @@ export const samurai = handGame<null, Spin, Hand>({
       identifier: 'own',
       play(hand, _, next) {
         if (!hand.opened) throw new Refusal('notFound', 'There are no spins left.');
-        const { free, stop } = next();
-        const round: Round = { type: hand.opened.type, data: { view: viewOf(0, stop) } };
+        const { free, stops } = next();
+        const round: Round = { type: hand.opened.type, data: { view: viewOf(0, stops) } };
         return { ...hand, left: hand.left - 1, worth: hand.worth + free, rounds: [...hand.rounds, round] };
       },
     },
@@ -82,11 +84,11 @@ export const samurai = handGame<null, Spin, Hand>({
 });
 
 /** Returns five reels with three symbols each. The scatters are on the first reels. */
-function viewOf(scatters: number, stop = 0): readonly (readonly string[])[] {
-  const symbol = (place: number) => SYMBOLS[Math.floor(stop * 997 * (place + 1)) % SYMBOLS.length]!;
-  return Array.from({ length: 5 }, (_, reel) =>
-    Array.from({ length: 3 }, (_, row) =>
-      row === 1 && reel < scatters ? 'scatter' : symbol(reel * 3 + row),
-    ),
-  );
+function viewOf(scatters: number, stops: readonly number[] = []): readonly (readonly string[])[] {
+  return Array.from({ length: REELS }, (_, reel) => {
+    const first = Math.floor((stops[reel] ?? 0) * SYMBOLS.length);
+    return Array.from({ length: 3 }, (_, row) =>
+      row === 1 && reel < scatters ? 'scatter' : SYMBOLS[(first + row) % SYMBOLS.length]!,
+    );
+  });
 }
