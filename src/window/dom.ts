@@ -65,6 +65,13 @@ export function setDisabled(button: HTMLButtonElement, isDisabled: boolean): voi
   if (!isDisabled && pressedByKey.delete(button) && document.activeElement === document.body) button.focus();
 }
 
+/** For buttons that open a window: a held Enter key would open one after another. */
+export function ignoreHeldEnter(event: KeyboardEvent): void {
+  if (!event.repeat || event.key !== 'Enter') return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 /** Whether a key stops the run: Escape does, unless a dialog is open or the page has another use for it. */
 export function isStopKey({ key, defaultPrevented }: KeyboardEvent): boolean {
   return key === 'Escape' && !defaultPrevented && !document.querySelector('dialog[open]');

@@ -1,7 +1,7 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { getGame } from '../../common/games.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
-import { actionButton, element } from '../dom.ts';
+import { actionButton, element, ignoreHeldEnter } from '../dom.ts';
 import type { AutomationStatus } from './automation-status.ts';
 import { type CardState, drawGameCard } from './game-card.ts';
 import { drawHistory, pastDays } from './history.ts';
@@ -216,10 +216,7 @@ function drawCard(
     },
     isPrepared ? 'Prepared' : 'Prepare',
   );
-  // A held Enter key would open one window after another.
-  button.addEventListener('keydown', (event) => {
-    if (event.repeat && event.key === 'Enter') event.preventDefault();
-  });
+  button.addEventListener('keydown', ignoreHeldEnter);
   if (game.finished || game.pending) return drawGameCard(game, state);
   return drawGameCard(game, state, describeAudience(eligibility), button);
 }

@@ -1,6 +1,6 @@
 import { HOME_CARDS } from '../../common/games.ts';
 import type { GameCard } from '../../common/session.ts';
-import { actionButton, element } from '../dom.ts';
+import { actionButton, element, ignoreHeldEnter } from '../dom.ts';
 
 export function createGamesSection(openGame: (card: GameCard) => void): HTMLElement {
   const search = element('input', {
@@ -25,15 +25,8 @@ export function createGamesSection(openGame: (card: GameCard) => void): HTMLElem
     grid,
     none,
   );
-  section.addEventListener('keydown', openOnce, true);
+  section.addEventListener('keydown', ignoreHeldEnter, true);
   return section;
-}
-
-/** A held Enter key would open one window after another. */
-function openOnce(event: KeyboardEvent): void {
-  if (!event.repeat || event.key !== 'Enter') return;
-  event.preventDefault();
-  event.stopPropagation();
 }
 
 function renderGames(

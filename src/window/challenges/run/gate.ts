@@ -17,11 +17,7 @@ import type {
   RequestHooks,
   StakeRequestInit,
 } from '../../casino/request-hooks.ts';
-
-export interface Money {
-  readonly amount: number;
-  readonly currency: string;
-}
+import type { Money } from '../../wallet/balances.ts';
 
 export interface GateOptions {
   readonly game: ChallengeGameId;

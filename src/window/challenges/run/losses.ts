@@ -3,7 +3,7 @@ import { fieldsOf, readJson } from '../../../common/json.ts';
 import { getUsdValue } from '../../../common/money/currencies.ts';
 import type { Wallet } from '../../../common/money/wallet.ts';
 import { recall, remember } from '../../remember.ts';
-import type { Money } from './gate.ts';
+import type { Money } from '../../wallet/balances.ts';
 
 /** What the automation has lost today, in US dollars. Wins are subtracted. */
 export interface Losses {

@@ -10,7 +10,8 @@ import type { HouseBet, HouseBets } from '../../casino/house-bets.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import { publicBetLabel } from '../../games/kit/loops/house-bets.ts';
 import type { RunState } from '../../games/kit/loops/run-screen.ts';
-import { createGate, type Gate, type GateOptions, type Money } from './gate.ts';
+import type { Money } from '../../wallet/balances.ts';
+import { createGate, type Gate, type GateOptions } from './gate.ts';
 import type { Posted, PostObjection } from './post.ts';
 
 export interface RunOptions {
