@@ -3,7 +3,7 @@ import type { Simulator } from '../simulator/simulator.ts';
 import type { PageHandle } from './page-handle.ts';
 import { type Sample, typeAmount } from './sample.ts';
 
-export interface Run {
+export interface PlayOptions {
   readonly bets: number;
   readonly amount: string;
   readonly currency: string;
@@ -44,7 +44,7 @@ declare global {
 }
 
 /** Plays a run to its end, and returns the sums of both sides. */
-export async function playRun(page: PageHandle, simulator: Simulator, run: Run): Promise<Books> {
+export async function playRun(page: PageHandle, simulator: Simulator, run: PlayOptions): Promise<Books> {
   const { bets, amount, currency, only, begin = typeAmount, start = startGame, tell } = run;
   const { patienceMs = 20_000 } = run;
   await page.waitFor(() => document.querySelector('#resultsBody'));
@@ -119,7 +119,7 @@ async function compareBalances(
 }
 
 /** Returns the totals of both sides. They include earlier runs. */
-async function countBoth(page: PageHandle, { ledger }: Simulator, { currency, only }: Run) {
+async function countBoth(page: PageHandle, { ledger }: Simulator, { currency, only }: PlayOptions) {
   const { totals } = await page.run(
     (game) => vornMessages.request('vorn-stats-command', { action: 'filter', game }),
     only ?? 'all',

@@ -13,7 +13,7 @@ import { next } from '../src/common/signal.ts';
 import type { ShellWindow } from '../src/shell/shell.ts';
 import { type Playing, startPlaying } from './application.ts';
 import { drive, type PageHandle } from './page-handle.ts';
-import { type Books, compare, isRight, playRun, type Run, summarize } from './play-run.ts';
+import { type Books, compare, isRight, type PlayOptions, playRun, summarize } from './play-run.ts';
 import { typeAmount } from './sample.ts';
 import { SAMPLES } from './samples.ts';
 import { until } from './until.ts';
@@ -128,7 +128,7 @@ async function practise(
   play: Playing,
   game: Game,
   page: PageHandle,
-  tell: Run['tell'],
+  tell: PlayOptions['tell'],
   only?: string,
 ): Promise<Books> {
   const begin = async (_: PageHandle, amount: string) => {

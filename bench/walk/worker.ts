@@ -1,6 +1,6 @@
 import { serialError } from '../../src/window/code/engine/failure.ts';
+import type { LoadedScript } from '../../src/window/code/engine/loaded-script.ts';
 import type { RuntimeReply, RuntimeRequest } from '../../src/window/code/engine/protocol.ts';
-import type { Run } from '../../src/window/code/engine/run.ts';
 import { startEngine } from '../../src/window/code/engine/test-engine.ts';
 import { answerPlan, type PlanRequest } from '../../src/window/games/videopoker/planner-client.ts';
 
@@ -10,7 +10,7 @@ export const loading = new Set<Promise<unknown>>();
 /** Replaces our two workers, the script engine and the planner of video poker. It runs in the same thread. */
 export class WorkerDouble {
   onmessage: ((event: { readonly data: unknown }) => void) | null = null;
-  #run: Run | undefined;
+  #script: LoadedScript | undefined;
 
   postMessage(request: RuntimeRequest | PlanRequest): void {
     const answer = 'op' in request ? this.#play(request) : answerPlan(request);
@@ -27,9 +27,9 @@ export class WorkerDouble {
 
   async #play(request: RuntimeRequest): Promise<RuntimeReply> {
     if (request.op === 'invoke')
-      return { kind: 'answer', answer: this.#run!.invoke(request.hook, request.args) };
-    this.#run = await startEngine(request.script.source, request.initialContext);
+      return { kind: 'answer', answer: this.#script!.invoke(request.hook, request.args) };
+    this.#script = await startEngine(request.script.source, request.initialContext);
     this.onmessage?.({ data: { kind: 'loaded' } });
-    return { kind: 'ready', compatibility: this.#run.compatibility };
+    return { kind: 'ready', compatibility: this.#script.compatibility };
   }
 }

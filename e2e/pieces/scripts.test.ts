@@ -25,7 +25,7 @@ before(async () => {
   page = await openPage({
     html: '<button id="count">Count</button>',
     script: `
-      import { createSession } from './src/common/scripts/session.ts';
+      import { createScriptSession } from './src/common/scripts/session.ts';
       import { startScript } from './src/window/code/engine/client.ts';
 
       globalThis.clicks = 0;
@@ -39,7 +39,7 @@ before(async () => {
 
       const page = { currency: 'btc', currencyPrecision: 8, username: 'tester' };
       globalThis.runScript = async (source) => {
-        const session = createSession({
+        const session = createScriptSession({
           game: 'dice',
           getContext: () => page,
           getMoneyContext: () => ({ selectedCurrency: 'btc' }),

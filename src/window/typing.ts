@@ -42,7 +42,7 @@ export function followTyping(input: HTMLInputElement): void {
     if (draft?.isTyped && isOnlyAway()) return;
     drafts.delete(input);
     // A field with an error message must check its value again, even if it is the old one.
-    const isConfirmed = draft?.isTyped && isRefused(input);
+    const isConfirmed = draft?.isTyped && isFieldRefused(input);
     if (!draft || (draft.text === shownText(input) && !isConfirmed)) return;
     // If the player types the same text as before, the browser reports no change. But the program may have
     // set another value since.
@@ -130,7 +130,7 @@ export function endTyping(input: HTMLInputElement): void {
 }
 
 /** Whether the field shows why its value is not accepted. */
-export function isRefused(input: Control): boolean {
+export function isFieldRefused(input: Control): boolean {
   return input.ariaInvalid === 'true';
 }
 

@@ -15,7 +15,7 @@ import type {
   StopReason,
 } from './records.ts';
 
-export interface SessionOptions {
+export interface ScriptSessionOptions {
   readonly game: GameId;
   /** Starts an engine that runs the script. */
   readonly runtimeFactory: (source: string, context: ScriptContext) => Promise<RuntimeClient>;

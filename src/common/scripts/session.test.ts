@@ -2,12 +2,12 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { ScriptError } from './fault.ts';
 import type { Hook, HookReply, PageContext, ScriptBetResult, ScriptContext } from './records.ts';
-import { createSession, RUNTIME_CLOSED } from './session.ts';
-import type { SessionOptions } from './session-types.ts';
+import { createScriptSession, RUNTIME_CLOSED } from './session.ts';
+import type { ScriptSessionOptions } from './session-types.ts';
 
 type Hooks = { readonly [name in Hook]?: (...args: never[]) => unknown };
 
-interface Setup extends Partial<SessionOptions> {
+interface Setup extends Partial<ScriptSessionOptions> {
   readonly hooks?: Hooks;
   readonly compatibility?: boolean;
   readonly reply?: Partial<HookReply>;
@@ -31,7 +31,7 @@ test('what a script writes is read though what it asks of the window fails, and 
 function setUp({ hooks = {}, compatibility = false, reply, ...options }: Setup = {}) {
   const events: string[] = [];
   const page: { -readonly [K in keyof PageContext]: PageContext[K] } = { currency: 'BTC', usdRate: 2 };
-  const session = createSession({
+  const session = createScriptSession({
     game: 'dice',
     getContext: () => page,
     getMoneyContext: () => ({ selectedCurrency: page.currency! }),

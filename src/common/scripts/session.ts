@@ -18,7 +18,7 @@ import type {
   StopReason,
 } from './records.ts';
 import { judge, RunTally } from './results.ts';
-import type { Phase, RunError, ScriptSession, SessionOptions } from './session-types.ts';
+import type { Phase, RunError, ScriptSession, ScriptSessionOptions } from './session-types.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from './source.ts';
 
 /** The error code of every call to an engine that was closed. */
@@ -61,7 +61,7 @@ class Run {
   readonly seen = new RecentMap<string, true>(MAX_SEEN);
 }
 
-export function createSession(options: SessionOptions): ScriptSession {
+export function createScriptSession(options: ScriptSessionOptions): ScriptSession {
   const { game, runtimeFactory, getContext, getMoneyContext, dryRun = false } = options;
   const { onLog = () => {}, onEffects = () => {}, onPlan = () => {}, onStop = () => {} } = options;
 

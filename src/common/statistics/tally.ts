@@ -34,7 +34,7 @@ export interface SeriesView {
   readonly rangeStartProfit: number;
 }
 
-export interface Stake {
+export interface CountedBet {
   readonly amount: number;
   readonly payout: number;
   readonly payoutMultiplier: number;
@@ -62,7 +62,7 @@ export function emptyTally(): StatsTally {
 }
 
 /** Whether all sums stay finite with this bet. If not, it must not be counted. */
-export function canRecord(tally: StatsTally, { amount, payout }: Stake): boolean {
+export function canRecord(tally: StatsTally, { amount, payout }: CountedBet): boolean {
   return (
     Number.isFinite(tally.wagered.value + amount) &&
     Number.isFinite(tally.payout.value + payout) &&
@@ -70,12 +70,12 @@ export function canRecord(tally: StatsTally, { amount, payout }: Stake): boolean
   );
 }
 
-export function recordInto(tally: StatsTally, stake: Stake, maxPoints: number): void {
+export function recordInto(tally: StatsTally, bet: CountedBet, maxPoints: number): void {
   tally.bets += 1;
-  tally[COUNTER[outcomeOfBet(stake.amount, stake.payout, stake.payoutMultiplier)]] += 1;
-  add(tally.wagered, stake.amount);
-  add(tally.payout, stake.payout);
-  add(tally.profit, stake.payout - stake.amount);
+  tally[COUNTER[outcomeOfBet(bet.amount, bet.payout, bet.payoutMultiplier)]] += 1;
+  add(tally.wagered, bet.amount);
+  add(tally.payout, bet.payout);
+  add(tally.profit, bet.payout - bet.amount);
   tally.latest = { bet: tally.bets, profit: tally.profit.value };
   tally.history[tally.bets % HISTORY_LENGTH] = tally.profit.value;
   extendGroups(tally, Math.max(1, Math.floor((maxPoints - 2) / 2)));

@@ -20,7 +20,7 @@ export interface ChallengesHostOptions {
 }
 
 /** One automatic attempt at one game of a challenge. */
-interface Run {
+interface HostedRun {
   readonly id: string;
   readonly plan: ChallengePlan;
   /** The parameters of the game window, with the player's latest access token. */
@@ -52,9 +52,9 @@ const NEXT_LOOK_MS = 15_000;
 /** Opens the windows of challenge runs, one at a time, and connects them with the home window. */
 export function installChallengesHost(options: ChallengesHostOptions): void {
   const { hub, windows, channel, openGame, isSettled, clock = systemClock } = options;
-  const runs = new Map<string, Run>();
+  const runs = new Map<string, HostedRun>();
   const running = new Set<ShellWindow>();
-  let active: Run | null = null;
+  let active: HostedRun | null = null;
 
   const runOf = (window: ShellWindow) => [...runs.values()].findLast((run) => run.window === window);
   const ownRun = (owner: ShellWindow, id: string) => {
@@ -82,7 +82,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
       console.error('[VORN CHALLENGES]', error);
       return { ok: false, error: 'Challenge window could not be opened.' };
     }
-    const run: Run = {
+    const run: HostedRun = {
       id,
       plan,
       params,
@@ -131,7 +131,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   }
 
   /** Returns the last run of the same game if its window is still open. The new run continues there. */
-  function findFormer(plan: ChallengePlan, params: GameParams): Run | undefined {
+  function findFormer(plan: ChallengePlan, params: GameParams): HostedRun | undefined {
     const nameOf = ({ sessionId, game, gameId }: ChallengePlan) =>
       JSON.stringify([sessionId, game.index, gameId]);
     return windows.games
@@ -142,14 +142,14 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
       );
   }
 
-  function stop(run: Run, reason: string): void {
+  function stop(run: HostedRun, reason: string): void {
     if (run.isDrained) return;
     // Keeps the first reason, which is the cause. Later calls only repeat the request.
     run.stopReason ||= reason.slice(0, LONGEST_TEXT) || 'stopped';
     push(run.window, 'originals-challenge-stop', { runId: run.id, reason: run.stopReason });
   }
 
-  function tell(run: Run, { status, reason, error, publicBetId }: ChallengeRunStatus): void {
+  function tell(run: HostedRun, { status, reason, error, publicBetId }: ChallengeRunStatus): void {
     push(run.owner, 'originals-challenge-status', {
       runId: run.id,
       status,
@@ -159,7 +159,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     });
   }
 
-  function drain(run: Run, status: ChallengeRunStatus): void {
+  function drain(run: HostedRun, status: ChallengeRunStatus): void {
     run.isDrained = true;
     run.stopSettling?.();
     if (active === run) active = null;
@@ -170,7 +170,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   }
 
   /** The result of the last bet is unknown. The next run must wait until the casino lists no open bet. */
-  function settle(run: Run): void {
+  function settle(run: HostedRun): void {
     if (run.stopSettling) return;
     const look = async () => {
       const isOver = await isSettled(run.params).catch(() => null);
@@ -184,7 +184,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   }
 
   /** Closes the window of a run after its game, or the whole challenge, is over for all players. */
-  function closeIfOver(run: Run): void {
+  function closeIfOver(run: HostedRun): void {
     const { plan, state, window, isDrained } = run;
     if (!isDrained || window.isClosed || running.has(window) || !state || state.error !== null) return;
     if (runOf(window) !== run) return;

@@ -29,7 +29,7 @@ export function allAccounts({ byKey }: Accounts): SeedAccount[] {
   return [...new Set(byKey.values())];
 }
 
-export function accountOf({ byKey, owners }: Accounts, owner: string): SeedAccount {
+export function seedAccountOf({ byKey, owners }: Accounts, owner: string): SeedAccount {
   const account = byKey.get(owners.get(owner)?.accountKey ?? '');
   if (!account) throw new SeedError('Bind an account before using seed state.', 'SEED_NOT_BOUND');
   return account;
@@ -87,7 +87,7 @@ export function mergeSeedAccounts(accounts: Accounts): string[] {
     targets.add(target);
     for (const [key, named] of byKey) if (named === account) byKey.set(key, target);
   }
-  return [...owners.keys()].filter((owner) => targets.has(accountOf(accounts, owner)));
+  return [...owners.keys()].filter((owner) => targets.has(seedAccountOf(accounts, owner)));
 }
 
 function moveInto(target: SeedAccount, source: SeedAccount): void {

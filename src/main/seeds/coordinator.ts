@@ -9,7 +9,7 @@ import {
   type SeedSnapshot,
 } from '../../common/seeds.ts';
 import { Emitter, next } from '../../common/signal.ts';
-import { accountOf, allAccounts, bindOwner, snapshotOf } from './accounts.ts';
+import { allAccounts, bindOwner, seedAccountOf, snapshotOf } from './accounts.ts';
 import { type RandomBytes, randomSeed } from './client-seed.ts';
 import { SeedError } from './error.ts';
 import {
@@ -152,14 +152,14 @@ function create(options: SeedCoordinatorOptions) {
     },
 
     get(owner: string): SeedSnapshot {
-      return accounts.owners.has(owner) ? snapshotOf(accountOf(accounts, owner)) : EMPTY_SNAPSHOT;
+      return accounts.owners.has(owner) ? snapshotOf(seedAccountOf(accounts, owner)) : EMPTY_SNAPSHOT;
     },
 
     /** Called before a bet is sent. Waits until the seed may be used. */
     async reserve(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
       for (;;) {
         seeds.assertAlive();
-        const account = accountOf(accounts, owner);
+        const account = seedAccountOf(accounts, owner);
         // A reset waits for all leases, so a request that has one must not wait for the reset.
         const wait = knownTicket(account, owner, request.requestId) ? null : obstacle(account);
         if (!wait) return lease(account, owner, request);
@@ -170,7 +170,7 @@ function create(options: SeedCoordinatorOptions) {
     /** Like `reserve`, but fails instead of waiting. The bet's end is reported even if its window closes. */
     async hold(owner: string, request: SeedReservation): Promise<SeedLeaseTicket> {
       seeds.assertAlive();
-      const account = accountOf(accounts, owner);
+      const account = seedAccountOf(accounts, owner);
       if (!knownTicket(account, owner, request.requestId) && obstacle(account)) {
         throw new SeedError('The bet has to wait for a new seed.', SEED_HELD);
       }
@@ -216,7 +216,7 @@ function create(options: SeedCoordinatorOptions) {
     /** Called when a window has closed. */
     async detach(owner: string): Promise<void> {
       const left = new Set(allAccounts(accounts).filter((account) => detachLeases(account, owner)));
-      if (accounts.owners.has(owner)) left.add(accountOf(accounts, owner));
+      if (accounts.owners.has(owner)) left.add(seedAccountOf(accounts, owner));
       accounts.owners.delete(owner);
       await Promise.all([...left].map((account) => seeds.notifySeedChange(account)));
     },

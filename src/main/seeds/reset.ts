@@ -1,7 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import type { SeedSnapshot } from '../../common/seeds.ts';
 import { next } from '../../common/signal.ts';
-import { accountOf, allAccounts, mergeSeedAccounts, snapshotOf } from './accounts.ts';
+import { allAccounts, mergeSeedAccounts, seedAccountOf, snapshotOf } from './accounts.ts';
 import { randomSeed } from './client-seed.ts';
 import { SeedError } from './error.ts';
 import { applySeedPair, blockedBy, hasOpenBets, uncertainLeases } from './leases.ts';
@@ -11,7 +11,7 @@ import type { Reset, SeedAccount, SeedAccountAuth, Seeds } from './state.ts';
 /** Gives the account a new seed. If a reset is running already, returns its result. */
 export async function resetSeed(seeds: Seeds, owner: string): Promise<SeedSnapshot> {
   for (;;) {
-    const account = accountOf(seeds.accounts, owner);
+    const account = seedAccountOf(seeds.accounts, owner);
     if (account.reset) return account.reset.outcome;
     if (!seeds.preparing) return beginReset(seeds, owner, account).outcome;
     await next(seeds.prepared);
@@ -59,7 +59,7 @@ async function carryOut(seeds: Seeds, owner: string, reset: Reset): Promise<Seed
 /** Asks for the seeds of all accounts, to learn which accounts belong to the same player. */
 async function prepare(seeds: Seeds, owner: string, reset: Reset): Promise<void> {
   const rejected = await refreshAccounts(seeds, owner, reset.account.auth?.origin);
-  const account = accountOf(seeds.accounts, owner);
+  const account = seedAccountOf(seeds.accounts, owner);
   if (account !== reset.account) {
     throw new SeedError('The window changed its account during the seed reset.', 'SEED_ACCOUNT_CHANGED');
   }
@@ -121,7 +121,7 @@ async function refreshAccounts(
     if (account) applySeedPair(account, pair);
   }
   for (const moved of mergeSeedAccounts(seeds.accounts)) {
-    seeds.onOwnerKeyChanged(moved, accountOf(seeds.accounts, moved).key);
+    seeds.onOwnerKeyChanged(moved, seedAccountOf(seeds.accounts, moved).key);
   }
   return new Set([...rejected].map((key) => seeds.accounts.byKey.get(key)));
 }

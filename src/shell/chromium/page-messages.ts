@@ -1,7 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { type Fields, recordsOf } from '../../common/json.ts';
 import { type MessageReceiver, PAGES_ORIGIN, type ShellWindow } from '../shell.ts';
-import { type BindingCall, KEEP_PACE, type Page, type ScriptContext } from './page.ts';
+import { type BindingCall, type ExecutionContext, KEEP_PACE, type Page } from './page.ts';
 
 /** What a page receives: the reply to one of its requests, or a push. */
 type Delivery =
@@ -73,7 +73,7 @@ export const PAGE_BINDING = { name: POST, script: PAGE_SCRIPT };
 
 const HAND_OVER = `(text) => dispatchEvent(new CustomEvent('${DELIVERY_EVENT}', { detail: text }))`;
 
-export function deliver(page: Page, deliveries: readonly Delivery[], context?: ScriptContext): void {
+export function deliver(page: Page, deliveries: readonly Delivery[], context?: ExecutionContext): void {
   page.tell(HAND_OVER, JSON.stringify(deliveries), context);
 }
 

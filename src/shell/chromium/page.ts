@@ -5,7 +5,7 @@ import type { Session } from './connection.ts';
 import { loadFailure } from './load-failure.ts';
 
 /** One document of one frame, in which the page's scripts run. */
-export interface ScriptContext {
+export interface ExecutionContext {
   readonly id: string;
   readonly frameId: string;
   /** The browser's ids for the functions that the document already has, by their source text. */
@@ -24,7 +24,7 @@ type Prepare = (session: Session, topFrame: string) => Promise<unknown>;
 
 export interface BindingCall {
   readonly text: string;
-  readonly context: ScriptContext;
+  readonly context: ExecutionContext;
   readonly isTopFrame: boolean;
   /** The address that the calling document was loaded from. */
   readonly documentUrl: string;
@@ -78,8 +78,8 @@ export class Page {
   readonly #prepare: Prepare;
   #resolve: (attached: { targetId: string; session: Session }) => void = () => {};
   #reject: (reason: Error) => void = () => {};
-  readonly #contexts = new Map<number, ScriptContext>();
-  readonly #contextCreated = new Emitter<ScriptContext>();
+  readonly #contexts = new Map<number, ExecutionContext>();
+  readonly #contextCreated = new Emitter<ExecutionContext>();
   readonly #documents = new Map<string, string>();
   /** Makes all running calls fail, with this reason. */
   readonly #interrupted = new Emitter<string>();
@@ -211,7 +211,7 @@ export class Page {
     call().catch(() => {});
   }
 
-  get #top(): ScriptContext | undefined {
+  get #top(): ExecutionContext | undefined {
     for (const context of this.#contexts.values()) if (context.frameId === this.#topFrame) return context;
     return undefined;
   }
@@ -303,7 +303,7 @@ export class Page {
 function handOver(
   session: Session,
   source: string,
-  { id, functions }: ScriptContext,
+  { id, functions }: ExecutionContext,
 ): Promise<string | undefined> {
   const known = functions.get(source);
   if (known) return known;

@@ -5,7 +5,7 @@ import { type Fields, isRecord, type Json } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import type { CasinoAuth } from '../../common/session.ts';
 import { isPage } from './check-page.ts';
-import { type StakeFetchResponse, stakeFetch, stakeGraphqlRequest, textOf } from './request.ts';
+import { type StakeFetchResponse, stakeFetch, stakeGraphqlRequest, takeText } from './request.ts';
 
 const ATTEMPTS = 5;
 const PAUSE_MS = 2000;
@@ -149,7 +149,7 @@ export class HttpService {
     const pair = ({ key, name = '', value = '' }: FormField) =>
       `${encodeURIComponent(key || name)}=${encodeURIComponent(value)}`;
     const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
-    return textOf(await this.#send('POST', url, headers, fields.map(pair).join('&')));
+    return takeText(await this.#send('POST', url, headers, fields.map(pair).join('&')));
   }
 
   async sendPostRequestWithXMLAsync(
@@ -157,14 +157,14 @@ export class HttpService {
     body: string,
     headers: Readonly<Record<string, string>> = {},
   ): Promise<string> {
-    return textOf(
+    return takeText(
       await this.#send('POST', url, { 'Content-Type': 'text/xml; charset=UTF-8', ...headers }, body),
     );
   }
 
   async sendJsonRequestAsync(url: string, data: Json, headers: readonly HeaderEntry[] = []): Promise<string> {
     const json = { 'Content-Type': 'application/json', Accept: 'application/json', ...recordOf(headers) };
-    return textOf(await this.#send('POST', url, json, JSON.stringify(data)));
+    return takeText(await this.#send('POST', url, json, JSON.stringify(data)));
   }
 
   async sendGetRequestAsync(url: string, headers: readonly HeaderEntry[] = []): Promise<StakeFetchResponse> {

@@ -74,7 +74,7 @@ export async function stakeGraphqlRequest(
 }
 
 /** Returns the text of an answer. Fails with an `HttpError` if the status is not 200 to 299. */
-export async function textOf(response: StakeFetchResponse): Promise<string> {
+export async function takeText(response: StakeFetchResponse): Promise<string> {
   const text = await response.text();
   if (!response.ok) throw new HttpError(response.status, text);
   return text;

@@ -51,7 +51,7 @@ export interface ChallengeAutomation {
   close(): void;
 }
 
-interface Run extends PlayedGame {
+interface LaunchedRun extends PlayedGame {
   readonly id: string;
   readonly key: string;
   launch: ChallengeLaunch | null;
@@ -91,9 +91,9 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   } = options;
   const blocked = new Map<string, Obstacle>();
   const pauses = new Map<string, { readonly from: number; readonly reason: string }>();
-  let finished: readonly Run[] = [];
+  let finished: readonly LaunchedRun[] = [];
   let state: MonitorState | null = null;
-  let run: Run | null = null;
+  let run: LaunchedRun | null = null;
   let isEnabled = false;
   let isPosting = false;
   let isClosed = false;
@@ -139,14 +139,14 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   }
 
   /** Passes the new state on to the run. Stops the run if its game is over or has other rules now. */
-  function guide(current: Run, known: MonitorState): void {
+  function guide(current: LaunchedRun, known: MonitorState): void {
     current.launch?.update(withoutHistory(known));
     const wish = isClosed ? 'automation-closed' : isEnabled ? null : 'paused';
     const why = wish ?? whyOver(current, known, clock.now());
     if (why) void stop(current, why);
   }
 
-  async function stop(current: Run, reason: string): Promise<void> {
+  async function stop(current: LaunchedRun, reason: string): Promise<void> {
     if (current.isStopping || !current.launch) return;
     current.isStopping = true;
     if (!current.isInDoubt) say('stopping', reason);
@@ -172,7 +172,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const isSame = state?.sessionId === sessionId && state.activeGameIndex === target.index;
     if (refusal !== null || !isEnabled || isClosed || !isSame) return act();
 
-    const own: Run = {
+    const own: LaunchedRun = {
       id: newRunId(),
       key,
       sessionId,
@@ -203,7 +203,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     pauses.set(key, { from: clock.now(), reason });
   }
 
-  function hear(own: Run, told: ChallengeRunStatus): void {
+  function hear(own: LaunchedRun, told: ChallengeRunStatus): void {
     const { status: phase, reason } = told;
     if (run !== own) return;
     if (phase === 'stopping' && !own.isInDoubt) say(phase, reason, told);
@@ -214,7 +214,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     say('review', reason ?? 'outcome-unconfirmed');
   }
 
-  function end(own: Run, hit: ChallengeRunStatus): void {
+  function end(own: LaunchedRun, hit: ChallengeRunStatus): void {
     const { reason = 'stopped' } = hit;
     finished = [...finished, own];
     if (run === own) run = null;
@@ -226,7 +226,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   }
 
   /** Tells the run whether it may post the number. If the run doesn't confirm this, it is stopped. */
-  async function tellPosting(current: Run): Promise<void> {
+  async function tellPosting(current: LaunchedRun): Promise<void> {
     try {
       await current.launch?.setPostEnabled(isPosting);
     } catch {

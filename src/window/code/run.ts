@@ -11,21 +11,21 @@ import type {
   ScriptLog,
   ScriptRound,
 } from '../../common/scripts/records.ts';
-import { createSession } from '../../common/scripts/session.ts';
-import type { RunError, SessionOptions } from '../../common/scripts/session-types.ts';
+import { createScriptSession } from '../../common/scripts/session.ts';
+import type { RunError, ScriptSessionOptions } from '../../common/scripts/session-types.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
 import type { startScript } from './engine/client.ts';
 import type { PublicIds } from './public-ids.ts';
 import { RunBets } from './run-bets.ts';
 
-export interface RunOptions {
+export interface ScriptRunOptions {
   readonly game: ScriptGame;
   readonly driver: GameDriver;
   readonly ids: PublicIds;
   readonly clock: Clock;
   readonly startScript: typeof startScript;
   readonly getContext: () => PageContext;
-  readonly getMoneyContext: SessionOptions['getMoneyContext'];
+  readonly getMoneyContext: ScriptSessionOptions['getMoneyContext'];
   readonly log: (entry: ScriptLog) => void;
   readonly onEffects: (effects: readonly ScriptEffect[]) => Promise<void>;
   /** Called when the game's controls show the next bet. */
@@ -38,7 +38,7 @@ export interface RunOptions {
 
 /** One run of a script. The game places the bets, one for each plan. */
 export class ScriptRun {
-  readonly #options: RunOptions;
+  readonly #options: ScriptRunOptions;
   readonly #session;
   readonly bets: RunBets;
   /** Reasons why new bets must wait: the script has paused, or the seed is changing. */
@@ -55,10 +55,10 @@ export class ScriptRun {
     this.#endRun = resolve;
   });
 
-  constructor(options: RunOptions) {
+  constructor(options: ScriptRunOptions) {
     const { game, ids } = options;
     this.#options = options;
-    this.#session = createSession({
+    this.#session = createScriptSession({
       game: game.game.id,
       getContext: options.getContext,
       getMoneyContext: options.getMoneyContext,

@@ -6,9 +6,9 @@ import {
   type BetRow,
   createRow,
   type FeedRow,
-  type RowContent,
   readFeedRow,
   readOwnRow,
+  type SportsRow,
 } from './bet-row.ts';
 import type { OwnBetLists } from './own-bets.ts';
 
@@ -47,7 +47,7 @@ const MOST_OWN_BETS = 200;
 /** Creates the lists of the sports window: all players' bets, and the player's own open and settled bets. */
 export function createActivity(onRefresh: () => void) {
   const tabs = Object.keys(TABS) as ActivityTab[];
-  let lists: Readonly<Record<ActivityTab, readonly RowContent[]>> = { monitor: [], active: [], history: [] };
+  let lists: Readonly<Record<ActivityTab, readonly SportsRow[]>> = { monitor: [], active: [], history: [] };
   const rows = new Map<string, BetRow>();
   let shown: ActivityTab = 'monitor';
   /** The tab whose rows are in the table. Null: the table has no rows. */
@@ -150,7 +150,7 @@ export function createActivity(onRefresh: () => void) {
   }
   select('monitor');
 
-  const distinct = (list: readonly RowContent[]) => [...new Map(list.map((row) => [row.key, row])).values()];
+  const distinct = (list: readonly SportsRow[]) => [...new Map(list.map((row) => [row.key, row])).values()];
   return {
     element: element(
       'section',

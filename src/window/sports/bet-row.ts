@@ -3,15 +3,15 @@ import { outcomeOf } from '../../common/outcome.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { element, setText } from '../dom.ts';
 import type { SportBetRecord } from './bets.ts';
-import type { Standing } from './copier.ts';
+import type { CopyStanding } from './copier.ts';
 import { isSettled, UNCONFIRMED } from './own-bets.ts';
 import { REASONS, SPORTS } from './rules.ts';
 import { amountText } from './stake.ts';
 
 /** A bet from the feed. `standing` says whether it was copied, and whether it matches the player's rules. */
-export type FeedRow = SportBetRecord & { readonly standing: NonNullable<Standing> | 'eligible' };
+export type FeedRow = SportBetRecord & { readonly standing: NonNullable<CopyStanding> | 'eligible' };
 
-export interface RowContent {
+export interface SportsRow {
   readonly key: string;
   readonly event: string;
   readonly about: string;
@@ -34,7 +34,7 @@ const STANDINGS: Readonly<Record<FeedRow['standing'], string>> = {
   reserved: 'Copied before',
 };
 
-export function readFeedRow(bet: FeedRow): RowContent {
+export function readFeedRow(bet: FeedRow): SportsRow {
   return {
     ...describe(bet),
     state: [bet.standing, STANDINGS[bet.standing]],
@@ -45,7 +45,7 @@ export function readFeedRow(bet: FeedRow): RowContent {
   };
 }
 
-export function readOwnRow(bet: OwnSportBet): RowContent {
+export function readOwnRow(bet: OwnSportBet): SportsRow {
   const { amount, currency, payout, potentialMultiplier, payoutMultiplier } = bet;
   const row = {
     ...describe(bet),
@@ -111,7 +111,7 @@ export type BetColumn = 'event' | 'player' | 'odds' | 'money';
 
 export interface BetRow {
   readonly element: HTMLElement;
-  show(content: RowContent): void;
+  show(content: SportsRow): void;
 }
 
 export function createRow(): BetRow {

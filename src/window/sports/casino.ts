@@ -16,7 +16,7 @@ import { FINISHED_FIXTURE_STATUSES } from './rules.ts';
 /** Sends a request with the player's login, and returns the text of the answer. */
 export type Ask = (body: GraphqlBody) => Promise<string>;
 
-export interface Stake {
+export interface CopyStake {
   readonly amount: number;
   readonly currency: string;
 }
@@ -69,7 +69,7 @@ export class SportsCasino {
   }
 
   /** Places a bet on the selections of a looked-up bet. Every failure is a `SportsFailure`. */
-  async place(stake: Stake, bet: SportBetRecord): Promise<OwnSportBet> {
+  async place(stake: CopyStake, bet: SportBetRecord): Promise<OwnSportBet> {
     if (!isPlaceable(stake, bet)) {
       throw new SportsFailure('not sent', 'The Sports bet settings are invalid.');
     }
@@ -141,7 +141,7 @@ function readList(
   return [...new Map(bets.map((bet) => [bet.id, bet])).values()];
 }
 
-function isPlaceable({ amount, currency }: Stake, { verified, outcomes }: SportBetRecord): boolean {
+function isPlaceable({ amount, currency }: CopyStake, { verified, outcomes }: SportBetRecord): boolean {
   return (
     amount > 0 &&
     Number.isFinite(amount) &&
@@ -159,7 +159,11 @@ function isPlaceable({ amount, currency }: Stake, { verified, outcomes }: SportB
   );
 }
 
-function isAsAsked(placed: OwnSportBet, { amount, currency }: Stake, outcomeIds: readonly string[]): boolean {
+function isAsAsked(
+  placed: OwnSportBet,
+  { amount, currency }: CopyStake,
+  outcomeIds: readonly string[],
+): boolean {
   const noise = Math.max(1e-12, amount * 8 * Number.EPSILON);
   const sorted = (ids: readonly string[]) => JSON.stringify([...ids].sort());
   return (

@@ -34,8 +34,8 @@ export interface CopierOptions {
   readonly say: (text: string, tone: Tone) => void;
 }
 
-/** Here a run is the time under one set of rules. New rules begin another run and drop the waiting bets. */
-interface Run {
+/** What the player has told the copier to do. A new order replaces the last one and drops its waiting bets. */
+interface Order {
   readonly settings: SportsSettings;
   readonly ended: AbortController;
 }
@@ -43,13 +43,13 @@ interface Run {
 /** A bet from the feed that may be copied. */
 interface Candidate {
   readonly bet: SportBetRecord;
-  readonly run: Run;
+  readonly order: Order;
   /** The keys that this candidate blocks for all others. */
   readonly keys: Set<string>;
 }
 
 /** What has become of a bet from the feed. Null: nothing yet. */
-export type Standing = 'own' | 'next' | 'copied' | 'uncertain' | 'reserved' | Reason | null;
+export type CopyStanding = 'own' | 'next' | 'copied' | 'uncertain' | 'reserved' | Reason | null;
 
 const MOST_WAITING = 32;
 const STOPPED = 'Copying has stopped.';
@@ -60,7 +60,7 @@ export class Copier {
   /** Different each time the window is opened. */
   readonly sessionId = `${Date.now()}-${crypto.randomUUID().slice(0, 8)}`;
   readonly #options: CopierOptions;
-  #run: Run | null = null;
+  #order: Order | null = null;
   readonly #queue: Candidate[] = [];
   readonly #claimed = new Set<string>();
   #isWorking = false;
@@ -76,7 +76,7 @@ export class Copier {
   }
 
   get isRunning(): boolean {
-    return this.#run !== null;
+    return this.#order !== null;
   }
 
   /** Whether a copy is being placed and its result is not known yet. */
@@ -84,7 +84,7 @@ export class Copier {
     return this.#placing !== null;
   }
 
-  standingOf(bet: SportBetRecord): Standing {
+  standingOf(bet: SportBetRecord): CopyStanding {
     if (this.#isOwn(bet)) return 'own';
     const source = sourceOf(bet);
     const copy = this.#options.books.copyOf(source);
@@ -115,10 +115,10 @@ export class Copier {
 
   /** Called for each bet in the feed. */
   consider(bet: SportBetRecord): void {
-    const run = this.#run;
-    if (!run || this.#queue.length >= MOST_WAITING || ruleAgainst(bet, run.settings)) return;
+    const order = this.#order;
+    if (!order || this.#queue.length >= MOST_WAITING || ruleAgainst(bet, order.settings)) return;
     if (this.#isOwn(bet)) return;
-    const candidate: Candidate = { bet, run, keys: new Set() };
+    const candidate: Candidate = { bet, order, keys: new Set() };
     if (!this.#claim(candidate, bet)) return;
     this.#queue.push(candidate);
     void this.#work();
@@ -129,9 +129,9 @@ export class Copier {
     return user.toLowerCase() === this.#options.player.toLowerCase();
   }
 
-  #turn(run: Run | null): void {
-    this.#run?.ended.abort();
-    this.#run = run;
+  #turn(order: Order | null): void {
+    this.#order?.ended.abort();
+    this.#order = order;
     for (const candidate of this.#queue.splice(0)) this.#free(candidate);
     this.#options.onChange();
   }
@@ -157,7 +157,7 @@ export class Copier {
     try {
       for (let candidate = this.#queue.shift(); candidate; candidate = this.#queue.shift()) {
         await this.#copy(candidate)
-          .catch((error) => candidate.run === this.#run && this.#report(error))
+          .catch((error) => candidate.order === this.#order && this.#report(error))
           .finally(() => this.#free(candidate));
       }
     } finally {
@@ -166,7 +166,7 @@ export class Copier {
   }
 
   async #copy(candidate: Candidate): Promise<void> {
-    const { settings, ended } = candidate.run;
+    const { settings, ended } = candidate.order;
     await pause(settings.delaySeconds * 1000, this.#options.clock, ended.signal);
     while (await this.#attempt(candidate));
   }
@@ -176,16 +176,16 @@ export class Copier {
    * in time. Then the caller tries again with a new look-up, because the odds may have changed.
    */
   async #attempt(candidate: Candidate): Promise<boolean> {
-    const { bet, run } = candidate;
+    const { bet, order } = candidate;
     const { casino, isConnected, stakeOf } = this.#options;
-    const isWanted = () => run === this.#run && isConnected();
+    const isWanted = () => order === this.#order && isConnected();
 
     if (!isWanted()) return false;
     const now = await casino.lookup(bet);
-    const reason = ruleAgainst(now, run.settings);
+    const reason = ruleAgainst(now, order.settings);
     if (reason) this.#refused.set(sourceOf(bet), reason);
     if (reason || !isWanted() || !this.#claim(candidate, now)) return false;
-    const quote = stakeOf(run.settings.amount);
+    const quote = stakeOf(order.settings.amount);
     this.#placing = this.#place(this.#write(candidate, quote), now, isWanted).finally(() => {
       this.#placing = null;
       this.#options.onChange();
@@ -258,7 +258,7 @@ function sourceOf({ iid, id }: SportBetRecord): string {
   return iid || id;
 }
 
-/** Resolves early when the run ends. */
+/** Resolves early when the order ends. */
 function pause(ms: number, clock: Clock, ended: AbortSignal): Promise<void> {
   if (ms <= 0 || ended.aborted) return Promise.resolve();
   return new Promise((resolve) => {

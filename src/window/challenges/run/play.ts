@@ -6,7 +6,7 @@ import { followSwitches, isPostingOn } from '../switches.ts';
 import { describeEndHere, describeLost, describeTooMuch, TRY_AGAIN } from '../texts.ts';
 import { lossesOf } from './losses.ts';
 import { describeStake } from './prepare.ts';
-import type { ChallengeRun, RunOptions } from './run.ts';
+import type { ChallengeRun, ChallengeRunOptions } from './run.ts';
 import { type ChallengeTable, type ChallengeWindow, openTable } from './table.ts';
 
 /** Plays a challenge in the game that has just been loaded. */
@@ -29,7 +29,7 @@ async function playForHome(
   const { challengeRunId: runId = '' } = plan;
   const { maxBetUsd, maxLossUsd } = settings;
   const losses = lossesOf(accountOf(params), clock);
-  const hear: RunOptions['tell'] = (status, reason, hit) =>
+  const hear: ChallengeRunOptions['tell'] = (status, reason, hit) =>
     vornMessages.notify('originals-challenge-status', { runId, status, ...(reason && { reason }), ...hit });
   const ask = () => vornMessages.request('originals-challenge-state', { runId });
   const asked = await ask();
@@ -82,7 +82,7 @@ async function letPlayerPlay(
   const { notice } = table;
   let state = plan.monitorState ?? null;
   let isSentIn = false;
-  const hear: RunOptions['tell'] = (status, reason = '', hit) => {
+  const hear: ChallengeRunOptions['tell'] = (status, reason = '', hit) => {
     isSentIn ||= status === 'post' && !TRY_AGAIN.includes(reason);
     if (status !== 'drained' || isSentIn) return;
     table.onStart = begin;

@@ -7,7 +7,7 @@ import { ManualClock } from '../../../common/clock.ts';
 import type { Json } from '../../../common/json.ts';
 import { HouseBets } from '../../casino/house-bets.ts';
 import type { Posted } from './post.ts';
-import { createRun } from './run.ts';
+import { createChallengeRun } from './run.ts';
 
 function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   const { config } = parseGameRules({ game, name: '', rules, minUSD: 0.1 });
@@ -22,7 +22,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   const hits: string[] = [];
   const marked: string[] = [];
   const money = { lost: 0 };
-  const run = createRun({
+  const run = createChallengeRun({
     plan: { sessionId: 'news:7', gameId: game, game: { index: 1 }, config, minUSD: 0.1 } as ChallengePlan,
     driver: {
       start(stake) {

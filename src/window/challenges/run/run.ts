@@ -14,7 +14,7 @@ import type { Money } from '../../wallet/balances.ts';
 import { createGate, type Gate, type GateOptions } from './gate.ts';
 import type { Posted, PostObjection } from './post.ts';
 
-export interface RunOptions {
+export interface ChallengeRunOptions {
   readonly plan: ChallengePlan;
   readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read' | 'markBet'>;
   /** Returns the smallest stake that counts now. Null: there is no rate. */
@@ -60,7 +60,7 @@ const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
  * Plays one game of a challenge until a bet fulfils the rules, and posts the number of that bet. Checks each
  * bet before it is sent. Ends the run if nobody knows what became of a bet.
  */
-export function createRun(options: RunOptions): ChallengeRun {
+export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
   const { plan, driver, quote, refuse, fulfils, onMoney, post, tell, houseBets, clock } = options;
   const needsNumber = wantsBetId(plan.config);
   const settings = JSON.stringify(driver.read());

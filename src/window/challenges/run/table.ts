@@ -15,7 +15,7 @@ import { betCountOf, isUsedUp, spend } from './bet-count.ts';
 import { type ChallengeNotice, createNotice } from './notice.ts';
 import { postBet } from './post.ts';
 import { describeStake, PreparationError, type Prepared, prepareGame } from './prepare.ts';
-import { type ChallengeRun, createRun, NATIVE_STOP, type RunOptions } from './run.ts';
+import { type ChallengeRun, type ChallengeRunOptions, createChallengeRun, NATIVE_STOP } from './run.ts';
 
 export interface ChallengeWindow {
   readonly plan: ChallengePlan;
@@ -44,8 +44,8 @@ export interface ChallengeTable {
   takeUp(
     plan: ChallengePlan,
     prepared: Prepared,
-    options: Pick<RunOptions, 'state' | 'isPosting' | 'refuse' | 'onMoney'> & {
-      readonly hear: RunOptions['tell'];
+    options: Pick<ChallengeRunOptions, 'state' | 'isPosting' | 'refuse' | 'onMoney'> & {
+      readonly hear: ChallengeRunOptions['tell'];
     },
   ): ChallengeRun;
 }
@@ -82,7 +82,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
     },
     takeUp(plan, prepared, { hear, ...options }) {
       const { sessionId, gameId, game } = plan;
-      run = createRun({
+      run = createChallengeRun({
         plan,
         driver,
         houseBets,

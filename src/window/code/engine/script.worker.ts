@@ -1,6 +1,6 @@
 import { RuntimeError, serialError } from './failure.ts';
+import { type LoadedScript, loadScript } from './loaded-script.ts';
 import type { RuntimeReply, RuntimeRequest } from './protocol.ts';
-import { createRun, type Run } from './run.ts';
 import { Sandbox } from './sandbox.ts';
 
 // Each worker runs one script. The page sends one request at a time, and ends the worker itself.
@@ -19,15 +19,15 @@ const engine = Promise.all([
 ]);
 engine.catch(() => {});
 
-let run: Run;
+let script: LoadedScript;
 
 async function answer(request: RuntimeRequest): Promise<RuntimeReply> {
-  if (request.op === 'invoke') return { kind: 'answer', answer: run.invoke(request.hook, request.args) };
+  if (request.op === 'invoke') return { kind: 'answer', answer: script.invoke(request.hook, request.args) };
   const [wasmBinary, insideSource] = await engine;
   const sandbox = await Sandbox.start(wasmBinary);
   post({ kind: 'loaded' });
-  run = createRun(sandbox, insideSource, request.script, request.initialContext);
-  return { kind: 'ready', compatibility: run.compatibility };
+  script = loadScript(sandbox, insideSource, request.script, request.initialContext);
+  return { kind: 'ready', compatibility: script.compatibility };
 }
 
 self.onmessage = ({ data }: MessageEvent<RuntimeRequest>) => {

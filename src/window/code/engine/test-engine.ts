@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import type { ScriptContext } from '../../../common/scripts/records.ts';
-import { createRun, type Run } from './run.ts';
+import { type LoadedScript, loadScript } from './loaded-script.ts';
 import { Sandbox } from './sandbox.ts';
 
 /** The engine's two files as the build makes them. */
@@ -22,11 +22,14 @@ async function load() {
 let files: ReturnType<typeof load> | undefined;
 
 /** Starts a script in the real engine, but without a worker. */
-export async function startEngine(source: string, initialContext: Partial<ScriptContext>): Promise<Run> {
+export async function startEngine(
+  source: string,
+  initialContext: Partial<ScriptContext>,
+): Promise<LoadedScript> {
   files ??= load();
   const { wasmBinary, insideSource } = await files;
   const script = { source, filename: `${initialContext.game}.js` };
-  return createRun(await Sandbox.start(wasmBinary), insideSource, script, initialContext);
+  return loadScript(await Sandbox.start(wasmBinary), insideSource, script, initialContext);
 }
 
 const COUNTERS = {

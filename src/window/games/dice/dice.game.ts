@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { actionButton, element } from '../../dom.ts';
-import { isRefused, refuse, typedText, writeField } from '../../typing.ts';
+import { isFieldRefused, refuse, typedText, writeField } from '../../typing.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { createExactRule } from '../kit/controls/exact-rule.ts';
 import { checkBox, field, heldControls, numberInput } from '../kit/controls/fields.ts';
@@ -85,7 +85,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
       },
       mayStart: exact.isSound,
       // After a refused entry, the slider still has a target, but not one that the player has asked for.
-      choices: () => (isRefused(multiplier) ? null : slider.choices()),
+      choices: () => (isFieldRefused(multiplier) ? null : slider.choices()),
       whyNot: () => 'Check the target.',
       request: ({ target, condition }, { identifier, amount, currency }) => ({
         target,

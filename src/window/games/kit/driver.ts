@@ -1,7 +1,7 @@
 import { isSame, type Json } from '../../../common/json.ts';
 import type { BetLimit } from '../../panels/bet-limit.ts';
 import type { RhPanel } from '../../panels/rh-panel.ts';
-import { isRefused, tellTyped } from '../../typing.ts';
+import { isFieldRefused, tellTyped } from '../../typing.ts';
 import type { AdvancedRules, RunState } from './loops/run-screen.ts';
 
 /** A control of a game. `write` has the same effects as if the player had used the control. */
@@ -112,7 +112,7 @@ function enter(control: Control, text: string): void {
 /** For a number field, or a select of numbers. A text that the field refuses is read as null. */
 export function numberSetting(control: Control): Setting {
   return {
-    read: () => (control.value === '' || isRefused(control) ? null : Number(control.value)),
+    read: () => (control.value === '' || isFieldRefused(control) ? null : Number(control.value)),
     write(value) {
       enter(control, String(value ?? ''));
     },

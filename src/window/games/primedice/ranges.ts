@@ -1,5 +1,5 @@
 import { element } from '../../dom.ts';
-import { followNumber, isRefused, refuse } from '../../typing.ts';
+import { followNumber, isFieldRefused, refuse } from '../../typing.ts';
 import { field, selectInput } from '../kit/controls/fields.ts';
 import { numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { createRangeBoard, type RangeBoard } from './board.ts';
@@ -111,7 +111,7 @@ export function createRanges(): Ranges {
       ...Object.fromEntries(targets.map((input, i) => [`target${i + 1}`, numberSetting(input)])),
       multiplier: numberSetting(target),
     },
-    read: () => (inputs.some(isRefused) ? null : range),
+    read: () => (inputs.some(isFieldRefused) ? null : range),
     showRoll: board.showRoll,
   };
 }

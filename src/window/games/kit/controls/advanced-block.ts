@@ -1,5 +1,5 @@
 import { element } from '../../../dom.ts';
-import { isRefused, typedText } from '../../../typing.ts';
+import { isFieldRefused, typedText } from '../../../typing.ts';
 import type { DisplayUnit } from '../desk.ts';
 import type { AmountStyle } from '../game-record.ts';
 import { readLeading } from '../numbers.ts';
@@ -18,7 +18,7 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     const inline = element('div', { class: 'dice-advanced-inline' }, 'Increase by', percent, '%');
     const read = () => ({
       action: action.value,
-      percent: isRefused(percent) ? '' : typedText(percent),
+      percent: isFieldRefused(percent) ? '' : typedText(percent),
     });
     // "Reset" ignores the percentage, so a number here selects "Increase".
     percent.addEventListener('change', () => {

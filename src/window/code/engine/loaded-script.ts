@@ -4,7 +4,7 @@ import { explain, RuntimeError, type Script, type Thrown } from './failure.ts';
 import { type Sandbox, SandboxError } from './sandbox.ts';
 
 /** A script that has run from top to bottom. Its hooks can be called now. */
-export interface Run {
+export interface LoadedScript {
   /** The script uses `bot` and variables instead of hook functions. */
   readonly compatibility: boolean;
   invoke(hook: Hook, args: readonly unknown[]): HookReply;
@@ -19,12 +19,12 @@ const FIND_HOOKS = `({ ${['beforeBet', 'afterBet', 'decideAction', 'stopped']
   .join(', ')} })`;
 
 /** Runs the script once from top to bottom. `insideSource`: the module that defines the script's names. */
-export function createRun(
+export function loadScript(
   sandbox: Sandbox,
   insideSource: string,
   script: Script,
   initialContext: unknown,
-): Run {
+): LoadedScript {
   const inside = sandbox.evaluate(insideSource, 'vorn.js', 'module');
   const tell = (thrown: Thrown) => explain(thrown, script, sandbox.limits.milliseconds / 1000);
 
