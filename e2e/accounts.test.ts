@@ -83,6 +83,13 @@ describe('at a casino that goes by the cookie of its site', () => {
     });
   };
 
+  const offersSite = (page: PageHandle) =>
+    page.waitFor(() =>
+      [...document.querySelectorAll('button')].some(
+        (button) => button.textContent === 'Open the casino' && !button.hidden,
+      ),
+    );
+
   // One game for each kind of loop.
   for (const game of ['dice', 'wheel', 'hilo', 'crash']) {
     test(`a run of ${game} ends when somebody else signs in there, and lists what was booked on him`, async () => {
@@ -96,6 +103,7 @@ describe('at a casino that goes by the cookie of its site', () => {
       await signInAtSite(1);
       await isInState(page, 'idle');
       await says(page, 'who is signed in on the casino’s site. Sign in there yourself before you continue.');
+      await offersSite(page);
       const [own, others] = [countOf('ada'), countOf('bob')];
       assert.ok(others > 0 && others < 5, `${others} bets on the other account`);
       await page.waitFor(
@@ -122,6 +130,7 @@ describe('at a casino that goes by the cookie of its site', () => {
     await page.waitFor(() =>
       document.querySelector('.sports-status')?.textContent?.includes('to the account of bob'),
     );
+    await offersSite(page);
     assert.ok(sports.placed.length < 3);
     await page.waitFor(
       (count) => document.querySelector('.sports-copies b')?.textContent === String(count),

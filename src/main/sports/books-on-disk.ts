@@ -70,7 +70,7 @@ export class BooksOnDisk {
       if (record.keys.length === 0 || record.keys.some((key) => taken.has(key))) return null;
       const records = [...store.records, record];
       if (keysOf(records).length > MOST_KEYS) {
-        throw new Error('Sports has reached its saved copy limit for this account. Copying has stopped.');
+        throw new Error('Sports has reached its saved copy limit for this account.');
       }
       return { ...store, records, reservations: [...store.reservations, ...record.keys] };
     });

@@ -5,6 +5,7 @@ import type { Fields } from '../../common/json.ts';
 import { asksToSlowDown, isRefused, lacksLogin, replyErrors } from '../../common/refusals.ts';
 import { findResponse, isBetId } from '../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson, wordsOf } from './check-page.ts';
+import { StrangerError } from './stranger.ts';
 
 export interface CasinoAnswer {
   readonly ok: boolean;
@@ -49,7 +50,7 @@ export interface Failure {
   readonly text: string;
   /** The reason alone, without what became of the bet. */
   readonly why: string;
-  /** Only the player can help: the casino wants to check that a person is there. */
+  /** Only the player can help, on the casino's site. */
   readonly needsPlayer: boolean;
   /** Nothing was placed, and only the timing was wrong. The next bet can try again. */
   readonly isForLater: boolean;
@@ -57,6 +58,12 @@ export interface Failure {
   readonly isTooFast: boolean;
   readonly body?: unknown;
 }
+
+/** `visit`: the player can only mend the error on the casino's site, so a button to it appears. */
+export type ErrorTone = 'error' | 'visit';
+
+export const toneOf = ({ needsPlayer }: Pick<Failure, 'needsPlayer'>): ErrorTone =>
+  needsPlayer ? 'visit' : 'error';
 
 /** This window receives the new access token by itself. */
 export const LOGIN_ADVICE = 'Sign in again in the home window, then continue here.';
@@ -70,6 +77,11 @@ export function isSignedOut(error: unknown): boolean {
 function isTooFast(error: unknown): boolean {
   if (error instanceof HttpError) return asksToSlowDown(undefined, error.status);
   return error instanceof NoResult && asksToSlowDown(error.body, error.status);
+}
+
+/** Whether only the player can help, on the casino's site. `explain` says what he must do there. */
+export function needsPlayer(error: unknown): boolean {
+  return wantsPerson(error) || error instanceof StrangerError;
 }
 
 /** Returns the reason for a failure, and what the player can do about it. */
@@ -87,8 +99,7 @@ export const statusInWords = (status: number) =>
 export function readFailure(error: unknown, step?: string): Failure {
   const fate = error instanceof NoResult ? error.fate : fateOf(error);
   const why = explain(error);
-  const needsPlayer = wantsPerson(error);
-  const mustRest = !needsPlayer && isTooFast(error);
+  const mustRest = !needsPlayer(error) && isTooFast(error);
   const isPlaced = error instanceof UnreadableBet;
   const asked = step ?? 'last bet';
   const text = {
@@ -103,7 +114,7 @@ export function readFailure(error: unknown, step?: string): Failure {
     fate,
     text,
     why,
-    needsPlayer,
+    needsPlayer: needsPlayer(error),
     isForLater: fate !== 'uncertain' && (mustRest || wasHeldBack(error)),
     isTooFast: mustRest,
     ...(error instanceof NoResult ? { body: error.body } : {}),

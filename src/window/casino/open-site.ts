@@ -1,17 +1,11 @@
 import { element, setDisabled } from '../dom.ts';
-import { CHECK_ADVICE } from './check-page.ts';
-import { SIGN_IN_ADVICE } from './stranger.ts';
 
 /** Opens the casino's own site in another window. Resolves when it has loaded. */
 export function openCasinoSite(host: string): Promise<true> {
   return vornMessages.request('casino-view:open', host);
 }
 
-/** Whether a message asks the player to do something on the casino's site. */
-export const leadsToSite = (text: string) =>
-  [CHECK_ADVICE, SIGN_IN_ADVICE].some((advice) => text.includes(advice));
-
-/** For messages that pass `leadsToSite`. */
+/** Stands beside messages that ask the player to do something on the casino's site. */
 export function createSiteButton(apiUrl: string): HTMLButtonElement {
   const button = element('button', { class: 'button', type: 'button' }, 'Open the casino');
   button.addEventListener('click', async () => {

@@ -4,13 +4,15 @@ import type { PlayerLogin } from '../../common/session.ts';
 /** The forms of the casino's ids. Ids of different forms can't be compared. */
 const KINDS = [/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/, /^\d+$/];
 
-/** The player reads this beside a button that opens the casino's site (`createSiteButton`). */
-export const SIGN_IN_ADVICE = 'Sign in there yourself before you continue.';
+/** The casino has answered for another player than the window's own. */
+export class StrangerError extends Error {
+  override readonly name = 'StrangerError';
+}
 
 /**
  * Returns a warning if an answer is about another player than the window's own. Null: it isn't. The casino
  * may follow the cookie of its site instead of the access token. Then it books every bet for the player who
- * signed in there last.
+ * signed in there last. The warning belongs beside a button to that site (`createSiteButton`).
  */
 export function tellStranger(
   user: unknown,
@@ -22,5 +24,5 @@ export function tellStranger(
   const isNamesake = name !== '' && name.toLowerCase() === userName.toLowerCase();
   if (!isComparable || id === userId || isNamesake) return null;
   const whom = name || 'another player';
-  return `Your bets go to the account of ${whom}, who is signed in on the casino’s site. ${SIGN_IN_ADVICE}`;
+  return `Your bets go to the account of ${whom}, who is signed in on the casino’s site. Sign in there yourself before you continue.`;
 }

@@ -4,12 +4,12 @@ import type { SocketLike } from '../../common/graphql-ws.ts';
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
 import type { CopyRecord, SportsCopyStore } from '../../common/sports/copies.ts';
-import { explain } from '../casino/answer.ts';
+import { explain, needsPlayer } from '../casino/answer.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { SportBetRecord } from './bets.ts';
 import { CopyBooks, type KeptBooks } from './books.ts';
 import { type Ask, SportsCasino } from './casino.ts';
-import { Copier, type SportsSettings, type Tone } from './copier.ts';
+import { Copier, type Say, type SportsSettings, type Tone } from './copier.ts';
 import { type Connection, LiveBets } from './live-bets.ts';
 import { OwnBets, summarize } from './own-bets.ts';
 import { DEFAULTS, normalizeConfig, ruleAgainstSeen } from './rules.ts';
@@ -60,7 +60,7 @@ export class SportsController {
   /** The latest first. */
   #seen: readonly SportBetRecord[] = [];
   #tone: Tone = 'info';
-  /** Every message until the next start ends with this warning. */
+  /** The warning about another player. Every message until the next start ends with it. */
   #warning = '';
   /** Whether the player was told that the live feed has failed. */
   #isLineTroubled = false;
@@ -120,7 +120,7 @@ export class SportsController {
       },
       onChange: () => this.#showRun(),
       onPlaced: (copy) => this.#count(copy),
-      say: (text, tone) => this.#say(text, tone),
+      say: (...message) => this.#say(...message),
     });
     this.#view = createSportsView({
       root,
@@ -198,7 +198,7 @@ export class SportsController {
   async refresh(): Promise<void> {
     try {
       const why = await this.#ownBets.refresh();
-      if (why) this.#murmur(`${NOT_REFRESHED} ${explain(why)}`);
+      if (why) this.#murmur(`${NOT_REFRESHED} ${explain(why)}`, 'warning', needsPlayer(why));
       else if (this.#isHistoryOld) this.#murmur('Sports history is up to date again.', 'info');
       this.#isHistoryOld = why !== null;
     } catch (error) {
@@ -329,14 +329,14 @@ export class SportsController {
     }
   }
 
-  #say(text: string, tone: Tone): void {
+  #say(...[text, tone, needsPlayer = false]: Parameters<Say>): void {
     this.#tone = this.#warning ? 'error' : tone;
-    this.#view.setStatus(`${text} ${this.#warning}`.trim(), this.#tone);
+    this.#view.setStatus(`${text} ${this.#warning}`.trim(), this.#tone, needsPlayer || this.#warning !== '');
   }
 
   /** Shows a message from the background. It never replaces an error, which may be about money. */
-  #murmur(text: string, tone: Tone = 'warning'): void {
-    if (this.#tone !== 'error') this.#say(text, tone);
+  #murmur(text: string, tone: Tone = 'warning', needsPlayer = false): void {
+    if (this.#tone !== 'error') this.#say(text, tone, needsPlayer);
   }
 
   #drawSoon(): void {

@@ -135,7 +135,7 @@ test('what cannot be saved is not sent, and ends the copying', async () => {
   await clock.pass(0);
   assert.deepEqual(
     [steps, said, copier.isRunning],
-    [['reserve sport:a'], ['Copying has stopped. The disk is full.'], false],
+    [['reserve sport:a'], ['The disk is full. Copying has stopped.'], false],
   );
   copier.assertReady();
 });

@@ -3,7 +3,7 @@ import { asSentence } from '../../common/errors.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
 import { RecentMap } from '../../common/recent.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
-import { explain } from '../casino/answer.ts';
+import { explain, needsPlayer } from '../casino/answer.ts';
 import { reservationKeys, type SportBetRecord } from './bets.ts';
 import type { CopyBooks } from './books.ts';
 import type { SportsCasino } from './casino.ts';
@@ -18,6 +18,9 @@ export interface SportsSettings extends SportsCopySettings {
 
 export type Tone = 'info' | 'success' | 'warning' | 'error';
 
+/** Shows a message. `needsPlayer`: he must do something on the casino's site, so the button to it appears. */
+export type Say = (text: string, tone: Tone, needsPlayer?: boolean) => void;
+
 export interface CopierOptions {
   readonly casino: Pick<SportsCasino, 'lookup' | 'place'>;
   readonly books: CopyBooks;
@@ -31,7 +34,7 @@ export interface CopierOptions {
   readonly onPlaced: (copy: CopyRecord) => void;
   /** Called when copying starts, stops or finishes, and after each copy. */
   readonly onChange: () => void;
-  readonly say: (text: string, tone: Tone) => void;
+  readonly say: Say;
 }
 
 /** What the player has told the copier to do. A new order replaces the last one and drops its waiting bets. */
@@ -250,7 +253,8 @@ export class Copier {
   #halt(error: unknown, tone: Tone = 'error'): void {
     this.#turn(null);
     const text = explain(error) || 'Sports could not prepare this selection.';
-    this.#options.say(text.includes(STOPPED) ? text : `${STOPPED} ${text}`, tone);
+    const isForSite = error instanceof SportsFailure ? error.needsPlayer : needsPlayer(error);
+    this.#options.say(`${asSentence(text)} ${STOPPED}`, tone, isForSite);
   }
 }
 

@@ -33,6 +33,11 @@ export class SportsFailure extends Error {
     this.row = more.row ?? null;
   }
 
+  /** Whether the message sends the player to the casino's site. */
+  get needsPlayer(): boolean {
+    return this.fate === 'refused' && wantsPerson(this.cause);
+  }
+
   /** Whether nothing was sent because the computer was busy for a moment. */
   get wasHeld(): boolean {
     return fieldsOf(this.cause).code === COMPUTER_BUSY;

@@ -1,9 +1,9 @@
 import { messageOf } from '../../common/errors.ts';
-import { createSiteButton, leadsToSite } from '../casino/open-site.ts';
+import { createSiteButton } from '../casino/open-site.ts';
 import { actionButton, element, isStopKey, setDisabled, setText } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
-import type { SportsSettings, Tone } from './copier.ts';
+import type { Say, SportsSettings } from './copier.ts';
 import type { Connection } from './live-bets.ts';
 import { createOddsScale } from './odds-scale.ts';
 import type { OwnBetLists, SportsSessionSummary } from './own-bets.ts';
@@ -30,7 +30,7 @@ export interface SportsView {
   setAmount(amount: number): void;
   setRunning(isRunning: boolean, options: { readonly finishing: boolean }): void;
   setConnection(connection: Connection): void;
-  setStatus(text: string, tone: Tone): void;
+  readonly setStatus: Say;
   dispose(): void;
 }
 
@@ -56,20 +56,22 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   const status = element('div', { class: 'originals-status sports-status', role: 'status' }, FIRST_STATUS);
   const site = createSiteButton(options.apiUrl);
   site.hidden = true;
-  const setStatus = (text: string, tone: Tone) => {
+  /** The status says why the player's last action has failed. */
+  let isComplaint = false;
+  const setStatus: Say = (text, tone, needsPlayer = false) => {
+    isComplaint = false;
     setText(status, text.slice(0, LONGEST_STATUS));
-    site.hidden = !leadsToSite(text);
+    site.hidden = !needsPlayer;
     status.dataset.kind = tone;
   };
-  let complaint = '';
   const attempt = async (act: () => Promise<void>) => {
     try {
       await act();
       // The player has corrected the error.
-      if (complaint && status.textContent === complaint) setStatus(FIRST_STATUS, 'info');
+      if (isComplaint) setStatus(FIRST_STATUS, 'info');
     } catch (error) {
-      complaint = messageOf(error);
-      setStatus(complaint, 'error');
+      setStatus(messageOf(error), 'error');
+      isComplaint = true;
     }
   };
 

@@ -1,7 +1,7 @@
 import { inBundles } from '../../../common/bundles.ts';
 import { since } from '../../../common/clock.ts';
 import { Emitter } from '../../../common/signal.ts';
-import { createSiteButton, leadsToSite } from '../../casino/open-site.ts';
+import { createSiteButton } from '../../casino/open-site.ts';
 import { element, isStopKey, setDisabled, setText } from '../../dom.ts';
 import { createAdvancedBlock } from './controls/advanced-block.ts';
 import { type AmountField, amountField } from './controls/amount-field.ts';
@@ -9,7 +9,7 @@ import { field } from './controls/fields.ts';
 import { createTabs } from './controls/tabs.ts';
 import type { Frame } from './desk.ts';
 import type { GameRecord } from './game-record.ts';
-import { READING_MS, type Remark, type RunScreen, type RunState } from './loops/run-screen.ts';
+import { READING_MS, type Remark, type RunScreen, type RunState, type Tone } from './loops/run-screen.ts';
 import { createResultTable } from './result-table.ts';
 import { createRollHistory, type RollHistory } from './roll-history.ts';
 import { drawInStrokes } from './strokes.ts';
@@ -31,7 +31,7 @@ export interface Screen extends RunScreen {
   allowStart(isAllowed: boolean): void;
   runState(): RunState;
   /** Shows a text in the status line in place of the last message. An empty text brings that message back. */
-  remark(text: string, tone?: Remark['tone']): void;
+  remark(text: string, tone?: Tone): void;
   /** Shows that the computer slows the run down. */
   showBusy(isBusy: boolean): void;
   /** Adds a control of the game, above the Start button. */
@@ -178,12 +178,13 @@ export function createScreen(
     document.title = state !== 'idle' && text ? `${text} – ${title}` : title;
   };
   const titles = inBundles<string>(TITLE_MS, showTitle, clock);
+  const shownRemark = () => (remark.text ? remark : said);
   /** Shows the button to the casino's site when the player must pass a check or look at a hand there. */
   const showSite = () => {
-    site.toggleAttribute('hidden', state !== 'locked' && !leadsToSite(status.textContent!));
+    site.hidden = state !== 'locked' && shownRemark().tone !== 'visit';
   };
   const showStatus = () => {
-    const { text, tone } = remark.text ? remark : said;
+    const { text, tone } = shownRemark();
     const isError = text !== '' && tone !== 'note';
     setText(status, text);
     status.classList.toggle('error', isError);
@@ -289,7 +290,7 @@ export function createScreen(
     clearError(refuted) {
       // The error colour disappears at once, but the player gets time to read the message.
       layout.removeAttribute('data-trouble');
-      const isRead = since(saidAt, clock) > READING_MS || said.text === refuted;
+      const isRead = since(saidAt, clock) > READING_MS || said === refuted;
       if (isRead || said.tone === 'note') say('');
     },
     addRow: results.add,

@@ -3,9 +3,9 @@ import { type Fields, fieldsOf, isRecord, recordsOf } from '../../../common/json
 import { RecentMap } from '../../../common/recent.ts';
 import { replyErrors } from '../../../common/refusals.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { explain, NoResult } from '../../casino/answer.ts';
+import { explain, NoResult, needsPlayer } from '../../casino/answer.ts';
 import { readReply } from '../../casino/check-page.ts';
-import { tellStranger } from '../../casino/stranger.ts';
+import { StrangerError, tellStranger } from '../../casino/stranger.ts';
 import type { Desk } from '../kit/desk.ts';
 import type { LiveGame } from './live-game.ts';
 import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
@@ -16,6 +16,8 @@ export interface RoundFeed {
   readonly isLive: boolean;
   /** Why the feed is not live. Empty: the reason is not known. */
   readonly trouble: string;
+  /** Whether only the player can end the trouble, on the casino's site. */
+  readonly needsPlayer: boolean;
   readonly round: Round | null;
   /** The finished rounds, the latest first. */
   readonly history: readonly Round[];
@@ -60,7 +62,8 @@ export function followRounds(
   let history: readonly Round[] = [];
   let isLive = false;
   let isWelcome = false;
-  let trouble = '';
+  /** The error for which the feed is not live. Null: the last state of the game has arrived. */
+  let failure: unknown = null;
   /** The casino's error message instead of live events. Empty after the next event. */
   let refusal = '';
   let player = '';
@@ -177,21 +180,24 @@ export function followRounds(
       const current = data[`${game.id}Game`];
       if (told === before && isRecord(current)) takeRound(current);
       isLive = true;
-      trouble = '';
+      failure = null;
       changed.emit();
     } catch (error) {
       console.error(`${game.id} state failed:`, error);
       if (mine !== connection) return;
-      trouble = explain(error);
+      failure = error;
       socket.reconnect();
     }
   }
 
   /** A casino that rejects the player closes the socket without a reason. A normal query returns one. */
   async function learnWhy(): Promise<void> {
-    const said = await ask(game.init).then(() => '', explain);
+    const error: unknown = await ask(game.init).then(
+      () => null,
+      (reason) => reason,
+    );
     if (isLive) return;
-    trouble = said;
+    failure = error;
     changed.emit();
   }
 
@@ -207,7 +213,7 @@ export function followRounds(
       throw new NoResult('refused', 'The casino does not know who you are.', reply, UNAUTHORIZED);
     }
     const stranger = tellStranger(user, params);
-    if (stranger) throw new Error(stranger);
+    if (stranger) throw new StrangerError(stranger);
     if (player && player !== user.id) {
       throw new Error(`The ${game.title} account changed. Reopen the game.`);
     }
@@ -229,7 +235,10 @@ export function followRounds(
       return isLive;
     },
     get trouble() {
-      return trouble || refusal;
+      return failure === null ? refusal : explain(failure);
+    },
+    get needsPlayer() {
+      return needsPlayer(failure);
     },
     get round() {
       return round;

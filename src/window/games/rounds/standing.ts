@@ -1,4 +1,4 @@
-import { createSiteButton, leadsToSite } from '../../casino/open-site.ts';
+import { createSiteButton } from '../../casino/open-site.ts';
 import { element, setText } from '../../dom.ts';
 import type { Desk, DisplayUnit } from '../kit/desk.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -22,7 +22,12 @@ export interface StandingOptions {
   readonly aim: string;
 }
 
-type Said = readonly [tone: 'rest' | 'wait' | 'in' | 'win' | 'loss' | 'tie' | 'doubt', text: string];
+type Said = readonly [
+  tone: 'rest' | 'wait' | 'in' | 'win' | 'loss' | 'tie' | 'doubt',
+  text: string,
+  /** The player must do something on the casino's site. */
+  needsPlayer?: boolean,
+];
 
 /** Shows in one line whether the player has a bet in this round, in the next one or in none. */
 export function createStandingNote({ id, feed, betting, desk, advice, aim }: StandingOptions): StandingNote {
@@ -51,7 +56,7 @@ export function createStandingNote({ id, feed, betting, desk, advice, aim }: Sta
       case 'elsewhere':
         return ['wait', 'You have a bet in this round from another window'];
       case 'out':
-        if (feed.trouble) return ['doubt', `No live feed from the casino: ${feed.trouble}`];
+        if (feed.trouble) return ['doubt', `No live feed from the casino: ${feed.trouble}`, feed.needsPlayer];
         if (slots.some(({ bet }) => bet?.gameId === feed.round?.id)) return tellEnd(slots, unit);
     }
     if (!isRunning) return ['rest', advice];
@@ -61,13 +66,13 @@ export function createStandingNote({ id, feed, betting, desk, advice, aim }: Sta
     ];
   };
   const show = () => {
-    const [tone, text] = say();
+    const [tone, text, needsPlayer = false] = say();
     note.dataset.tone = tone;
     // A screen reader would otherwise read this line aloud in every round.
     note.ariaLive = tone === 'doubt' ? 'polite' : 'off';
     note.dataset.pending = String(betting.standing !== 'out');
     setText(words, text);
-    site.hidden = !leadsToSite(text);
+    site.hidden = !needsPlayer;
   };
   betting.changed.listen(show);
   show();

@@ -1,7 +1,15 @@
 import { asSentence, messageOf } from '../../../../common/errors.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../../common/refusals.ts';
-import { findBet, NoResult, readFailure, statusInWords, UnreadableBet } from '../../../casino/answer.ts';
+import {
+  type ErrorTone,
+  findBet,
+  NoResult,
+  readFailure,
+  statusInWords,
+  toneOf,
+  UnreadableBet,
+} from '../../../casino/answer.ts';
 import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
@@ -10,7 +18,7 @@ import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
 import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
-import type { RunScreen } from './run-screen.ts';
+import type { Remark, RunScreen } from './run-screen.ts';
 import { createSeat } from './seat.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
@@ -90,12 +98,12 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   /** Ends the run for this reason, or updates the reason for the end of the last one. */
-  function tell(why: string, tone?: 'error'): void {
+  function tell(why: string, tone?: ErrorTone): void {
     if (run.isOn) end(why, tone);
     else run.report.conclude(why, tone);
   }
 
-  function end(why: string, tone?: 'error'): void {
+  function end(why: string, tone?: ErrorTone): void {
     isFinishing = false;
     run.end(why, tone);
   }
@@ -232,11 +240,11 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   /** The last warning about the bet. It disappears as soon as the casino has confirmed the bet. */
-  let doubted = '';
+  let doubted: Remark | null = null;
   const tellDoubt = (why: string) => {
-    if (why) screen.say(why, 'error');
-    else screen.clearError(doubted);
-    doubted = why;
+    if (!why) return screen.clearError(doubted);
+    screen.say(why, 'error');
+    doubted = screen.said;
   };
 
   async function exchange(opened: Opened<Choices>, step: Step | null): Promise<void> {
@@ -290,7 +298,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (run.putOff(failure) || (fate === 'not sent' && isFinishing)) return;
     // The bet was too late for its round. The run goes on with the next round.
     const isLate = fate === 'not sent' || isLateBetRefusal(body);
-    if (isLate && play.isOpen?.() === false) return screen.say(text, 'error');
+    if (isLate && play.isOpen?.() === false) return screen.say(text, toneOf(failure));
     if (fate === 'uncertain') {
       console.error(`${game.id} request failed:`, error);
       run.countUnknown();
@@ -300,7 +308,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (fate === 'refused' && (await seat.isEmpty()) === false) {
       return beginDoubt(`You still have an open bet in this game. ${text}`);
     }
-    if (!isParallelBetRefusal(body)) end(text, 'error');
+    if (!isParallelBetRefusal(body)) end(text, toneOf(failure));
   }
 
   async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
@@ -319,10 +327,11 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const answer = mayRepeat ? 'retry' : play.refused?.(refusal) || text;
     const why = answer === 'retry' ? text : answer;
     // After Stop, the hand must still be played to its end, so any refused step is tried again.
-    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing)) return screen.say(why, 'error');
+    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing))
+      return screen.say(why, toneOf(failure));
     // The player may have finished the hand on the casino's site.
     const isGone = fate === 'refused' && (await isStillOpen(open).catch(() => null)) === false;
-    if (!isGone) end(why, 'error');
+    if (!isGone) end(why, toneOf(failure));
   }
 
   /** Locks the game until the casino lists no open bet of it, or the player says that the hand is settled. */

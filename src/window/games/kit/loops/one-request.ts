@@ -1,7 +1,7 @@
 import { getGame } from '../../../../common/games.ts';
 import type { Fields } from '../../../../common/json.ts';
 import { isParallelBetRefusal } from '../../../../common/refusals.ts';
-import { findBet, readFailure, statusInWords, UnreadableBet } from '../../../casino/answer.ts';
+import { findBet, readFailure, statusInWords, toneOf, UnreadableBet } from '../../../casino/answer.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import { type Basics, lenientBasics, NO_RULE, type Outcome, type Stake, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
@@ -173,13 +173,17 @@ function loop(manner: Manner) {
       if (isStrict && isParallelBetRefusal(body)) return;
       console.error(`${game.id} request failed:`, error);
       const isOfThisRun = ofRun === run.number;
+      const tone = toneOf(failure);
       // The player must hear of an uncertain bet, even after its run.
-      if (fate === 'uncertain') run.report.warn(text);
-      else if (isOfThisRun && run.isOn) screen.say(text, 'error');
-      if (isOfThisRun && isStrict)
-        run.end(`${getGame(game.id)!.title} request failed. Stopped. ${text}`, 'error');
+      if (fate === 'uncertain') run.report.warn(text, tone);
+      else if (isOfThisRun && run.isOn) screen.say(text, tone);
+      if (isOfThisRun && isStrict) {
+        const why = `${getGame(game.id)!.title} request failed. Stopped.`;
+        // The end of a run repeats its warnings.
+        run.end(fate === 'uncertain' ? why : `${why} ${text}`, tone);
+      }
       // Only the player can pass the casino's check. Until then, every bet would fail.
-      if (isOfThisRun && needsPlayer) run.end(text, 'error');
+      if (isOfThisRun && needsPlayer) run.end(text, tone);
       if (fate === 'uncertain') run.countUnknown(ofRun);
     }
 

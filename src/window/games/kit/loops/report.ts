@@ -1,6 +1,7 @@
 import { since } from '../../../../common/clock.ts';
 import { asSentence } from '../../../../common/errors.ts';
 import { plural } from '../../../../common/plural.ts';
+import type { ErrorTone } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import { READING_MS, type Remark, type RunScreen } from './run-screen.ts';
@@ -13,6 +14,9 @@ export interface ReportOptions {
   readonly raised: () => string | null;
 }
 
+/** The most important first. */
+const ERROR_TONES: readonly ErrorTone[] = ['visit', 'error'];
+
 /** Tells the player about a run: its sums, the reason for its end, and all news after that. */
 export class Report {
   readonly #options: ReportOptions;
@@ -23,9 +27,10 @@ export class Report {
   #ending: Remark = { text: '' };
   /** The latest news since the end of the run. */
   #addition: Remark = { text: '' };
-  readonly #warnings = new Set<string>();
+  readonly #warnings = new Map<string, ErrorTone>();
   #warnedAt = Number.NEGATIVE_INFINITY;
-  #told: string | null = null;
+  /** The last message about the end of the run. */
+  #told: Remark | null = null;
 
   constructor(options: ReportOptions) {
     this.#options = options;
@@ -68,8 +73,8 @@ export class Report {
     return `${bets}, ${unit.formatProfit(profit)}`;
   }
 
-  conclude(why: string, tone?: 'error'): void {
-    this.#ending = { text: why, tone };
+  conclude(text: string, tone?: ErrorTone): void {
+    this.#ending = { text, tone };
     this.#told = null;
     this.tellEnd();
   }
@@ -79,33 +84,43 @@ export class Report {
     const { screen, isOn, raised } = this.#options;
     if (isOn()) return;
     const stake = raised();
-    const { text, tone } = this.#ending;
-    const warnings = [...this.#warnings].filter((warning) => !text.includes(warning));
-    const parts = [text, ...warnings, this.#addition.text, stake ? `The bet amount is now ${stake}.` : ''];
-    const said = parts
-      .filter((part) => part !== '')
-      .map((part, place, { length }) => (place < length - 1 ? asSentence(part) : part))
+    const warnings = Array.from(this.#warnings, ([text, tone]) => ({ text, tone }));
+    const parts: readonly Remark[] = [
+      this.#ending,
+      // A run may end for the reason of a warning.
+      ...warnings.filter(({ text }) => text !== this.#ending.text),
+      this.#addition,
+      { text: stake ? `The bet amount is now ${stake}.` : '' },
+    ];
+    const whole = parts
+      .map(({ text }) => text)
+      .filter((text) => text !== '')
+      .map((text, place, { length }) => (place < length - 1 ? asSentence(text) : text))
       .join(' ');
-    if (said !== this.#told) screen.say(said, warnings.length > 0 ? 'error' : (tone ?? this.#addition.tone));
-    this.#told = said;
+    if (whole === this.#told?.text) return;
+    screen.say(
+      whole,
+      ERROR_TONES.find((tone) => parts.some((part) => part.tone === tone)),
+    );
+    this.#told = screen.said;
   }
 
   /** Updates the text about the end of the run, unless the player reads a newer message. */
   review(): void {
-    if (this.#options.screen.said.text === this.#told) this.tellEnd();
+    if (this.#options.screen.said === this.#told) this.tellEnd();
   }
 
   /** Shows a warning and repeats it at the end of the run, even if it is about a bet of an older run. */
-  warn(text: string): void {
+  warn(text: string, tone: ErrorTone = 'error'): void {
     const { desk, screen, isOn } = this.#options;
-    this.#warnings.add(text);
+    this.#warnings.set(text, tone);
     this.#warnedAt = desk.clock.now();
-    if (isOn()) screen.say(text, 'error');
+    if (isOn()) screen.say(text, tone);
     else this.tellEnd();
   }
 
   /** Adds news to the end of a run. If another run has begun, only errors are shown. */
-  add(text: string, tone?: 'error', ofRun = this.#run): void {
+  add(text: string, tone?: ErrorTone, ofRun = this.#run): void {
     if (this.isOf(ofRun)) {
       this.#addition = { text, tone };
       this.tellEnd();

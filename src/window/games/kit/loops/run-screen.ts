@@ -1,5 +1,6 @@
 import type { Side } from '../../../../common/outcome.ts';
 import type { Signal } from '../../../../common/signal.ts';
+import type { ErrorTone } from '../../../casino/answer.ts';
 import type { Cell } from '../bet.ts';
 import type { DrawSoon } from '../strokes.ts';
 
@@ -8,8 +9,11 @@ export const READING_MS = 5000;
 
 export interface Remark {
   readonly text: string;
-  readonly tone?: 'error' | 'refusal' | 'note' | undefined;
+  readonly tone?: Tone | undefined;
 }
+
+/** `refusal`: an error that disappears when the player changes a control. */
+export type Tone = 'note' | 'refusal' | ErrorTone;
 
 /** The part of the screen that the loops use. `screen.ts` builds it. */
 export interface RunScreen {
@@ -23,10 +27,10 @@ export interface RunScreen {
   showRun(state: RunState): void;
   showSums(text: string): void;
   readonly said: Remark;
-  /** Shows a message in the status line. A refusal disappears when the player changes a control. */
-  say(text: string, tone?: Remark['tone']): void;
+  /** Shows a message in the status line. */
+  say(text: string, tone?: Tone): void;
   /** Removes the message when a run begins or a bet succeeds. Unread errors stay, unless `refuted`. */
-  clearError(refuted?: string): void;
+  clearError(refuted?: Remark | null): void;
   addRow(row: RowContent): ResultRow;
 }
 

@@ -1,5 +1,5 @@
 import { since } from '../../../../common/clock.ts';
-import type { Failure } from '../../../casino/answer.ts';
+import type { ErrorTone, Failure } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Play } from '../game.ts';
@@ -58,7 +58,7 @@ export class Run {
     screen.tabChanged.listen(followPlayer);
     screen.changed.listen(followPlayer);
     desk.unit.changed.listen(() => report.review());
-    desk.strangers.listen((why) => report.warn(why));
+    desk.strangers.listen((why) => report.warn(why, 'visit'));
   }
 
   get isOn(): boolean {
@@ -89,7 +89,7 @@ export class Run {
   }
 
   /** Places no further bets. Answers to the bets in flight still count. */
-  end(why: string, tone?: 'error'): void {
+  end(why: string, tone?: ErrorTone): void {
     const { desk, play } = this.#options;
     if (!this.#endTimer) return;
     this.#endTimer();

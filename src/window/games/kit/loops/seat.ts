@@ -70,3 +70,5 @@ export function createSeat(
       ),
   };
 }
+
+export type Seat = ReturnType<typeof createSeat>;

@@ -7,7 +7,7 @@ import { HouseBets } from '../../../casino/house-bets.ts';
 import type { BetIdEvaluation } from '../../../panels/rh-rules.ts';
 import type { Desk } from '../desk.ts';
 import { NO_SCRIPT } from '../no-script.ts';
-import type { ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
+import type { Remark, ResultRow, RowContent, RunScreen, TypedAmount } from './run-screen.ts';
 
 /** Builds a desk and a screen without a page. The test plays the timer, the casino and the player. */
 export function sit() {
@@ -147,6 +147,11 @@ export function sit() {
     },
     announceRunning: (running) => log.push(`running ${running}`),
   };
+  let said: Remark = { text: '' };
+  const say: RunScreen['say'] = (text, tone) => {
+    said = { text, tone };
+    table.message = text;
+  };
   const screen: RunScreen = {
     amount: table.amount,
     advanced: {
@@ -162,7 +167,7 @@ export function sit() {
     tabChanged: table.tabChanged,
     changed: table.changed,
     get said() {
-      return { text: table.message };
+      return said;
     },
     drawSoon: (draw) => draw(),
     showSums: (text) => {
@@ -171,12 +176,8 @@ export function sit() {
     showRun: (state) => {
       table.state = state;
     },
-    say: (text) => {
-      table.message = text;
-    },
-    clearError: () => {
-      table.message = '';
-    },
+    say,
+    clearError: () => say(''),
     addRow(content) {
       const row = {
         ...content,

@@ -1,5 +1,6 @@
 import { outcomeOfBet } from '../../../../common/outcome.ts';
 import { RecentMap } from '../../../../common/recent.ts';
+import type { ErrorTone } from '../../../casino/answer.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import { isPublicLabel } from '../../../panels/rh-rules.ts';
 import type { LocalRule, Outcome, Row } from '../bet.ts';
@@ -59,7 +60,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
   function check(bet: Listed): void {
     const { row } = bet;
     const isPublic = isPublicLabel(row.label);
-    const tell = (text: string, tone?: 'error') => run.report.add(text, tone, bet.run);
+    const tell = (text: string, tone?: ErrorTone) => run.report.add(text, tone, bet.run);
     // The player may want to post the number in the chat.
     const tellNumber = () => isPublic && tell(`Bet ${row.label} was the hit.`);
     if (bet.isStopped) {
