@@ -1,8 +1,7 @@
-import { asSentence, messageOf } from '../../../../common/errors.ts';
+import { messageOf } from '../../../../common/errors.ts';
 import { type Fields, textOf } from '../../../../common/json.ts';
 import { isLateBetRefusal, isParallelBetRefusal } from '../../../../common/refusals.ts';
 import {
-  type ErrorTone,
   findBet,
   NoResult,
   readFailure,
@@ -13,24 +12,20 @@ import {
 import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
-import { type Hand, type HandGame, type HandPlay, type Opened, type Step, Unconfirmed } from './hand-game.ts';
+import type { HandGame, HandPlay, Opened, Step } from './hand-game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
+import { KnownHand, type OpenHand, type Origin } from './known-hand.ts';
 import { betPeriod } from './period.ts';
-import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
-import type { Remark, RunScreen } from './run-screen.ts';
+import { NO_TOKEN, Run, USED_UP } from './run.ts';
+import type { Remark, RunScreen, RunState } from './run-screen.ts';
 import { createSeat } from './seat.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
 
 /** The run ends after this many failed steps in a row. */
 const MAX_REFUSALS = 5;
-const RECHECK_MS = 5000;
-const NONE_OPEN =
-  'You have no open bet in this game now. Check your bets on the casino’s site to see how the last one ended. You can start again.';
-const ANOTHER_OPEN = 'You have another open hand in this game, which this window cannot continue.';
 const NO_LIST = 'The casino does not say whether the hand is still open. This window asks again.';
-const ADVICE = 'Finish any open hand on the casino’s site, then you can start again.';
 
 /**
  * Plays games whose bets are hands. Each hand is opened, played on and settled before the next one opens, and
@@ -50,19 +45,13 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     desk.unit,
   );
   const seat = createSeat(desk, game.id);
-  let hand: Hand<Choices, State> | null = null;
+  const known = new KnownHand<Choices, State>({ play, seat, clock: desk.clock, tell, changed: showState });
+  /** The window is asking the casino something. */
   let isBusy = false;
-  /** Nobody knows how the last hand stands. */
-  let isInDoubt = false;
+  /** Why the run ends after the open hand. Null: it goes on. */
+  let whyFinishing: string | null = null;
+  /** The number of failed steps in a row. */
   let refusals = 0;
-  /** The run ends after the open hand. The result of this hand moves no stake and is no hit. */
-  let isFinishing = false;
-  let whyFinishing = '';
-  /** An earlier window, a challenge or a script left this hand open. The run that resumes it ends with it. */
-  let isInherited = false;
-  /** A challenge, not the player, named the stakes of the last run. */
-  let isGuided = false;
-  let terms: Terms | null = null;
 
   const { advice, limitsAreHeard } = game;
   const run = new Run({
@@ -88,24 +77,27 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     },
   });
 
+  /** Whether the open hand is the last one of the run. Its result then moves no stake and is no hit. */
+  const isFinishing = () => whyFinishing !== null;
+
+  function stateNow(): RunState {
+    if (known.isInDoubt) return 'locked';
+    if (run.isOn && !isFinishing()) return 'running';
+    if (run.isOn || isBusy) return 'finishing';
+    return known.hand ? 'paused' : 'idle';
+  }
+
   function showState(): void {
-    if (isInDoubt) screen.showRun('locked');
-    else if (run.isOn) screen.showRun(isFinishing ? 'finishing' : 'running');
-    else screen.showRun(isBusy ? 'finishing' : hand ? 'paused' : 'idle');
-    const isPlaying = run.isOn || isBusy || hand !== null || isInDoubt;
-    if (!isPlaying) seat.leave();
-    desk.announceRunning(isPlaying, run.isOn && !isFinishing, isInDoubt);
+    const state = stateNow();
+    screen.showRun(state);
+    if (state === 'idle') seat.leave();
+    desk.announceRunning(state !== 'idle', state === 'running', state === 'locked');
   }
 
   /** Ends the run for this reason, or updates the reason for the end of the last one. */
-  function tell(why: string, tone?: ErrorTone): void {
-    if (run.isOn) end(why, tone);
+  function tell(why: string, tone?: 'error'): void {
+    if (run.isOn) run.end(why, tone);
     else run.report.conclude(why, tone);
-  }
-
-  function end(why: string, tone?: ErrorTone): void {
-    isFinishing = false;
-    run.end(why, tone);
   }
 
   function refuse(why: string): false {
@@ -114,12 +106,11 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   }
 
   function start(stake?: GivenStake): boolean {
-    if (run.isOn || isBusy || isInDoubt) return false;
+    if (run.isOn || isBusy || known.isInDoubt) return false;
     if (!desk.params.accessToken) return refuse(NO_TOKEN);
+    const { hand } = known;
     // An open hand keeps its stake and its choices.
-    if (hand) isInherited ||= isGuided;
-    else {
-      isGuided = stake !== undefined;
+    if (!hand) {
       stakes.fix(stake);
       if (play.mayStart?.() === false) return false;
       const refused = stakes.begin();
@@ -127,8 +118,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!play.choices()) return refuse(play.whyNot?.() ?? game.advice);
     }
     seat.interrupt();
-    isFinishing = isInherited;
-    whyFinishing = 'The open hand is finished. You can start again.';
+    whyFinishing = hand?.isInherited ? 'The open hand is finished. You can start again.' : null;
     refusals = 0;
     results.begin(stake !== undefined);
     const paceMs = code.isActive() ? undefined : game.paceMs;
@@ -138,34 +128,33 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   function stop(): void {
     if (run.isOn) {
-      if (!isFinishing) finish('Stopped.');
-    } else if (hand) {
+      if (!isFinishing()) finish('Stopped.');
+    } else if (known.hand) {
       // A refused step has ended the run but not the hand. Scripts and challenges can't press Resume.
-      isInherited = true;
+      known.hand = { ...known.hand, isInherited: true };
       start();
     }
   }
 
   /** Ends the run after the open hand. */
   function finish(why: string): void {
-    if (!hand && !isBusy) return end(why);
-    isFinishing = true;
+    if (!known.hand && !isBusy) return run.end(why);
     whyFinishing = why;
-    if (hand) screen.say('Finishing the open hand.');
+    if (known.hand) screen.say('Finishing the open hand.');
     showState();
   }
 
   async function tick(): Promise<void> {
-    if (isBusy || !run.isOn || isInDoubt || run.isResting) return;
+    if (isBusy || !run.isOn || run.isResting) return;
     isBusy = true;
     try {
-      if (hand) await playOn(hand);
-      else if (isFinishing) end(whyFinishing);
-      else if (run.isUsedUp) end(USED_UP);
+      if (known.hand) await playOn(known.hand);
+      else if (whyFinishing !== null) run.end(whyFinishing);
+      else if (run.isUsedUp) run.end(USED_UP);
       else await open();
     } finally {
       isBusy = false;
-      if (run.isOn && isFinishing && !hand && !isInDoubt) end(whyFinishing);
+      if (run.isOn && whyFinishing !== null && !known.hand) run.end(whyFinishing);
       else showState();
     }
   }
@@ -175,17 +164,16 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       return;
     if (!seat.isTaken) await sitDown();
     // A script may have taken so long that the run has stopped or the round has closed.
-    if (!run.isOn || isFinishing || play.isOpen?.() === false) return;
+    if (!run.isOn || isFinishing() || play.isOpen?.() === false) return;
     const choices = play.choices();
-    if (!choices) return end(play.whyNot?.() ?? game.advice, 'error');
+    if (!choices) return run.end(play.whyNot?.() ?? game.advice, 'error');
     const amount = stakes.next();
-    if (typeof amount !== 'number') return end(amount.why ?? game.advice, 'error');
+    if (typeof amount !== 'number') return run.end(amount.why ?? game.advice, 'error');
     if (!flow.tryEnter()) return;
     const identifier = (game.makeIdentifier ?? secureIdentifier)();
     const stake = { amount, currency: desk.unit.currency, identifier };
-    terms = run.terms();
     try {
-      await exchange({ choices, stake }, null);
+      await exchange({ choices, stake, terms: run.terms(), isInherited: stakes.isFixed }, null);
     } catch (error) {
       await openingFailed(error);
     } finally {
@@ -193,17 +181,17 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
   }
 
-  async function playOn(open: Hand<Choices, State>): Promise<void> {
+  async function playOn(open: OpenHand<Choices, State>): Promise<void> {
     let step: Step;
     try {
       step = await choose(open);
     } catch (error) {
       console.error(`${game.id} decision failed:`, error);
-      return end(messageOf(error), 'error');
+      return run.end(messageOf(error), 'error');
     }
     if (!flow.tryEnter({ continuation: true })) return;
     try {
-      const isOpen = await isStillOpen(open);
+      const isOpen = await known.isStillOpen(open);
       if (isOpen === null) run.rest(NO_LIST);
       if (isOpen) await exchange(open, step);
       refusals = 0;
@@ -214,41 +202,28 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
   }
 
-  /** Whether a step would play this hand. If not, the hand is given up. Null: the casino doesn't say. */
-  async function isStillOpen({ id }: Hand<Choices, State>): Promise<boolean | null> {
-    const found = await seat.find(id);
-    if (found === 'none') forget(NONE_OPEN);
-    if (found === 'another') beginDoubt(ANOTHER_OPEN);
-    return found === 'unknown' ? null : found === 'ours';
-  }
-
-  async function choose(open: Hand<Choices, State>): Promise<Step> {
-    const own = await play.decide(open, isFinishing);
-    const round = code.isActive() && !isFinishing && play.script?.describe(open);
+  async function choose(open: OpenHand<Choices, State>): Promise<Step> {
+    const own = await play.decide(open, isFinishing());
+    const round = code.isActive() && !isFinishing() && play.script?.describe(open);
     if (!play.script || !round) return own;
     try {
       const decision = await code.decideAction(round, play.script.action(own));
       const chosen = play.script.step(decision, open);
-      if (chosen) return isFinishing ? own : chosen;
+      if (chosen) return isFinishing() ? own : chosen;
     } catch (error) {
       console.error(`${game.id} script decision failed:`, error);
     }
-    isFinishing = true;
     whyFinishing = 'Code could not choose a legal action.';
     screen.say(`${whyFinishing} Finishing the current round.`, 'error');
     return own;
   }
 
-  /** The last warning about the bet. It disappears as soon as the casino has confirmed the bet. */
-  let doubted: Remark | null = null;
-  const tellDoubt = (why: string) => {
-    if (!why) return screen.clearError(doubted);
-    screen.say(why, 'error');
-    doubted = screen.said;
-  };
-
-  async function exchange(opened: Opened<Choices>, step: Step | null): Promise<void> {
-    const before = step ? hand : null;
+  /** Opens a hand, or plays a step of an open one. Takes over what the answer says about it. */
+  async function exchange(
+    opened: (Opened<Choices> & Origin) | OpenHand<Choices, State>,
+    step: Step | null,
+  ): Promise<void> {
+    const before = 'id' in opened ? opened : null;
     const send = async () => {
       const body = step ? step.body : play.request(opened.choices, opened.stake);
       const isConfirmed = step !== null && seat.hasAsked;
@@ -258,26 +233,32 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!ok) throw new NoResult('uncertain', statusInWords(status), reply, status);
       return bet;
     };
-    const bet = await (play.exchange?.(opened, step, send, tellDoubt) ?? send());
+    let doubted: Remark | null = null;
+    const doubt = (why: string) => {
+      if (!why) return screen.clearError(doubted);
+      screen.say(why, 'error');
+      doubted = screen.said;
+    };
+    const bet = await (play.exchange?.(opened, step, send, doubt) ?? send());
     const state = play.follow(bet, opened, before?.state ?? null, step);
     const id = textOf(bet.id);
     if (state === null || !id || (before ? before.id !== id : results.has(id))) {
       throw new Error('The casino’s answer does not fit this hand.');
     }
-    hand = { ...opened, id, state };
+    const hand = { ...opened, id, state };
+    known.hand = hand;
     seat.hear();
     screen.clearError();
     if (bet.active === false) settle(hand, bet);
     else screen.drawSoon(() => play.show(state));
   }
 
-  function settle(closed: Hand<Choices, State>, bet: Fields): void {
+  function settle(closed: OpenHand<Choices, State>, bet: Fields): void {
     const basics = strictBasics(bet, closed.stake);
     const result = basics && play.settle(basics, closed, bet);
     if (!result) throw new UnreadableBet('the casino’s answer does not add up.');
-    hand = null;
-    isInherited = false;
-    const acts = run.isOn && !isFinishing;
+    known.hand = null;
+    const acts = run.isOn && !isFinishing();
     screen.drawSoon(() => {
       play.show(closed.state);
       play.draw(result);
@@ -288,30 +269,30 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       results.add(part, play.row(part as Result), listing),
     );
     if (result.warning) run.report.warn(result.warning);
-    run.settle(result, acts ? terms : null, hits.length > 0);
+    run.settle(result, acts ? closed.terms : null, hits.length > 0);
   }
 
   async function openingFailed(error: unknown): Promise<void> {
     const failure = readFailure(error);
     const { fate, text, body } = failure;
     // A bet that Stop has called off is no failure.
-    if (run.putOff(failure) || (fate === 'not sent' && isFinishing)) return;
+    if (run.putOff(failure) || (fate === 'not sent' && isFinishing())) return;
     // The bet was too late for its round. The run goes on with the next round.
     const isLate = fate === 'not sent' || isLateBetRefusal(body);
     if (isLate && play.isOpen?.() === false) return screen.say(text, toneOf(failure));
     if (fate === 'uncertain') {
       console.error(`${game.id} request failed:`, error);
       run.countUnknown();
-      return beginDoubt(text, error);
+      return known.beginDoubt(text, error);
     }
     // A hand may still be open, whatever reason the casino gives for the refusal.
     if (fate === 'refused' && (await seat.isEmpty()) === false) {
-      return beginDoubt(`You still have an open bet in this game. ${text}`);
+      return known.beginDoubt(`You still have an open bet in this game. ${text}`);
     }
-    if (!isParallelBetRefusal(body)) end(text, toneOf(failure));
+    if (!isParallelBetRefusal(body)) run.end(text, toneOf(failure));
   }
 
-  async function stepFailed(error: unknown, open: Hand<Choices, State>, step: Step): Promise<void> {
+  async function stepFailed(error: unknown, open: OpenHand<Choices, State>, step: Step): Promise<void> {
     const failure = readFailure(error, step.name);
     const { fate, text, body } = failure;
     seat.interrupt();
@@ -319,71 +300,27 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     console.error(`${game.id} request failed:`, error);
     if (fate === 'uncertain') {
       run.countUnknown();
-      return beginDoubt(text, error);
+      return known.beginDoubt(text, error);
     }
     refusals += 1;
     const mayRepeat = fate === 'not sent' || isParallelBetRefusal(body);
-    const refusal = { ...failure, hand: open, step, isLast: isFinishing };
+    const refusal = { ...failure, hand: open, step, isLast: isFinishing() };
     const answer = mayRepeat ? 'retry' : play.refused?.(refusal) || text;
     const why = answer === 'retry' ? text : answer;
     // After Stop, the hand must still be played to its end, so any refused step is tried again.
-    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing))
+    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing())) {
       return screen.say(why, toneOf(failure));
+    }
     // The player may have finished the hand on the casino's site.
-    const isGone = fate === 'refused' && (await isStillOpen(open).catch(() => null)) === false;
-    if (!isGone) end(why, toneOf(failure));
-  }
-
-  /** Locks the game until the casino lists no open bet of it, or the player says that the hand is settled. */
-  function beginDoubt(why: string, error?: unknown): void {
-    isInDoubt = true;
-    tell(error instanceof Unconfirmed ? error.message : `${asSentence(why)} ${ADVICE}`, 'error');
-    play.doubt?.(() => endDoubt('You can start again.'));
-    showState();
-    recheckSoon();
-  }
-
-  function recheckSoon(): void {
-    desk.clock.after(RECHECK_MS, () => void recheck());
-  }
-
-  async function recheck(): Promise<void> {
-    if (!isInDoubt) return;
-    if (await seat.isEmpty()) endDoubt(NONE_OPEN);
-    else recheckSoon();
-  }
-
-  function endDoubt(why: string): void {
-    if (!isInDoubt) return;
-    isInDoubt = false;
-    play.doubt?.(null);
-    forget(why);
-  }
-
-  function forget(why: string): void {
-    hand = null;
-    isInherited = false;
-    play.show(null);
-    tell(why);
-    showState();
+    const isGone = fate === 'refused' && (await known.isStillOpen(open).catch(() => null)) === false;
+    if (!isGone) run.end(why, toneOf(failure));
   }
 
   /** Claims the game for this window, and takes over the hand that an earlier window has left open. */
   async function sitDown(): Promise<void> {
     const refused = await seat.take();
-    if (refused) return end(refused, 'error');
-    const left = play.leftOpen?.();
-    if (!left) return;
-    if (left === 'unknown') {
-      if (await seat.isEmpty()) return forget(NONE_OPEN);
-      return beginDoubt('A hand was open when its window closed.');
-    }
-    hand = left;
-    isInherited = true;
-    play.show(hand.state);
-    const isOpen = await isStillOpen(hand).catch(() => null);
-    if (isOpen) tell('A hand is still open. Press Resume to finish it.');
-    if (isOpen === null) tell('A hand may still be open. Press Resume to check, and to finish it.');
+    if (refused) return run.end(refused, 'error');
+    await known.inherit();
   }
 
   async function lookAround(): Promise<void> {

@@ -215,6 +215,8 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
 export interface GuidedStakes extends Stakes {
   /** `undefined` returns to the player's own stakes. */
   fix(stake: GivenStake | undefined): void;
+  /** Whether a challenge names the stakes. */
+  readonly isFixed: boolean;
 }
 
 export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): GuidedStakes {
@@ -228,6 +230,9 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
   return {
     fix(stake) {
       fixed = stake;
+    },
+    get isFixed() {
+      return fixed !== undefined;
     },
     begin: () => (isGuided() ? null : own.begin()),
     next: () => fixed?.() ?? (code.isActive() ? planned() : own.next()),
