@@ -40,7 +40,7 @@ for (const folder of ['src', 'simulator', 'practice', 'e2e', 'bench']) {
       if (own && other && own !== other && other !== 'kit')
         faults.push(`${file} may not import another game: ${target}`);
     }
-    if (file.startsWith('src/common/') && /\b(document|window|process)\.|from 'node:/.test(text))
+    if (file.startsWith('src/common/') && /\b(document|window|process)\.\w|from 'node:/.test(text))
       faults.push(`${file} belongs to both sides and may use neither the document nor Node`);
   }
 }
