@@ -1,11 +1,13 @@
 import type { BridgeFetchRequest, BridgeGraphqlRequest, BridgeReply, BridgeSocketEvent } from './bridge.ts';
 import type { CasinoCookies, CasinoViewState } from './casino-view.ts';
 import type { VerifiedChallengeState } from './challenges/challenge.ts';
+import type { EndReason } from './challenges/ends.ts';
 import type { ChallengeFeedSnapshot } from './challenges/feed.ts';
 import type {
   ChallengeLaunchReply,
   ChallengePlan,
   ChallengePostReply,
+  ChallengeRunClosed,
   ChallengeRunReply,
   ChallengeRunStatus,
   ChallengeStopReply,
@@ -53,7 +55,7 @@ export interface Requests {
   /** The window then receives every change, until it closes or sends `originals-challenges:release`. */
   'originals-challenges:get': () => ChallengeFeedSnapshot;
   'originals-challenge-launch': (params: GameParams) => ChallengeLaunchReply;
-  'originals-challenge-stop': (request: { runId: string; reason: string }) => ChallengeStopReply;
+  'originals-challenge-stop': (request: { runId: string; reason: EndReason }) => ChallengeStopReply;
   'originals-challenge-post-enabled': (request: { runId: string; enabled: boolean }) => ChallengePostReply;
   /** A game window asks for the state of its own run. */
   'originals-challenge-state': (request: { runId: string }) => ChallengeRunReply;
@@ -96,10 +98,10 @@ export interface Pushes {
   'originals-challenges:update': ChallengeFeedSnapshot;
   /** The window has played this game of the challenge before. It goes on in a new run. */
   'originals-challenge-continue': ChallengePlan;
-  'originals-challenge-stop': { runId: string; reason: string };
+  'originals-challenge-stop': { runId: string; reason: EndReason };
   'originals-challenge-post-enabled': { runId: string; enabled: boolean };
   'originals-challenge-update': { runId: string; state: VerifiedChallengeState };
-  'originals-challenge-status': ChallengeRunStatus;
+  'originals-challenge-status': ChallengeRunStatus | ChallengeRunClosed;
 }
 
 export type Page = 'originals' | 'originals-game';

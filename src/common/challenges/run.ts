@@ -1,4 +1,5 @@
 import type { ChallengeGame, VerifiedChallengeState } from './challenge.ts';
+import type { ChallengeEnd, EndReason } from './ends.ts';
 import type { ChallengeGameId, ChallengeRuleConfig } from './rule.ts';
 
 /** Everything that a game window needs to play a challenge game. It gets this as JSON text. */
@@ -22,23 +23,22 @@ export interface ChallengePlan {
 /**
  * `resting`: the run pauses, and goes on by itself. `review`: a bet is uncertain, and the player should check
  * it. `post`: reports what became of a chat message. `drained`: no bet is open, and none will follow.
- * `closed`: the window was closed before that.
  */
 export type ChallengeRunPhase =
-  'starting' | 'running' | 'resting' | 'stopping' | 'review' | 'post' | 'drained' | 'closed';
-
-/** The bet that meets the rules, whether its public number was posted or not. */
-export interface ChallengeHit {
-  readonly publicBetId?: string;
-  /** Why the casino has refused a bet, or the chat its number. */
-  readonly error?: string;
-}
+  'starting' | 'running' | 'resting' | 'stopping' | 'review' | 'post' | 'drained';
 
 /** A run's report to the main process, which passes it on to the home page. */
-export interface ChallengeRunStatus extends ChallengeHit {
+export interface ChallengeRunStatus extends ChallengeEnd {
   readonly runId: string;
   readonly status: ChallengeRunPhase;
-  readonly reason?: string;
+}
+
+/** Tells the home page that the game window was closed before the run was `drained`. */
+export interface ChallengeRunClosed {
+  readonly runId: string;
+  readonly status: 'closed';
+  /** A sentence for the player. */
+  readonly reason: string;
 }
 
 /** `notStarted`: nothing has happened, so the same game may be tried again. */
@@ -58,7 +58,7 @@ export type ChallengeRunReply =
       readonly ok: true;
       readonly state: VerifiedChallengeState | null;
       /** Why the run must stop. Empty: it may go on. */
-      readonly stopReason: string;
+      readonly stopReason: EndReason | '';
       readonly postEnabled: boolean;
     }
   | { readonly ok: false; readonly error: string };

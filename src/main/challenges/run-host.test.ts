@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { type ChallengeEnd, ENDS } from '../../common/challenges/ends.ts';
 import type { ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { ManualClock } from '../../common/clock.ts';
 import type { GameParams } from '../../common/session.ts';
@@ -167,20 +168,22 @@ test('a run ends with its page, whatever has taken that, and says what it knew o
   };
   const crash = (window: WindowDouble) => window.crashed.emit();
   const close = (window: WindowDouble) => window.close();
-  const cases: readonly [leave: typeof reload, stopped: string, reason: string, isClosed: boolean][] = [
-    [reload, '', 'window-reloaded', false],
-    [crash, '', 'window-crashed', true],
-    [close, '', 'game-disposed', true],
-    [reload, 'manual-stop', 'manual-stop', false],
-    [reload, 'goal-reached', 'post-unconfirmed', false],
+  const limit: ChallengeEnd = { reason: 'other', error: 'Your limit is $1.' };
+  const cases: readonly [leave: typeof reload, told: ChallengeEnd, end: ChallengeEnd, isClosed: boolean][] = [
+    [reload, {}, { reason: 'window-reloaded' }, false],
+    [crash, {}, { reason: 'window-crashed' }, true],
+    [close, {}, { reason: 'game-disposed' }, true],
+    [reload, { reason: 'manual-stop' }, { reason: 'manual-stop' }, false],
+    [reload, { reason: 'goal-reached' }, { reason: 'post-unconfirmed' }, false],
+    [close, limit, limit, true],
   ];
-  for (const [leave, stopped, reason, isClosed] of cases) {
+  for (const [leave, told, end, isClosed] of cases) {
     const { clock, casino, launch, gameWindow, report, heard, shell } = setUp();
     await launch();
     const window = gameWindow();
     window.notify('originals-game-running', { running: true });
     report('running');
-    if (stopped) report('stopping', { reason: stopped });
+    if (told.reason) report('stopping', told);
     casino.hasOpenBet = true;
     leave(window);
     await clock.pass(2000);
@@ -188,7 +191,7 @@ test('a run ends with its page, whatever has taken that, and says what it knew o
     assert.match((await launch('challenge-run-2')).error ?? '', /^Wait for the previous/);
     casino.hasOpenBet = false;
     await clock.pass(15_000);
-    assert.deepEqual(heard().at(-1), { runId: RUN, status: 'drained', reason });
+    assert.deepEqual(heard().at(-1), { runId: RUN, status: 'drained', ...end });
     // The next run uses the same window, if it is still open.
     assert.equal((await launch('challenge-run-2')).ok, true);
     assert.deepEqual([window.isClosed, shell.windows.length], [isClosed, 2]);
@@ -230,7 +233,8 @@ test('a run stops when the home page that leads it has gone', async () => {
     leave(home);
     const { channel, payload } = gameWindow().received.at(-1)!;
     assert.equal(channel, 'originals-challenge-stop');
-    assert.match(JSON.stringify(payload), /The home window (was closed|has crashed|was reloaded)/);
+    const { text = '' } = ENDS[(payload as Required<ChallengeEnd>).reason];
+    assert.match(text, /The home window (was closed|has crashed|was reloaded)/);
   }
 });
 

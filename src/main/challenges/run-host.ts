@@ -1,4 +1,5 @@
 import type { VerifiedChallengeState } from '../../common/challenges/challenge.ts';
+import type { ChallengeEnd, EndReason } from '../../common/challenges/ends.ts';
 import { normalizeGame } from '../../common/challenges/rules/parse.ts';
 import type { ChallengeLaunchReply, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { FRESH_MS, isWithin } from '../../common/challenges/target.ts';
@@ -30,9 +31,9 @@ interface HostedRun {
   readonly window: ShellWindow;
   state: VerifiedChallengeState | null;
   /** Why the home window has stopped the run. Empty: it hasn't. */
-  stopReason: string;
-  /** Why the run ends in its game window, for example because the page has crashed. Empty: it goes on. */
-  endReason: string;
+  stopReason: EndReason | '';
+  /** Why the run ends in its game window, for example because the page has crashed. Null: it goes on. */
+  end: ChallengeEnd | null;
   postEnabled: boolean;
   /** True if the window has played this game before. The next run can then continue there. */
   hasBegun: boolean;
@@ -90,7 +91,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
       window,
       state: plan.monitorState ?? null,
       stopReason: '',
-      endReason: '',
+      end: null,
       postEnabled: plan.postBetIdChat,
       hasBegun: former !== undefined,
       isTakenUp: false,
@@ -102,9 +103,9 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     if (former) push(window, 'originals-challenge-continue', plan);
     else follow(window);
     // Without its home page, nobody controls the run. A new home page doesn't know about it.
-    owner.closed.listen(() => stop(run, 'The home window was closed.'));
-    owner.crashed.listen(() => stop(run, 'The home window has crashed.'));
-    owner.navigated.listen(() => stop(run, 'The home window was reloaded.'));
+    owner.closed.listen(() => stop(run, 'home-closed'));
+    owner.crashed.listen(() => stop(run, 'home-crashed'));
+    owner.navigated.listen(() => stop(run, 'home-reloaded'));
     return { ok: true, runId: id };
   }
 
@@ -117,16 +118,17 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
   }
 
   /** Called when the page that plays a run has gone. The run ends with it. */
-  function lose(window: ShellWindow, reason: string): void {
+  function lose(window: ShellWindow, reason: EndReason): void {
     running.delete(window);
     const run = runOf(window);
     if (!run || run.isDrained) return;
-    run.endReason ||= reason;
+    const { id: runId, owner } = run;
+    run.end ??= { reason };
     // The page was still posting the bet's public number in the chat.
-    if (run.endReason === 'goal-reached') run.endReason = 'post-unconfirmed';
-    if (!run.isTakenUp) return drain(run, { runId: run.id, status: 'drained', reason: run.endReason });
-    if (window.isClosed) tell(run, { runId: run.id, status: 'closed', reason: CLOSED_REASON });
-    else tell(run, { runId: run.id, status: 'stopping', reason: run.endReason });
+    if (run.end.reason === 'goal-reached') run.end = { reason: 'post-unconfirmed' };
+    if (!run.isTakenUp) return drain(run, { runId, status: 'drained', ...run.end });
+    if (!window.isClosed) tell(run, { runId, status: 'stopping', ...run.end });
+    else push(owner, 'originals-challenge-status', { runId, status: 'closed', reason: CLOSED_REASON });
     settle(run);
   }
 
@@ -142,10 +144,10 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
       );
   }
 
-  function stop(run: HostedRun, reason: string): void {
+  function stop(run: HostedRun, reason: EndReason): void {
     if (run.isDrained) return;
     // Keeps the first reason, which is the cause. Later calls only repeat the request.
-    run.stopReason ||= reason.slice(0, LONGEST_TEXT) || 'stopped';
+    run.stopReason ||= cut(reason) || 'stopped';
     push(run.window, 'originals-challenge-stop', { runId: run.id, reason: run.stopReason });
   }
 
@@ -153,8 +155,8 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     push(run.owner, 'originals-challenge-status', {
       runId: run.id,
       status,
-      ...(reason && { reason: reason.slice(0, LONGEST_TEXT) }),
-      ...(error && { error: error.slice(0, LONGEST_TEXT) }),
+      ...(reason && { reason: cut(reason) }),
+      ...(error && { error: cut(error) }),
       ...(publicBetId && { publicBetId }),
     });
   }
@@ -175,9 +177,10 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const look = async () => {
       const isOver = await isSettled(run.params).catch(() => null);
       if (run.isDrained) return;
-      if (isOver)
-        return drain(run, { runId: run.id, status: 'drained', reason: run.stopReason || run.endReason });
-      if (isOver === false) tell(run, { runId: run.id, status: 'review', reason: 'bet-open' });
+      const { id: runId, stopReason } = run;
+      const end = stopReason ? { reason: stopReason } : run.end;
+      if (isOver) return drain(run, { runId, status: 'drained', ...end });
+      if (isOver === false) tell(run, { runId, status: 'review', reason: 'bet-open' });
       run.stopSettling = clock.after(NEXT_LOOK_MS, look);
     };
     run.stopSettling = clock.after(FIRST_LOOK_MS, look);
@@ -211,7 +214,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const run = ownRun(owner, runId);
     if (!run) return { ok: false, error: 'Challenge run was not found.' };
     if (run.isDrained) return { ok: true, drained: true };
-    stop(run, String(reason ?? ''));
+    stop(run, reason);
     return run.window.isClosed
       ? { ok: false, error: 'Settlement is not confirmed. Check the active round on Stake.' }
       : { ok: true, drained: false };
@@ -251,10 +254,11 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     if (!run || run.id !== status.runId || run.isDrained) return;
     run.isTakenUp = true;
     run.hasBegun ||= status.status === 'running';
-    if (status.status === 'stopping' || status.status === 'review') run.endReason ||= status.reason ?? '';
-    if (status.status === 'drained') return drain(run, status);
+    const { status: phase, reason, error } = status;
+    if (reason && (phase === 'stopping' || phase === 'review')) run.end ??= { reason, error };
+    if (phase === 'drained') return drain(run, status);
     tell(run, status);
-    if (status.status === 'review') settle(run);
+    if (phase === 'review') settle(run);
   });
 
   hub.hear('originals-game-running', ({ running: isRunning }, window) => {
@@ -263,6 +267,11 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const run = runOf(window);
     if (run) closeIfOver(run);
   });
+}
+
+/** Pages may send texts that are too long, or no text at all. */
+function cut<T extends string>(text: T): T {
+  return String(text ?? '').slice(0, LONGEST_TEXT) as T;
 }
 
 /** Returns the plan. Null: it is incomplete, or for another channel or another game. */

@@ -1,4 +1,4 @@
-import type { ChallengeHit } from '../../common/challenges/run.ts';
+import type { ChallengeEnd } from '../../common/challenges/ends.ts';
 
 export type AutomationPhase =
   | 'paused'
@@ -10,10 +10,8 @@ export type AutomationPhase =
   | 'waiting'
   | 'review';
 
-export interface AutomationStatus {
+export interface AutomationStatus extends ChallengeEnd {
   readonly status: AutomationPhase;
-  readonly reason?: string;
   /** Present while there is a run. */
   readonly runId?: string;
-  readonly hit?: ChallengeHit;
 }

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { derive } from '../../common/challenges/derive.ts';
+import type { EndReason } from '../../common/challenges/ends.ts';
 import type { ChallengeLedgerEntry } from '../../common/challenges/post-ledger.ts';
 import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getConfig } from '../../common/challenges/target.ts';
@@ -71,8 +72,8 @@ function setUp() {
   const update = async (more?: Partial<MonitorState>) => {
     automation.update(state(more));
     await clock.pass(0);
-    const { status, reason } = automation.status;
-    return reason ? `${status} ${reason}` : status;
+    const { status, reason, error } = automation.status;
+    return reason ? `${status} ${reason === 'other' ? error : reason}` : status;
   };
   return {
     clock,
@@ -89,7 +90,7 @@ function setUp() {
       text = 'Hit at least 3x';
     },
     hear: (status: Partial<ChallengeRunStatus>) => hear({ runId: 'run-1', status: 'running', ...status }),
-    async end(reason: string, publicBetId?: string) {
+    async end(reason: EndReason, publicBetId?: string) {
       finish({ runId: 'run-1', status: 'drained', reason, ...(publicBetId && { publicBetId }) });
       await clock.pass(0);
     },
@@ -157,7 +158,7 @@ test('a window that was loaded anew plays on, and a switched account is told apa
   other.world.stopError = new Error('Settlement is not confirmed.');
   other.automation.setEnabled(false);
   await clock.pass(0);
-  assert.equal(other.automation.status.reason, 'Settlement is not confirmed.');
+  assert.equal(other.automation.status.error, 'Settlement is not confirmed.');
 });
 
 test('a game counts as played when the chat has its bet, and not before', async () => {
@@ -174,7 +175,7 @@ test('a game counts as played when the chat has its bet, and not before', async 
   world.claim = { key: 'bet', at: 0, publicBetId: 'casino:7' };
   await end('goal-reached', 'casino:7');
   assert.equal(await update(), 'waiting already-played');
-  assert.equal(automation.status.hit?.publicBetId, 'casino:7');
+  assert.equal(automation.status.publicBetId, 'casino:7');
   automation.setEnabled(true);
   assert.equal(await update(), 'review post-unconfirmed');
   world.claim = { ...world.claim, isTaken: true };

@@ -1,7 +1,8 @@
 import type { ChallengeTarget, VerifiedChallengeState } from '../../common/challenges/challenge.ts';
+import { type ChallengeEnd, ENDS, type EndReason } from '../../common/challenges/ends.ts';
 import type { ChallengeLedgerEntry } from '../../common/challenges/post-ledger.ts';
 import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
-import type { ChallengeHit, ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import type { ChallengePlan, ChallengeRunClosed, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getAutomationTarget, type PlayedGame, whyOver } from '../../common/challenges/target.ts';
 import { type Clock, since, systemClock } from '../../common/clock.ts';
 import { messageOf } from '../../common/errors.ts';
@@ -14,7 +15,7 @@ export interface ChallengeLaunch {
   /** Resolves when no bet of the run is open and no further bet will be placed. */
   readonly done: Promise<ChallengeRunStatus>;
   /** Fails if it is not certain that the run will stop. */
-  stop(reason: string): Promise<unknown>;
+  stop(reason: EndReason): Promise<unknown>;
   update(state: VerifiedChallengeState): void;
   /** Fails if the run doesn't confirm the choice. */
   setPostEnabled(enabled: boolean): Promise<unknown>;
@@ -28,7 +29,7 @@ export interface AutomationOptions {
   /** `hear` is called with each status of the run. */
   readonly launch: (
     plan: ChallengePlan,
-    hear: (status: ChallengeRunStatus) => void,
+    hear: (status: ChallengeRunStatus | ChallengeRunClosed) => void,
   ) => Promise<ChallengeLaunch>;
   /** Returns why the game can't be played by these rules. Null: it can. If this fails, it is tried again. */
   readonly refusalOf: (rules: ChallengeRuleConfig) => Promise<string | null>;
@@ -61,20 +62,11 @@ interface LaunchedRun extends PlayedGame {
 }
 
 /** Why a game isn't played. With `rules`, this applies only while the game has these rules. */
-interface Obstacle extends Pick<AutomationStatus, 'reason' | 'hit'> {
+interface Obstacle extends ChallengeEnd {
   readonly rules?: string;
 }
 
 const RETRY_MS = 5000;
-/** After these reasons, the same game may be played again. */
-const HARMLESS_ENDS = [
-  'paused',
-  'feed-lost',
-  'challenge-changed',
-  'game-over',
-  'challenge-over',
-  'window-reloaded',
-];
 
 /** Plays the games of a challenge one after another, each until the number of a bet is posted. */
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
@@ -90,7 +82,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     clock = systemClock,
   } = options;
   const blocked = new Map<string, Obstacle>();
-  const pauses = new Map<string, { readonly from: number; readonly reason: string }>();
+  const pauses = new Map<string, ChallengeEnd & { readonly from: number }>();
   let finished: readonly LaunchedRun[] = [];
   let state: MonitorState | null = null;
   let run: LaunchedRun | null = null;
@@ -100,8 +92,8 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   let isLooking = false;
   let status: AutomationStatus = { status: 'paused' };
 
-  function say(phase: AutomationPhase, reason?: string, hit?: ChallengeHit): void {
-    status = { status: phase, ...(reason && { reason }), ...(run && { runId: run.id }), ...(hit && { hit }) };
+  function say(phase: AutomationPhase, { reason, publicBetId, error }: ChallengeEnd = {}): void {
+    status = { status: phase, runId: run?.id, reason, publicBetId, error };
     if (!isClosed) onStatus(status);
   }
 
@@ -110,26 +102,26 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     if (!state) return say(isEnabled ? 'watching' : 'paused');
     if (run) return guide(run, state);
     if (!isEnabled) return say('paused');
-    if (state.error) return say('waiting', 'no-feed');
+    if (state.error) return say('waiting', { reason: 'no-feed' });
     const target = getAutomationTarget(state, clock.now());
     if (!target || !state.sessionId) return say(state.phase === 'review' ? 'review' : 'watching');
 
     const key = `${state.sessionId}:${target.index}`;
     const claim = claimOf(state.sessionId, target.index);
     const obstacle = blocked.get(key);
-    const ownBetId = obstacle?.hit?.publicBetId;
     // If the run has reported the same bet, its report counts. This window sees the game window's entry in
     // the ledger a moment later.
     const last: Obstacle | undefined =
-      claim && (!ownBetId || ownBetId !== claim.publicBetId)
-        ? { reason: claim.isTaken ? 'goal-reached' : 'post-unconfirmed', hit: claim }
+      claim && (!obstacle?.publicBetId || obstacle.publicBetId !== claim.publicBetId)
+        ? { reason: claim.isTaken ? 'goal-reached' : 'post-unconfirmed', publicBetId: claim.publicBetId }
         : obstacle;
-    if (last?.reason === 'goal-reached') return say('waiting', 'already-played', last.hit);
-    if (last && isInTheWay(last, target, state.sessionId)) return say('review', last.reason, last.hit);
+    if (last?.reason === 'goal-reached') return say('waiting', { ...last, reason: 'already-played' });
+    if (last && isInTheWay(last, target, state.sessionId)) return say('review', last);
     const minUSD = target.config.minUSD ?? 0;
-    if (minUSD > maxBetUsd) return say('review', describeTooMuch(minUSD, maxBetUsd));
+    if (minUSD > maxBetUsd)
+      return say('review', { reason: 'other', error: describeTooMuch(minUSD, maxBetUsd) });
     const pause = pauses.get(key);
-    if (pause && since(pause.from, clock) < RETRY_MS) return say('waiting', pause.reason);
+    if (pause && since(pause.from, clock) < RETRY_MS) return say('waiting', pause);
     if (!isLooking) void start(key, target, state.sessionId);
   }
 
@@ -146,28 +138,28 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     if (why) void stop(current, why);
   }
 
-  async function stop(current: LaunchedRun, reason: string): Promise<void> {
+  async function stop(current: LaunchedRun, reason: EndReason): Promise<void> {
     if (current.isStopping || !current.launch) return;
     current.isStopping = true;
-    if (!current.isInDoubt) say('stopping', reason);
+    if (!current.isInDoubt) say('stopping', { reason });
     try {
       await current.launch.stop(reason);
     } catch (error) {
-      if (run === current) say('review', messageOf(error));
+      if (run === current) say('review', { reason: 'other', error: messageOf(error) });
     }
   }
 
   async function start(key: string, target: ChallengeTarget, sessionId: string): Promise<void> {
     const plan = prepare(target.index);
     if (!plan || JSON.stringify(plan.config) !== JSON.stringify(target.config)) {
-      return say('review', 'plan-unconfirmed');
+      return say('review', { reason: 'plan-unconfirmed' });
     }
     isLooking = true;
     say('launching');
     const refusal = await refusalOf(target.config).catch(() => undefined);
     isLooking = false;
-    if (refusal === undefined) hold(key, 'launch-retry');
-    if (refusal) blocked.set(key, { reason: refusal, rules: JSON.stringify(target.config) });
+    if (refusal === undefined) hold(key, { reason: 'launch-retry' });
+    if (refusal) blocked.set(key, { reason: 'other', error: refusal, rules: JSON.stringify(target.config) });
     // During the wait, the player may have turned the automation off, or the next game may have begun.
     const isSame = state?.sessionId === sessionId && state.activeGameIndex === target.index;
     if (refusal !== null || !isEnabled || isClosed || !isSame) return act();
@@ -189,7 +181,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
       own.launch = await launch(whole, (told) => hear(own, told));
     } catch (error) {
       run = null;
-      if (error instanceof NotStartedError) hold(key, error.message);
+      if (error instanceof NotStartedError) hold(key, { reason: 'other', error: error.message });
       else blocked.set(key, { reason: 'launch-unconfirmed' });
       return act();
     }
@@ -199,29 +191,29 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     act();
   }
 
-  function hold(key: string, reason: string): void {
-    pauses.set(key, { from: clock.now(), reason });
+  function hold(key: string, end: ChallengeEnd): void {
+    pauses.set(key, { ...end, from: clock.now() });
   }
 
-  function hear(own: LaunchedRun, told: ChallengeRunStatus): void {
-    const { status: phase, reason } = told;
+  function hear(own: LaunchedRun, told: ChallengeRunStatus | ChallengeRunClosed): void {
     if (run !== own) return;
-    if (phase === 'stopping' && !own.isInDoubt) say(phase, reason, told);
-    if (phase === 'resting' && !own.isStopping) return say('waiting', reason);
-    if (phase === 'running' && !own.isStopping) return say('playing');
-    if (phase !== 'review' && phase !== 'closed') return;
+    if (told.status === 'stopping' && !own.isInDoubt) say('stopping', told);
+    if (told.status === 'resting' && !own.isStopping) return say('waiting', told);
+    if (told.status === 'running' && !own.isStopping) return say('playing');
+    if (told.status !== 'review' && told.status !== 'closed') return;
     own.isInDoubt = true;
-    say('review', reason ?? 'outcome-unconfirmed');
+    if (told.status === 'closed') say('review', { reason: 'other', error: told.reason });
+    else say('review', { reason: 'outcome-unconfirmed', ...told });
   }
 
-  function end(own: LaunchedRun, hit: ChallengeRunStatus): void {
-    const { reason = 'stopped' } = hit;
+  function end(own: LaunchedRun, told: ChallengeRunStatus): void {
+    const { reason = 'stopped' } = told;
     finished = [...finished, own];
     if (run === own) run = null;
     // A player who reloads the window wants the game to go on at once.
-    if (reason !== 'window-reloaded') hold(own.key, 'launch-retry');
+    if (reason !== 'window-reloaded') hold(own.key, { reason: 'launch-retry' });
     const rules = reason === 'preparation-failed' && { rules: JSON.stringify(own.config) };
-    if (!HARMLESS_ENDS.includes(reason)) blocked.set(own.key, { reason, hit, ...rules });
+    if (!ENDS[reason].isHarmless) blocked.set(own.key, { ...told, reason, ...rules });
     act();
   }
 

@@ -1,4 +1,4 @@
-import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import type { ChallengePlan, ChallengeRunClosed, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getGame, HOME_CARDS } from '../../common/games.ts';
 import type { GameCard, GameParams } from '../../common/session.ts';
 import { type ChallengeLaunch, NotStartedError } from './automation.ts';
@@ -20,7 +20,7 @@ export function cardFor(plan: ChallengePlan): GameCard {
 export async function launchChallenge(
   params: GameParams,
   runId: string,
-  hear: (status: ChallengeRunStatus) => void,
+  hear: (status: ChallengeRunStatus | ChallengeRunClosed) => void,
 ): Promise<ChallengeLaunch> {
   // The first status of the run may come before the answer.
   let finish = (_: ChallengeRunStatus) => {};

@@ -1,4 +1,5 @@
 import { goesOn, readBetRequest, readBody } from '../../../common/bet-request.ts';
+import type { EndReason } from '../../../common/challenges/ends.ts';
 import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
@@ -22,7 +23,7 @@ import type { Money } from '../../wallet/balances.ts';
 export interface GateOptions {
   readonly game: ChallengeGameId;
   /** Returns why a bet may not be placed, or null. Called twice, the second time just before it is sent. */
-  readonly objection: (stake: Money) => string | null;
+  readonly objection: (stake: Money) => EndReason | null;
   /**
    * Called with each stake when its bet is about to be sent, as a negative amount, and with all money that
    * comes back: the payout, or the stake of a bet that was not placed. So an uncertain bet counts as lost.
@@ -32,9 +33,9 @@ export interface GateOptions {
    * Called when a bet was held back or refused by the casino. Nothing was placed. `said`: the casino's own
    * words.
    */
-  readonly onRefused: (reason: string, said?: string) => void;
+  readonly onRefused: (reason: EndReason, said?: string) => void;
   /** Called when a bet is uncertain, or when the casino has placed another bet than requested. */
-  readonly onDoubt: (reason: string) => void;
+  readonly onDoubt: (reason: EndReason) => void;
   readonly onSettled: (bet: Fields) => void;
   /** Called when a request has ended, whatever its result. */
   readonly onEnd: () => void;

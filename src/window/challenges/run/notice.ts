@@ -1,6 +1,7 @@
-import type { ChallengeHit, ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import type { ChallengeEnd } from '../../../common/challenges/ends.ts';
+import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import { element } from '../../dom.ts';
-import { describeEndHere } from '../texts.ts';
+import { describeEnd } from '../texts.ts';
 
 type Tone = 'info' | 'playing' | 'good' | 'warning';
 
@@ -9,7 +10,7 @@ export interface ChallengeNotice {
   /** Shows the game and its rules, and removes the message of an earlier run. */
   show(plan: ChallengePlan): void;
   say(text: string, tone?: Tone): void;
-  follow(status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit): void;
+  follow(status: ChallengeRunPhase, end?: ChallengeEnd): void;
 }
 
 /** Shows in the game window which challenge is played, and how the run goes. */
@@ -36,13 +37,12 @@ export function createNotice(): ChallengeNotice {
       rules.textContent = game?.rules ?? '';
       say('');
     },
-    follow(status, reason = '', hit) {
-      if (reason === 'posted') return say(`${hit?.publicBetId} was posted to the Challenges chat.`, 'good');
+    follow(status, end) {
       // The message about the posted number stays.
-      if (notice.dataset.tone === 'good') return;
-      if (['resting', 'stopping', 'review', 'drained'].includes(status)) {
-        say(describeEndHere(reason, hit), 'warning');
-      }
+      if (!end || notice.dataset.tone === 'good') return;
+      const text = describeEnd(end, { isHere: true });
+      if (end.reason === 'posted') say(text, 'good');
+      else if (status !== 'post') say(text, 'warning');
     },
   };
 }

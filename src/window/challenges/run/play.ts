@@ -1,9 +1,10 @@
+import { ENDS } from '../../../common/challenges/ends.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { exceedsLimit } from '../../../common/challenges/stake.ts';
 import { accountOf } from '../../../common/session.ts';
 import { watchChannel } from '../monitor.ts';
 import { followSwitches, isPostingOn } from '../switches.ts';
-import { describeEndHere, describeLost, describeTooMuch, TRY_AGAIN } from '../texts.ts';
+import { describeEnd, describeLost, describeTooMuch } from '../texts.ts';
 import { lossesOf } from './losses.ts';
 import { describeStake } from './prepare.ts';
 import type { ChallengeRun, ChallengeRunOptions } from './run.ts';
@@ -29,8 +30,8 @@ async function playForHome(
   const { challengeRunId: runId = '' } = plan;
   const { maxBetUsd, maxLossUsd } = settings;
   const losses = lossesOf(accountOf(params), clock);
-  const hear: ChallengeRunOptions['tell'] = (status, reason, hit) =>
-    vornMessages.notify('originals-challenge-status', { runId, status, ...(reason && { reason }), ...hit });
+  const hear: ChallengeRunOptions['tell'] = (status, end) =>
+    vornMessages.notify('originals-challenge-status', { runId, status, ...end });
   const ask = () => vornMessages.request('originals-challenge-state', { runId });
   const asked = await ask();
   if (!asked.ok) {
@@ -39,7 +40,7 @@ async function playForHome(
     return table.notice.say(`${asked.error} The home window shows what happens next.`);
   }
   const prepared = await table.prepare(plan);
-  if (!prepared) return hear('drained', 'preparation-failed');
+  if (!prepared) return hear('drained', { reason: 'preparation-failed' });
   // The state may have changed while the game was prepared.
   const known = await ask();
   const run = table.takeUp(plan, prepared, {
@@ -82,14 +83,16 @@ async function letPlayerPlay(
   const { notice } = table;
   let state = plan.monitorState ?? null;
   let isSentIn = false;
-  const hear: ChallengeRunOptions['tell'] = (status, reason = '', hit) => {
-    isSentIn ||= status === 'post' && !TRY_AGAIN.includes(reason);
+  const hear: ChallengeRunOptions['tell'] = (status, end = {}) => {
+    const { reason = 'stopped' } = end;
+    const { offersRetry } = ENDS[reason];
+    isSentIn ||= status === 'post' && !offersRetry;
     if (status !== 'drained' || isSentIn) return;
     table.onStart = begin;
-    const advice = TRY_AGAIN.includes(reason)
+    const advice = offersRetry
       ? 'Press Start to try again.'
       : reason === 'challenge-changed' && 'Press Prepare in the home window to play by the new rules.';
-    if (advice) notice.say(`${describeEndHere(reason, hit)} ${advice}`, 'warning');
+    if (advice) notice.say(`${describeEnd(end, { isHere: true })} ${advice}`, 'warning');
   };
   const takeUp = () =>
     table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, onMoney() {}, hear });

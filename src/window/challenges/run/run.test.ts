@@ -19,7 +19,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   const minimum = { value: 0.1 };
   let nextStake: (() => number) | undefined;
   let postAnswer: Posted = { result: 'posted' };
-  const hits: string[] = [];
+  const details: string[] = [];
   const marked: string[] = [];
   const money = { lost: 0 };
   const run = createChallengeRun({
@@ -46,9 +46,9 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
       posted.push(label);
       return postAnswer;
     },
-    tell(status, reason, hit) {
+    tell(status, { reason, ...more } = {}) {
       told.push(reason ? `${status} ${reason}` : status);
-      hits.push(Object.values(hit ?? {}).join(': '));
+      details.push(Object.values(more).join(': '));
     },
     houseBets,
     clock,
@@ -90,7 +90,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
     send,
     answer,
     win: (id: string, token = send()) => answer(token, { id, payout: 0.2, payoutMultiplier: 2 }),
-    hits,
+    details,
     marked,
     money,
     refusePosts: (refusal: Posted) => {
@@ -161,7 +161,7 @@ test('what a game has won before it stopped by itself is sent in; the player may
     [taken.posted, taken.told.slice(-2)],
     [[], ['drained manual-stop', 'stopping manual-stop']],
   );
-  assert.deepEqual([taken.marked, taken.hits.at(-1)], [['bet:1'], 'casino:17']);
+  assert.deepEqual([taken.marked, taken.details.at(-1)], [['bet:1'], 'casino:17']);
 });
 
 test('the stake follows the rates, and a bet that is just leaving may be of those before', () => {
@@ -176,13 +176,13 @@ test('the stake follows the rates, and a bet that is just leaving may be of thos
 });
 
 test("a stake beyond the player's limit ends the run before it leaves", () => {
-  const { run, minimum, nextStake, send, told } = setUp();
+  const { run, minimum, nextStake, send, told, details } = setUp();
   minimum.value = 5;
   nextStake();
   const token = send({ amount: 5 });
   assert.equal(run.hooks.isSubmissionAllowed!(token), false);
   run.hooks.onFailure!(token, new Error('held back'), { sent: false });
-  assert.equal(told.at(-1), 'drained too much');
+  assert.deepEqual([told.at(-1), details.at(-1)], ['drained other', 'too much']);
 });
 
 test('a stake is lost from the moment it leaves, until the casino pays or refuses it', () => {
@@ -281,7 +281,7 @@ test('a doubt is the player to settle, a refusal is none', () => {
   const refused = setUp();
   const errors = [{ errorType: 'insufficientBalance', message: 'No funds' }];
   refused.run.hooks.observe!(refused.send(), JSON.stringify({ errors }), { ok: true, status: 200 });
-  assert.equal(refused.hits.at(-1), 'No funds');
+  assert.equal(refused.details.at(-1), 'No funds');
 });
 
 test('a run waits for a hand that is still open', () => {
@@ -317,7 +317,7 @@ test('a post that fails is told, and the player has the last word on it', async 
     'post post-rejected',
     'drained post-rejected',
   ]);
-  assert.deepEqual(failing.hits.slice(-3), [
+  assert.deepEqual(failing.details.slice(-3), [
     'casino:10',
     'casino:10: You are muted.',
     'casino:10: You are muted.',
@@ -329,7 +329,7 @@ test('a post that fails is told, and the player has the last word on it', async 
   unwanted.nameBet('bet:1', 'casino:10');
   await unwanted.clock.pass(0);
   assert.deepEqual([unwanted.posted, unwanted.told.at(-1)], [[], 'drained posting-disabled']);
-  assert.deepEqual([unwanted.marked, unwanted.hits.at(-1)], [['bet:1'], 'casino:10']);
+  assert.deepEqual([unwanted.marked, unwanted.details.at(-1)], [['bet:1'], 'casino:10']);
 
   const late = setUp();
   late.win('bet:1');

@@ -1,7 +1,8 @@
 import { matchesPublicBetId, wantsBetId } from '../../../common/challenges/bet-id.ts';
 import type { VerifiedChallengeState } from '../../../common/challenges/challenge.ts';
+import type { ChallengeEnd, EndReason } from '../../../common/challenges/ends.ts';
 import { hasWon } from '../../../common/challenges/judge.ts';
-import type { ChallengeHit, ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
 import { type ChallengeAmount, reachesMinimum } from '../../../common/challenges/stake.ts';
 import { whyOver } from '../../../common/challenges/target.ts';
 import type { Clock } from '../../../common/clock.ts';
@@ -28,7 +29,7 @@ export interface ChallengeRunOptions {
     publicBetId: string,
     objection: () => PostObjection | null,
   ) => Promise<Posted>;
-  readonly tell: (status: ChallengeRunPhase, reason?: string, hit?: ChallengeHit) => void;
+  readonly tell: (status: ChallengeRunPhase, end?: ChallengeEnd) => void;
   readonly houseBets: Pick<HouseBets, 'find' | 'wait'>;
   readonly clock: Clock;
   /** The state of the challenge. Null: it is not known yet, and stops no bet. */
@@ -41,7 +42,7 @@ export interface ChallengeRun {
   readonly openBets: number;
   start(): void;
   /** The first reason is kept, unless it is `NATIVE_STOP`. */
-  stop(reason: string): void;
+  stop(reason: EndReason): void;
   update(state: VerifiedChallengeState): void;
   setPostEnabled(isEnabled: boolean): void;
   /** Called when the state of the game may have changed. */
@@ -69,7 +70,8 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
   /** The latest two stakes. A bet that is about to be sent may have the one from before a rate change. */
   let stakes: readonly ChallengeAmount[] = [];
   let { state, isPosting } = options;
-  let stopReason = '';
+  /** Without a reason, the run goes on. */
+  let end: ChallengeEnd = {};
   let isOver = false;
   let isInDoubt = false;
   let isSendingIn = false;
@@ -77,7 +79,6 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
   let isResting = false;
   /** The number of bets that have ended since the last public number, and the time of the first of them. */
   let unnamed = { bets: 0, since: 0 };
-  let hit: ChallengeHit = {};
 
   const gate = createGate({
     game: plan.gameId,
@@ -87,14 +88,14 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     onDoubt(reason) {
       isInDoubt = true;
       stop(reason);
-      tell('review', reason);
+      tell('review', { reason });
     },
     onSettled: judge,
     onEnd: finishIfQuiet,
   });
 
-  function objection({ amount, currency }: Money): string | null {
-    if (stopReason) return stopReason;
+  function objection({ amount, currency }: Money): EndReason | null {
+    if (end.reason) return end.reason;
     if (JSON.stringify(driver.read()) !== settings) return 'controls-changed';
     if (currency !== stakes[0]?.currency) return 'controls-changed';
     if (!stakes.some(({ coinAmount }) => reachesMinimum(amount, coinAmount)))
@@ -106,7 +107,7 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
   function nextStake(): number {
     const now = quote();
     const refused = now && refuse(now);
-    if (refused) stop(refused);
+    if (refused) stop('other', refused);
     const [last] = stakes;
     if (!last || (now?.currency === last.currency && now.coinAmount !== last.coinAmount)) {
       stakes = [now, last].filter((stake) => stake != null);
@@ -114,7 +115,7 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     return stakes[0]?.coinAmount ?? 0;
   }
 
-  function whyNotOn(): string | null {
+  function whyNotOn(): EndReason | null {
     const { sessionId, game, config } = plan;
     return state && whyOver({ sessionId, index: game.index, config }, state, clock.now());
   }
@@ -124,7 +125,7 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     const now = clock.now();
     unnamed = { bets: unnamed.bets + 1, since: unnamed.bets > 0 ? unnamed.since : now };
     if (unnamed.bets > UNNAMED_BETS && now - unnamed.since > SILENCE_MS) rest();
-    if (hit.publicBetId || !fulfils(bet)) return;
+    if (end.publicBetId || !fulfils(bet)) return;
     const known = houseBets.find(id);
     waiting.add(id);
     // The rules don't depend on the public number, so no further bet is needed.
@@ -139,28 +140,28 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     const label = entry && publicBetLabel(entry);
     if (label) return consider(bet, label);
     if (!needsNumber) driver.markBet(id);
-    if (!needsNumber && maySendIn()) stopReason = 'public-id-unconfirmed';
+    if (!needsNumber && maySendIn()) end = { ...end, reason: 'public-id-unconfirmed' };
     finishIfQuiet();
   }
 
   function rest(): void {
-    if (isResting || stopReason) return;
+    if (isResting || end.reason) return;
     isResting = true;
-    tell('resting', 'numbers-lost');
+    tell('resting', { reason: 'numbers-lost' });
     driver.stop();
   }
 
   /** Whether the run may post a bet that fulfils the rules. After other ends, the player decides. */
-  const maySendIn = () => ['', GOAL_REACHED, NATIVE_STOP].includes(stopReason);
+  const maySendIn = () => [undefined, GOAL_REACHED, NATIVE_STOP].includes(end.reason);
 
   async function consider(bet: Fields, label: string): Promise<void> {
-    if (hit.publicBetId || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
-    hit = { ...hit, publicBetId: label };
+    if (end.publicBetId || !matchesPublicBetId(plan.config, label)) return finishIfQuiet();
+    end = { ...end, publicBetId: label };
     driver.markBet(String(bet.id));
-    if (!maySendIn()) return tell('stopping', stopReason, hit);
+    if (!maySendIn()) return tell('stopping', end);
     isSendingIn = true;
     // If the rules don't depend on the public number, the run has stopped already.
-    if (stopReason === GOAL_REACHED) tell('stopping', stopReason, hit);
+    if (end.reason === GOAL_REACHED) tell('stopping', end);
     else stop(GOAL_REACHED);
     waiting.clear();
     const objection = () => {
@@ -171,18 +172,17 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
       ? await post(String(bet.id), label, objection)
       : { result: 'unqualified-bet' };
     isSendingIn = false;
-    if (why) hit = { ...hit, error: why };
-    tell('post', result, hit);
-    stopReason = result === 'posted' ? GOAL_REACHED : result;
+    if (why) end = { ...end, error: why };
+    tell('post', { ...end, reason: result });
+    end = { ...end, reason: result === 'posted' ? GOAL_REACHED : result };
     finishIfQuiet();
   }
 
-  function stop(reason: string, error?: string): void {
+  function stop(reason: EndReason, error?: string): void {
     if (isResting && reason === NATIVE_STOP) return;
-    if (stopReason && (stopReason !== NATIVE_STOP || reason === NATIVE_STOP)) return;
-    stopReason = reason || 'stopped';
-    if (error) hit = { ...hit, error };
-    tell('stopping', stopReason, hit);
+    if (end.reason && (end.reason !== NATIVE_STOP || reason === NATIVE_STOP)) return;
+    end = { ...end, reason, ...(error && { error }) };
+    tell('stopping', end);
     driver.stop();
     finishIfQuiet();
   }
@@ -191,9 +191,9 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
   function finishIfQuiet(): void {
     const isAwaited = waiting.size > 0 && maySendIn();
     const isQuiet = gate.unsettled === 0 && !isAwaited && !isSendingIn;
-    if (isOver || !stopReason || isInDoubt || !isQuiet) return;
+    if (isOver || !end.reason || isInDoubt || !isQuiet) return;
     isOver = true;
-    tell('drained', stopReason, hit);
+    tell('drained', end);
   }
 
   return {
@@ -202,11 +202,13 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
       return gate.openBets;
     },
     start() {
-      if (stopReason) return;
+      if (end.reason) return;
       const stake = quote();
       // A short failure of the feed doesn't stop a run, but no run begins during it.
-      const refused = state?.error ? 'feed-lost' : (whyNotOn() ?? (stake && refuse(stake)));
-      if (refused) return stop(refused);
+      const reason = state?.error ? 'feed-lost' : whyNotOn();
+      if (reason) return stop(reason);
+      const refused = stake && refuse(stake);
+      if (refused) return stop('other', refused);
       tell('starting');
       if (stake && driver.start(nextStake)) tell('running');
       else stop('start-unconfirmed');
@@ -222,13 +224,13 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     },
     hearGame(state) {
       // The game waits until the player presses Resume.
-      if (state === 'paused') tell('review', 'bet-open');
+      if (state === 'paused') tell('review', { reason: 'bet-open' });
       // The player may have finished the hand on the casino's site.
       if (state === 'idle') gate.forgetOpen();
     },
     hearNumbers() {
       unnamed = { bets: 0, since: 0 };
-      if (isResting && !stopReason && gate.unsettled === 0 && driver.start(nextStake)) {
+      if (isResting && !end.reason && gate.unsettled === 0 && driver.start(nextStake)) {
         isResting = false;
         tell('running');
       }

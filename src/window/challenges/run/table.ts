@@ -1,3 +1,4 @@
+import type { ChallengeEnd, EndReason } from '../../../common/challenges/ends.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import type { Clock } from '../../../common/clock.ts';
 import { messageOf } from '../../../common/errors.ts';
@@ -96,15 +97,16 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
             locks: navigator.locks,
             now: clock.now,
           }),
-        tell(status, told, hit) {
-          const reason = told === NATIVE_STOP && isCountUsedUp() ? 'count-used-up' : told;
-          notice.follow(status, reason, hit);
+        tell(status, told) {
+          const end: ChallengeEnd | undefined =
+            told?.reason === NATIVE_STOP && isCountUsedUp() ? { ...told, reason: 'count-used-up' } : told;
+          notice.follow(status, end);
           if (status === 'running')
             notice.say(
               `Betting ${describeStake(prepared)} each time, until a bet fulfils the rules.`,
               'playing',
             );
-          hear(status, reason, hit);
+          hear(status, end);
         },
         clock,
       });
@@ -136,7 +138,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
 }
 
 /** Reports when the game stops, and whether the player has stopped it. */
-function followPlayer(stop: (reason: string) => void, content: HTMLElement, signal: AbortSignal): void {
+function followPlayer(stop: (reason: EndReason) => void, content: HTMLElement, signal: AbortSignal): void {
   let isPlayerActing = false;
   let wasBetting = false;
   const notePlayer = (event: Event) => {
