@@ -1,7 +1,6 @@
-const MOST_EVENT_BYTES = 1024 * 1024;
+import { FeedError } from './feed.ts';
 
-/** The stream has sent something wrong. The message is a code, for example "too_large". */
-export class StreamError extends Error {}
+const MOST_EVENT_BYTES = 1024 * 1024;
 
 /** Splits a server-sent event stream into its events. Throws "too_large" if an event is too long. */
 export function createSseParser(onEvent: (type: string, data: string) => void): { push(text: string): void } {
@@ -33,10 +32,10 @@ export function createSseParser(onEvent: (type: string, data: string) => void): 
         const line = rest.slice(0, end.index);
         rest = rest.slice(end.index + end[0].length);
         size += Buffer.byteLength(line) + 1;
-        if (size > MOST_EVENT_BYTES) throw new StreamError('too_large');
+        if (size > MOST_EVENT_BYTES) throw new FeedError('too_large');
         takeLine(line);
       }
-      if (size + Buffer.byteLength(rest) > MOST_EVENT_BYTES) throw new StreamError('too_large');
+      if (size + Buffer.byteLength(rest) > MOST_EVENT_BYTES) throw new FeedError('too_large');
     },
   };
 }

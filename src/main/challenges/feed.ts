@@ -3,6 +3,13 @@ import type { Signal } from '../../common/signal.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 
+/** The channel could not be read. The pages get the code, for example "timeout". */
+export class FeedError extends Error {
+  constructor(readonly code: string) {
+    super(code);
+  }
+}
+
 /** The source of the channel's messages. */
 export interface ChallengeFeed {
   get(): Promise<ChallengeFeedSnapshot>;

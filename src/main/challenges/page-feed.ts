@@ -3,14 +3,11 @@ import { type Clock, since } from '../../common/clock.ts';
 import { Emitter } from '../../common/signal.ts';
 import { type Fetch, REDIRECTS } from '../fetch.ts';
 import { MAX_BYTES, parseTelegramPage } from './channel-page.ts';
-import type { ChallengeFeed } from './feed.ts';
+import { type ChallengeFeed, FeedError } from './feed.ts';
 
 const TIMEOUT_MS = 8000;
 const CACHE_MS = 10_000;
 const MOST_REDIRECTS = 2;
-
-/** The page could not be read. The message is a code, for example "timeout". */
-class PageError extends Error {}
 
 export interface PageFeedOptions {
   readonly channel: string;
@@ -30,7 +27,7 @@ export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedO
   const read = async (): Promise<ChallengeFeedSnapshot> => {
     const result = await fetchPublicPage(fetch, address, clock).then(
       (html) => ({ messages: parseTelegramPage(html, channel), error: 'invalid_page' }),
-      (error: unknown) => ({ messages: null, error: error instanceof PageError ? error.message : 'network' }),
+      (error: unknown) => ({ messages: null, error: error instanceof FeedError ? error.code : 'network' }),
     );
     const time = new Date(clock.now()).toISOString();
     return {
@@ -60,7 +57,7 @@ export function createPageFeed({ channel, channelPage, fetch, clock }: PageFeedO
 /** The time limit includes all redirects and the whole download. */
 async function fetchPublicPage(fetch: Fetch, page: URL, clock: Clock): Promise<string> {
   const late = new AbortController();
-  const stopTimer = clock.after(TIMEOUT_MS, () => late.abort(new PageError('timeout')));
+  const stopTimer = clock.after(TIMEOUT_MS, () => late.abort(new FeedError('timeout')));
   try {
     let address = page;
     for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
@@ -79,7 +76,7 @@ async function fetchPublicPage(fetch: Fetch, page: URL, clock: Clock): Promise<s
       if (!next) break;
       address = next;
     }
-    throw new PageError('redirect');
+    throw new FeedError('redirect');
   } catch (error) {
     throw late.signal.aborted ? late.signal.reason : error;
   } finally {
@@ -90,7 +87,7 @@ async function fetchPublicPage(fetch: Fetch, page: URL, clock: Clock): Promise<s
 async function readPage(response: Response): Promise<string> {
   const refuse = async (reason: string) => {
     await response.body?.cancel();
-    throw new PageError(reason);
+    throw new FeedError(reason);
   };
   if (response.status !== 200) await refuse('http');
   const type = response.headers.get('content-type') ?? '';
@@ -101,7 +98,7 @@ async function readPage(response: Response): Promise<string> {
   let size = 0;
   for await (const piece of response.body ?? []) {
     size += piece.length;
-    if (size > MAX_BYTES) throw new PageError('too_large');
+    if (size > MAX_BYTES) throw new FeedError('too_large');
     pieces.push(piece);
   }
   return Buffer.concat(pieces).toString('utf8');

@@ -2,8 +2,8 @@ import type { ChallengeFeedSnapshot } from '../../common/challenges/feed.ts';
 import { type Clock, every, since, wait } from '../../common/clock.ts';
 import { readJson } from '../../common/json.ts';
 import { Emitter, next } from '../../common/signal.ts';
-import { createSseParser, StreamError } from './event-stream.ts';
-import type { ChallengeFeed } from './feed.ts';
+import { createSseParser } from './event-stream.ts';
+import { type ChallengeFeed, FeedError } from './feed.ts';
 import { type StreamPacket, validatePacket } from './packets.ts';
 import type { ConnectStream } from './stream-connection.ts';
 
@@ -87,7 +87,7 @@ export function createStreamFeed(options: {
         try {
           parser.push(text);
         } catch (error) {
-          fail(error instanceof StreamError ? error.message : 'protocol');
+          fail(error instanceof FeedError ? error.code : 'protocol');
         }
       },
       onEnd(reason, retryAfterMs) {
@@ -101,7 +101,7 @@ export function createStreamFeed(options: {
     const before = received?.packet.instanceId === packet.instanceId ? received : null;
     if (!packet.content && (!before || connection?.isSnapshotDue)) {
       received = null;
-      throw new StreamError('unavailable');
+      throw new FeedError('unavailable');
     }
     if (before) checkOrder(before, packet);
     if (received && !before) {
@@ -131,7 +131,7 @@ export function createStreamFeed(options: {
 
   function readPacket(type: string, data: string): StreamPacket {
     const packet = validatePacket(type, readJson(data), channel);
-    if (!packet || retired.includes(packet.instanceId)) throw new StreamError('unavailable');
+    if (!packet || retired.includes(packet.instanceId)) throw new FeedError('unavailable');
     return packet;
   }
 
@@ -191,10 +191,9 @@ function checkOrder({ packet: before, content }: Received, packet: StreamPacket)
     Date.parse(packet.serverNow) < Date.parse(before.serverNow) ||
     (before.fetchedAt !== null &&
       (packet.fetchedAt === null || Date.parse(packet.fetchedAt) < Date.parse(before.fetchedAt)));
-  if (goesBack) throw new StreamError('protocol');
+  if (goesBack) throw new FeedError('protocol');
   const isSameRevision = packet.revision === before.revision;
   const isSameContent =
     !packet.content || JSON.stringify(packet.content.messages) === JSON.stringify(content.messages);
-  if (packet.content ? isSameRevision && !isSameContent : !isSameRevision)
-    throw new StreamError('unavailable');
+  if (packet.content ? isSameRevision && !isSameContent : !isSameRevision) throw new FeedError('unavailable');
 }
