@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { derive } from '../../common/challenges/derive.ts';
 import type { EndReason } from '../../common/challenges/ends.ts';
 import type { ChallengeLedgerEntry } from '../../common/challenges/post-ledger.ts';
-import type { ChallengePlan, ChallengeRunStatus } from '../../common/challenges/run.ts';
+import type { ChallengePlan, ChallengeRunClosed, ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { getConfig } from '../../common/challenges/target.ts';
 import { ManualClock } from '../../common/clock.ts';
 import { createAutomation, NotStartedError } from './automation.ts';
@@ -24,7 +24,7 @@ function setUp() {
     launchError: null as Error | null,
     stopError: null as Error | null,
   };
-  let hear = (_: ChallengeRunStatus) => {};
+  let hear = (_: ChallengeRunStatus | ChallengeRunClosed) => {};
   let finish = (_: ChallengeRunStatus) => {};
   let text = 'Hit at least 2x';
   let minimum = '$1';
@@ -89,7 +89,8 @@ function setUp() {
     changeRules: () => {
       text = 'Hit at least 3x';
     },
-    hear: (status: Partial<ChallengeRunStatus>) => hear({ runId: 'run-1', status: 'running', ...status }),
+    hear: (status: Omit<ChallengeRunStatus, 'runId'> | Omit<ChallengeRunClosed, 'runId'>) =>
+      hear({ runId: 'run-1', ...status }),
     async end(reason: EndReason, publicBetId?: string) {
       finish({ runId: 'run-1', status: 'drained', reason, ...(publicBetId && { publicBetId }) });
       await clock.pass(0);
@@ -230,6 +231,8 @@ test('a doubt about a bet is the player to settle', async () => {
   await update();
   hear({ status: 'review', reason: 'outcome-unconfirmed' });
   assert.equal(await update(), 'review outcome-unconfirmed');
+  hear({ status: 'closed', reason: 'Challenge window closed.' });
+  assert.equal(await update(), 'review Challenge window closed.');
   await end('outcome-unconfirmed');
   assert.equal(await update(), 'review outcome-unconfirmed');
   assert.equal(plans.length, 1);
