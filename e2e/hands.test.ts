@@ -148,3 +148,20 @@ test('where an answer was lost the player can look at the casino’s site, until
   assert.equal(await rested, null);
   assert.ok(!(await isSiteOffered()));
 });
+
+test('video poker plays for the ranks that the player has chosen, also when he picks the hand from the Code tab', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('videopoker', { betIntervalMs: 0 });
+  await typeAmount(page, '1');
+  await selectOption(page, '#vpStrategy', 'twoPair');
+  await selectOption(page, '#vpPairRank', 'K');
+  await selectOption(page, '#vpSecondPairRank', 'Q');
+  await page.click('.originals-tab:nth-child(3)');
+  await page.click('.vp-line[data-category="twoPair"]');
+  await page.click('.originals-tab');
+  await page.type('#betLimitInput', '1');
+  simulator.misbehave({ on: 'videopoker', drawn: cards('KS KH 5D 5C 2H 3S 7D 10C JS 4H') });
+  await page.click('.dice-start-button');
+  await isInState(page, 'idle');
+  assert.deepEqual(sent('video-poker/next').at(-1).held, cards('KS KH'));
+});

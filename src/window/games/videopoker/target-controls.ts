@@ -13,7 +13,7 @@ export interface TargetControls {
   readonly category: Category;
   /** Has the same effect as a choice of the player in `select`. */
   choose(category: Category): void;
-  /** Returns the values of the visible controls. They may be no valid target. */
+  /** Returns the category and the details that belong to it. Together, they may be no valid target. */
   readTarget(): object;
 }
 
@@ -71,7 +71,7 @@ export function createTargetControls(): TargetControls {
   const tripleField = field('Three of a kind rank', tripleRank);
   const pairField = field('Pair rank', pairRank);
   const pair = (...rows: HTMLElement[]) => element('div', { class: 'vp-option-pair' }, ...rows);
-  const options: readonly (readonly [row: HTMLElement, shownFor: readonly Category[]])[] = [
+  const options: readonly (readonly [row: HTMLElement, categories: readonly Category[]])[] = [
     [pair(tripleField, field('Or rank', tripleRankAlt)), ['fullHouse']],
     [pairField, ['fullHouse', 'twoPair']],
     [eitherRole.row, ['fullHouse']],
@@ -84,7 +84,7 @@ export function createTargetControls(): TargetControls {
   const category = () => select.value as Category;
 
   const updateTargetControls = () => {
-    for (const [row, shownFor] of options) row.hidden = !shownFor.includes(category());
+    for (const [row, categories] of options) row.hidden = !categories.includes(category());
     const isEither = category() === 'fullHouse' && eitherRole.input.checked;
     tripleRankAlt.disabled = isEither;
     tripleField.querySelector('label')!.textContent = isEither ? 'First rank' : 'Three of a kind rank';
@@ -128,9 +128,10 @@ export function createTargetControls(): TargetControls {
       select.dispatchEvent(new Event('change', { bubbles: true }));
     },
     readTarget() {
-      const isShown = (control: HTMLElement) => !control.closest('[hidden]');
+      const isUsed = (control: HTMLElement) =>
+        options.some(([row, categories]) => row.contains(control) && categories.includes(category()));
       const given = (name: string, control: HTMLInputElement | HTMLSelectElement) =>
-        isShown(control) && control.value.trim() ? { [name]: control.value.trim() } : {};
+        isUsed(control) && control.value.trim() ? { [name]: control.value.trim() } : {};
       const isFullHouse = category() === 'fullHouse';
       const trio =
         isFullHouse && eitherRole.input.checked
