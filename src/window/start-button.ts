@@ -19,7 +19,8 @@ export function guardStart(page: Document): void {
     (event) => {
       const button = buttonOf(event);
       const isSecond = event.detail > 1 && button?.matches(BEGINS_RUN);
-      if (event.isTrusted && (isSecond || button?.ariaDisabled === 'true')) drop(event);
+      const isResting = button !== null && resting.has(button);
+      if (event.isTrusted && (isSecond || isResting)) drop(event);
     },
     { capture: true },
   );

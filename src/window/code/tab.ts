@@ -26,16 +26,18 @@ export function openCodeTab({
   if (!panel) return null;
   panel.replaceChildren();
 
+  let isOpen = false;
   for (const [i, tab] of tabs.entries()) {
     const choose = (event: Event) => {
-      const isOpen = content.classList.contains('vorn-code-mode');
-      const refused = i !== own && isOpen ? mayLeave() : null;
+      const isLeaving = isOpen && i !== own;
+      const refused = isLeaving ? mayLeave() : null;
       if (refused) {
         event.stopImmediatePropagation();
         return say(refused);
       }
-      content.classList.toggle('vorn-code-mode', i === own);
-      if (i !== own && isOpen) left();
+      isOpen = i === own;
+      content.classList.toggle('vorn-code-mode', isOpen);
+      if (isLeaving) left();
     };
     tab.addEventListener('click', choose, { capture: true, signal: ended });
   }

@@ -26,6 +26,8 @@ export class LoginView {
   readonly #enter: (session: CasinoSession) => void;
   readonly #savedCookies: (server: string) => string;
   #isSigningIn = false;
+  /** Whether the casino's site is open in its own window. */
+  #isSiteOpen = false;
 
   /** `savedCookies`: returns the casino's cookies that were saved at an earlier start. */
   constructor(
@@ -45,6 +47,9 @@ export class LoginView {
       void this.#signIn();
     });
     this.#server.addEventListener('change', () => void this.#followServer());
+    vornMessages.listen('casino-view:state', ({ phase }) => {
+      this.#isSiteOpen = phase !== 'closed';
+    });
     byId('browserButton').addEventListener('click', () => void this.#openCasino());
     this.#alert.querySelector('button')!.addEventListener('click', () => void this.#openCasino());
     this.#profilesButton.addEventListener('click', () => {
@@ -186,7 +191,7 @@ export class LoginView {
 
   /** If the casino's window is open, shows the chosen mirror there: the login needs that mirror's cookies. */
   async #followServer(): Promise<void> {
-    if (!byId('webViewOverlay').classList.contains('visible')) return;
+    if (!this.#isSiteOpen) return;
     this.#loginButton.disabled = true;
     await this.#openCasino();
     this.#loginButton.disabled = this.#isSigningIn;

@@ -52,10 +52,10 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
   const menu = element('div', { class: 'balance-menu', id: menuId }, ...rows.elements, choices.element);
   const widget = element('div', { class: 'balance-widget' }, button, menu);
 
-  const isOpen = () => menu.classList.contains('open');
-
+  let isOpen = false;
   const setOpen = (open: boolean) => {
-    if (open === isOpen()) return;
+    if (open === isOpen) return;
+    isOpen = open;
     const hadFocus = menu.contains(document.activeElement);
     menu.classList.toggle('open', open);
     button.setAttribute('aria-expanded', String(open));
@@ -84,7 +84,7 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
     drawn = wallet.state;
     drawButton();
     choices.draw();
-    rows.draw(isOpen() && !isOtherFilter);
+    rows.draw(isOpen && !isOtherFilter);
   };
   const stopListening = wallet.changed.listen(() => {
     // The player's choice shows at once. Balances may change many times a second, so they are drawn together.
@@ -92,9 +92,9 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
     else cancelRedraw ??= clock.after(drawingRest(), draw);
   });
 
-  button.addEventListener('click', () => setOpen(!isOpen()));
+  button.addEventListener('click', () => setOpen(!isOpen));
   widget.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || !isOpen()) return;
+    if (event.key !== 'Escape' || !isOpen) return;
     event.stopPropagation();
     setOpen(false);
   });

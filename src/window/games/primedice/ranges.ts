@@ -9,6 +9,7 @@ import {
   MODE_LABELS,
   MODES,
   type PrimediceAnalysis,
+  targetsOf,
   withChance,
   withMultiplier,
 } from './model.ts';
@@ -67,7 +68,7 @@ export function createRanges(): Ranges {
   }
 
   function typedTargets(): unknown {
-    const typed = targets.filter((input) => !input.hidden).map((input) => input.value);
+    const typed = targetsOf(range).map((_, i) => targets[i]!.value);
     const [target1, target2, target3, target4] = typed;
     return { condition: mode.value, target1, target2, target3, target4 };
   }

@@ -15,7 +15,9 @@ export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (na
   const buttons = Object.entries(tabs).map(([name, caption]) =>
     element('button', { class: 'originals-tab', type: 'button', role: 'tab', 'data-tab': name }, caption),
   );
-  const show = (active: number) => {
+  let active = 0;
+  const show = (chosen: number) => {
+    active = chosen;
     for (const [i, button] of buttons.entries()) {
       const isActive = i === active;
       button.classList.toggle('active', isActive);
@@ -36,8 +38,8 @@ export function createTabs(tabs: Readonly<Record<string, string>>, onChange: (na
     bar: element('div', { class: 'originals-tabs' }, element('div', { role: 'tablist' }, ...buttons)),
     panels,
     lock(isLocked) {
-      for (const button of buttons) button.disabled = isLocked && !button.classList.contains('active');
+      for (const [i, button] of buttons.entries()) button.disabled = isLocked && i !== active;
     },
-    isActive: (name) => buttons[names.indexOf(name)]?.classList.contains('active') ?? false,
+    isActive: (name) => names[active] === name,
   };
 }
