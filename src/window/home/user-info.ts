@@ -1,6 +1,6 @@
 import { every } from '../../common/clock.ts';
 import type { SocketSupervisor } from '../casino/socket-supervisor.ts';
-import { element } from '../dom.ts';
+import { element, setText } from '../dom.ts';
 
 const LINK_CHECK_MS = 1000;
 
@@ -29,10 +29,8 @@ export function createUserInfo(
   const info = createNameplate(userName);
   info.append(link);
   const show = () => {
-    const isLive = live.isConnected;
-    if (link.textContent && link.classList.contains('live') === isLive) return;
-    link.classList.toggle('live', isLive);
-    link.textContent = isLive ? 'Live' : 'Connecting...';
+    link.classList.toggle('live', live.isConnected);
+    setText(link, live.isConnected ? 'Live' : 'Connecting...');
   };
   show();
   return [info, every(LINK_CHECK_MS, show)];

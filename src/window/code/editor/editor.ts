@@ -70,9 +70,10 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   function setStatus(message: unknown, kind: StatusKind = 'info'): void {
     const { message: said = message, line = null } = fieldsOf(message);
     const marked = Number.isInteger(line) && Number(line) > 0 ? Number(line) : null;
-    status.textContent = `${marked ? `Line ${marked}: ` : ''}${said ?? ''}`;
+    const text = `${marked ? `Line ${marked}: ` : ''}${said ?? ''}`;
+    status.textContent = text;
     status.dataset.type = kind;
-    status.hidden = !status.textContent;
+    status.hidden = text === '';
     source.mark(marked);
   }
 

@@ -23,7 +23,7 @@ export function createPatternControls(): PatternControls {
     show();
   });
   const slots = pattern.map((_, place) => {
-    const slot = actionButton(() => picker.open(slot, place), {
+    const slot = actionButton(() => picker.open(slot, place, pattern[place]!), {
       class: 'diamond-slot diamonds-color-slot',
       'data-index': place,
     });

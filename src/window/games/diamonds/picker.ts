@@ -5,8 +5,8 @@ import { drawGem } from './gem.ts';
 import { GEMS, type Gem, gems } from './model.ts';
 
 export interface GemPicker {
-  /** Shows the gems beside a slot. The chosen gem takes this place in the pattern. */
-  open(slot: HTMLElement, place: number): void;
+  /** Shows the gems beside a slot. The chosen gem replaces `gem` at this place in the pattern. */
+  open(slot: HTMLElement, place: number, gem: Gem): void;
   close(): void;
 }
 
@@ -40,12 +40,12 @@ export function createGemPicker(pick: (gem: Gem, place: number) => void): GemPic
   let target = 0;
 
   return {
-    open(slot, place) {
+    open(slot, place, gem) {
       target = place;
       // With `source`, the Tab key continues from the slot.
       picker.showPopover({ source: slot });
       placePopover(picker, slot, 6);
-      buttons.find(({ dataset }) => dataset.color === slot.dataset.color)?.focus();
+      buttons[gems.indexOf(gem)]!.focus();
     },
     close: () => picker.hidePopover(),
   };

@@ -56,14 +56,16 @@ export function createDiceSlider(): DiceSlider {
 
   function render(): void {
     const now = choices();
+    const side = condition === 'above' ? 'Above' : 'Below';
+    const number = now.target.toFixed(2);
+    const pays = `${multiplierOf(now).toFixed(4)}x`;
     slider.dataset.condition = condition;
     slider.style.setProperty('--target', `${now.target}%`);
-    multiplier.value.textContent = `${multiplierOf(now).toFixed(4)}x`;
-    target.caption.textContent = condition === 'above' ? 'Above' : 'Below';
-    target.value.textContent = now.target.toFixed(2);
+    multiplier.value.textContent = pays;
+    target.caption.textContent = side;
+    target.value.textContent = number;
     chance.value.textContent = `${chanceOf(now).toFixed(4)}%`;
-    const [side, pays] = [target.caption.textContent, multiplier.value.textContent];
-    input.ariaValueText = `${side} ${target.value.textContent}, pays ${pays}`;
+    input.ariaValueText = `${side} ${number}, pays ${pays}`;
   }
 
   input.addEventListener('input', () => {

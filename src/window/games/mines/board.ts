@@ -34,7 +34,9 @@ export function createMinesBoard(): MinesBoard {
     return { cell, icon };
   });
 
+  const looks: FieldLook[] = [];
   const paint = (index: number, look: FieldLook) => {
+    looks[index] = look;
     const { cell, icon } = cells[index]!;
     for (const { cell: result } of Object.values(LOOKS)) {
       if (result) cell.classList.toggle(result, result === LOOKS[look].cell);
@@ -42,8 +44,6 @@ export function createMinesBoard(): MinesBoard {
     icon.setAttribute('class', `mines-icon ${LOOKS[look].icon}`);
     cell.setAttribute('aria-label', `Field ${index + 1}, ${LOOKS[look].text}`);
   };
-  const isOpen = ({ classList }: Element) =>
-    classList.contains('result-diamond') || classList.contains('result-mine');
 
   const pace = createPace(OPENING_MS);
   for (const index of cells.keys()) paint(index, 'hidden');
@@ -61,7 +61,7 @@ export function createMinesBoard(): MinesBoard {
         const isSelected = fields.includes(index);
         cell.classList.toggle('selected', isSelected);
         cell.setAttribute('aria-pressed', String(isSelected));
-        if (!isOpen(cell)) paint(index, 'hidden');
+        if (looks[index] === 'hidden mine') paint(index, 'hidden');
       }
     },
     open(picked, mines) {

@@ -47,8 +47,9 @@ export function createRpsStop(): RpsStop {
     },
     read() {
       const goal = winCounts.input.checked ? parseGoal(goalText.value) : null;
-      error.hidden = !winCounts.input.checked || goal !== null;
-      if (!error.hidden) return null;
+      const isInvalid = winCounts.input.checked && !goal;
+      error.hidden = !isInvalid;
+      if (isInvalid) return null;
       return { win: win.input.checked, onlyWins: onlyWins.input.checked, winCounts: goal };
     },
   };

@@ -1,4 +1,4 @@
-import { element } from '../../dom.ts';
+import { element, setText } from '../../dom.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import type { Screen } from '../kit/screen.ts';
 import type { RoundFeed } from './feed.ts';
@@ -21,22 +21,19 @@ export function createRoundHeader(
   feed: RoundFeed,
   { summary, history: { element: pills } }: Screen,
 ): HTMLElement {
-  const network = element(
-    'span',
-    { id: `${id}Network`, class: 'round-network', 'data-connected': 'false' },
-    'Connecting',
-  );
+  const network = element('span', { id: `${id}Network`, class: 'round-network' });
   summary.append(network);
   pills.id = `${id}History`;
   pills.setAttribute('aria-label', `Recent ${title} rounds`);
   const left = element('div', { class: 'round-time-left' });
+  let hasBeenLive = false;
   let shown = '';
   let timed = '';
 
   const show = () => {
     const { isLive, round, history } = feed;
-    if (isLive) network.textContent = 'Connected';
-    else if (network.dataset.connected === 'true') network.textContent = 'Reconnecting';
+    hasBeenLive ||= isLive;
+    setText(network, isLive ? 'Connected' : hasBeenLive ? 'Reconnecting' : 'Connecting');
     network.dataset.connected = String(isLive);
 
     const results = history.slice(0, SHOWN_ROUNDS).map(({ multiplier }) => multiplier ?? 0);

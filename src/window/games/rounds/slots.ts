@@ -83,10 +83,14 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
     showTotal();
   }
 
-  function showTotal(): void {
+  function totalText(): string {
     const sum = slots.map(amountOf).reduce((all, typed) => (typed >= 0 ? all + typed : all), 0);
+    return `${formatAmountInput(sum)} ${unit.name}`;
+  }
+
+  function showTotal(): void {
     count.textContent = `${slots.length} ${plural(slots.length, 'bet')} a round`;
-    total.textContent = `${formatAmountInput(sum)} ${unit.name}`;
+    total.textContent = totalText();
   }
 
   function wagers(): readonly Wager[] | string {
@@ -191,7 +195,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
         return null;
       },
       judge: () => profitJudge(unit, screen.advanced, readWhole),
-      raised: () => (slots.some(isRaised) ? total.textContent : null),
+      raised: () => (slots.some(isRaised) ? totalText() : null),
     },
   };
 }

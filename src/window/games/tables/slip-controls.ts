@@ -40,17 +40,19 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
   const coins = (amount: number | null) =>
     `${amount === null ? '—' : trimZeros(amount.toFixed(8))} ${unit.currency.toUpperCase()}`;
 
+  let shown: readonly number[] = [];
+  let choices: readonly HTMLButtonElement[] = [];
   const showChips = () => {
     const values = slip.chips();
-    const shown = [...strip.children].map((chip) => Number((chip as HTMLElement).dataset.usd));
     if (String(values) !== String(shown)) {
-      const choices = values.map(createChoice);
+      shown = values;
+      choices = values.map(createChoice);
       walkWithArrows(choices, choices.length);
       strip.replaceChildren(...choices);
     }
-    for (const [i, chip] of [...strip.children].entries()) {
-      chip.setAttribute('aria-pressed', String(values[i] === slip.chip));
-      (chip as HTMLButtonElement).disabled = slip.isLocked;
+    for (const [i, choice] of choices.entries()) {
+      choice.setAttribute('aria-pressed', String(values[i] === slip.chip));
+      choice.disabled = slip.isLocked;
     }
     chipUsd.textContent = `Chip Value ${slip.chip === null ? '—' : usdText(slip.chip)}`;
     chipCoin.textContent = slip.chip && unit.usdRate ? `≈ ${coins(slip.chip / unit.usdRate)}` : 'USD';
