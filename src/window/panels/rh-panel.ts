@@ -57,6 +57,7 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
     },
     postOnHit(label, row, tell) {
       if (!controls.post.checked) return;
+      // Our games pass the label that the row shows. In the console of the page, only the row may be known.
       const shown = row?.querySelector('[data-cell="betid"]')?.textContent ?? '';
       const known = [label, shown].find(isPublicLabel);
       if (known) void sendBetIdToChat(known, tell);
