@@ -1,4 +1,8 @@
+import { fieldsOf } from '../json.ts';
 import type { ScriptLog } from './records.ts';
+
+/** The error code of every call to an engine that was closed. */
+export const RUNTIME_CLOSED = 'runtime-closed';
 
 /** An error for the player, with the line of the script where it happened. */
 export class ScriptError extends Error {
@@ -13,4 +17,20 @@ export class ScriptError extends Error {
   ) {
     super(message);
   }
+}
+
+/** What the player is told about an error. */
+export interface RunError {
+  readonly message: string;
+  readonly line: number | null;
+  readonly code: string;
+}
+
+export function readFault(error: unknown): RunError {
+  const { message, line, code } = fieldsOf(error);
+  return {
+    message: typeof message === 'string' && message ? message : 'Script failed.',
+    line: typeof line === 'number' ? line : null,
+    code: typeof code === 'string' ? code : 'script-error',
+  };
 }

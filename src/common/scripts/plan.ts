@@ -2,9 +2,18 @@ import { type Fields, fieldsOf, isRecord } from '../json.ts';
 import { unitsToText } from '../money/decimal.ts';
 import { cryptoValue, type MoneyContext, type MoneyValue, resolveAmount } from '../money/stake.ts';
 import { isAmount, withoutNoise } from '../money/wallet.ts';
-import { mergeSettings, validateSettings } from './catalog/checks.ts';
+import { mergeSettings, validateAction, validateSettings } from './catalog/checks.ts';
 import { ScriptError } from './fault.ts';
-import type { CodePlan, Hook, Mode, ScriptDecision, Settings, StopPlan } from './records.ts';
+import type {
+  CodePlan,
+  Hook,
+  Mode,
+  RoundAction,
+  ScriptDecision,
+  ScriptRound,
+  Settings,
+  StopPlan,
+} from './records.ts';
 
 export const STOP_PLAN: StopPlan = Object.freeze({ stop: true });
 
@@ -36,6 +45,18 @@ export function readDecision(answer: unknown, hook: Hook): ScriptDecision {
       throw invalid('mode must be slow or fast.');
   }
   return answer;
+}
+
+/** Reads the script's action in an open hand. Null: the script leaves it to the game. */
+export function readRoundAction(answer: unknown, game: string, round: ScriptRound): RoundAction | null {
+  if (answer === null || answer === undefined) return null;
+  if (!isRecord(answer)) throw invalid('decideAction must return an action object.');
+  const check = validateAction(game, answer);
+  if (!check.ok) throw invalid(check.error);
+  if (round.availableActions?.includes(check.action.action) === false) {
+    throw invalid(`The hand does not offer "${check.action.action}" now.`);
+  }
+  return check.action;
 }
 
 function isAbsentOr(value: unknown, type: string): boolean {

@@ -1,5 +1,6 @@
 import type { GameId } from '../games.ts';
 import type { MoneyContext } from '../money/stake.ts';
+import type { RunError } from './fault.ts';
 import type {
   CodePlan,
   PageContext,
@@ -32,12 +33,6 @@ export interface ScriptSessionOptions {
 }
 
 export type Phase = 'idle' | 'starting' | 'running' | 'stopping' | 'stopped';
-
-export interface RunError {
-  readonly message: string;
-  readonly line: number | null;
-  readonly code: string;
-}
 
 export interface RunStatus {
   readonly phase: Phase;

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { ScriptError } from './fault.ts';
+import { RUNTIME_CLOSED, ScriptError } from './fault.ts';
 import type { Hook, HookReply, PageContext, ScriptBetResult, ScriptContext } from './records.ts';
-import { createScriptSession, RUNTIME_CLOSED } from './session.ts';
+import { createScriptSession } from './session.ts';
 import type { ScriptSessionOptions } from './session-types.ts';
 
 type Hooks = { readonly [name in Hook]?: (...args: never[]) => unknown };

@@ -2,9 +2,8 @@ import { inTime, systemClock } from '../clock.ts';
 import { fieldsOf, isRecord, recordsOf } from '../json.ts';
 import { fiatValue, type MoneyValue } from '../money/stake.ts';
 import { RecentMap } from '../recent.ts';
-import { validateAction } from './catalog/checks.ts';
-import { ScriptError } from './fault.ts';
-import { buildPlan, mergeDecisions, readDecision, STOP_PLAN } from './plan.ts';
+import { RUNTIME_CLOSED, type RunError, readFault, ScriptError } from './fault.ts';
+import { buildPlan, mergeDecisions, readDecision, readRoundAction, STOP_PLAN } from './plan.ts';
 import type {
   CodePlan,
   Hook,
@@ -18,11 +17,8 @@ import type {
   StopReason,
 } from './records.ts';
 import { judge, RunTally } from './results.ts';
-import type { Phase, RunError, ScriptSession, ScriptSessionOptions } from './session-types.ts';
+import type { Phase, ScriptSession, ScriptSessionOptions } from './session-types.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from './source.ts';
-
-/** The error code of every call to an engine that was closed. */
-export const RUNTIME_CLOSED = 'runtime-closed';
 
 /** New console entries wait this long for effects, because one of them may clear the console. */
 const EFFECTS_MS = 100;
@@ -168,7 +164,7 @@ export function createScriptSession(options: ScriptSessionOptions): ScriptSessio
     if (dryRun || asked.heardOfStop || !asked.client) return;
     asked.heardOfStop = true;
     inTurn(() => ask(asked, 'stopped', [asked.stopReason, makeContext()])).catch((error) => {
-      const { code, message, line } = describe(error);
+      const { code, message, line } = readFault(error);
       // This error is only shown in the console, so the message must name the line.
       const told = { message: line ? `Line ${line}: ${message}` : message, line };
       if (code !== 'stale-run' && code !== RUNTIME_CLOSED) tell(error, told);
@@ -193,7 +189,7 @@ export function createScriptSession(options: ScriptSessionOptions): ScriptSessio
   }
 
   function fail(error: unknown): void {
-    const told = describe(error);
+    const told = readFault(error);
     // Results may still come after the script has failed. The player already knows why it failed.
     if (run.error && told.code === RUNTIME_CLOSED) return;
     run.error = told;
@@ -288,16 +284,8 @@ export function createScriptSession(options: ScriptSessionOptions): ScriptSessio
     asked.round = round;
     if (asked.phase !== 'running') return fallback;
     const answer = await ask(asked, 'decideAction', [makeContext()]);
-    if (asked.phase !== 'running' || answer === null || answer === undefined) return fallback;
-    if (!isRecord(answer)) {
-      throw new ScriptError('invalid-decision', 'decideAction must return an action object.');
-    }
-    const check = validateAction(game, answer);
-    if (!check.ok) throw new ScriptError('invalid-decision', check.error);
-    if (round.availableActions?.includes(check.action.action) === false) {
-      throw new ScriptError('invalid-decision', `The hand does not offer "${check.action.action}" now.`);
-    }
-    return check.action;
+    if (asked.phase !== 'running') return fallback;
+    return readRoundAction(answer, game, round) ?? fallback;
   }
 
   /** Gives the waiting plan to new bets. Each plan can be taken once. */
@@ -371,13 +359,4 @@ export function createScriptSession(options: ScriptSessionOptions): ScriptSessio
 
 function isId(id: unknown): id is string {
   return typeof id === 'string' && id.length > 0 && id.length <= 200;
-}
-
-function describe(error: unknown): RunError {
-  const { message, line, code } = fieldsOf(error);
-  return {
-    message: typeof message === 'string' && message ? message : 'Script failed.',
-    line: typeof line === 'number' ? line : null,
-    code: typeof code === 'string' ? code : 'script-error',
-  };
 }

@@ -2,7 +2,7 @@ import type { Clock } from '../../common/clock.ts';
 import { fieldsOf } from '../../common/json.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { toPublicState } from '../../common/scripts/catalog/exchange.ts';
-import { ScriptError } from '../../common/scripts/fault.ts';
+import { type RunError, ScriptError } from '../../common/scripts/fault.ts';
 import type {
   CodePlan,
   PageContext,
@@ -12,7 +12,7 @@ import type {
   ScriptRound,
 } from '../../common/scripts/records.ts';
 import { createScriptSession } from '../../common/scripts/session.ts';
-import type { RunError, ScriptSessionOptions } from '../../common/scripts/session-types.ts';
+import type { ScriptSessionOptions } from '../../common/scripts/session-types.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
 import type { startScript } from './engine/client.ts';
 import type { PublicIds } from './public-ids.ts';

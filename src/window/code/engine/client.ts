@@ -1,7 +1,6 @@
 import { type Clock, systemClock } from '../../../common/clock.ts';
-import { ScriptError } from '../../../common/scripts/fault.ts';
+import { RUNTIME_CLOSED, ScriptError } from '../../../common/scripts/fault.ts';
 import type { RuntimeClient, ScriptContext } from '../../../common/scripts/records.ts';
-import { RUNTIME_CLOSED } from '../../../common/scripts/session.ts';
 import type { Script } from './failure.ts';
 import type { RuntimeReply, RuntimeRequest } from './protocol.ts';
 
