@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
-import type { ScriptSession } from '../../src/common/scripts/session-types.ts';
+import type { ScriptSession } from '../../src/common/scripts/session.ts';
 
 after(closeBrowser);
 
@@ -25,7 +25,7 @@ before(async () => {
   page = await openPage({
     html: '<button id="count">Count</button>',
     script: `
-      import { createScriptSession } from './src/common/scripts/session.ts';
+      import { ScriptSession } from './src/common/scripts/session.ts';
       import { startScript } from './src/window/code/engine/client.ts';
 
       globalThis.clicks = 0;
@@ -39,7 +39,7 @@ before(async () => {
 
       const page = { currency: 'btc', currencyPrecision: 8, username: 'tester' };
       globalThis.runScript = async (source) => {
-        const session = createScriptSession({
+        const session = new ScriptSession({
           game: 'dice',
           getContext: () => page,
           getMoneyContext: () => ({ selectedCurrency: 'btc' }),

@@ -1,10 +1,13 @@
 import { isAmount, withoutNoise } from '../money/wallet.ts';
 import { outcomeOfBet } from '../outcome.ts';
+import { RecentMap } from '../recent.ts';
 import { add, emptySum } from '../sum.ts';
 import { ScriptError } from './fault.ts';
 import type { LastBet, RunCounters, ScriptBetResult } from './records.ts';
 
 const SMALLEST_PLACES = 12;
+/** The latest bets that are recognised when they are told again. */
+const MAX_COUNTED = 512;
 
 /** Removes rounding errors. A script that stops at a loss of 0.1 must not read 0.09999999999999999. */
 export function withoutResidue(amount: number): number {
@@ -27,13 +30,23 @@ export function judge(result: ScriptBetResult, game: string, currency: string): 
 const COUNTERS = { win: 'wins', loss: 'losses', tie: 'ties' } as const;
 const SUMS = ['wagered', 'payout', 'profit', 'profitUsd'] as const;
 
+/** Counts the settled bets of a run. */
 export class RunTally {
-  submitted = 0;
+  lastBet: LastBet | null = null;
+  /** The value of one unit of the run's currency in US dollars. 0: not known yet. */
+  usdRate = 0;
+  readonly #counted = new RecentMap<string, true>(MAX_COUNTED);
   readonly #counts = { bets: 0, wins: 0, losses: 0, ties: 0, winStreak: 0, lossStreak: 0 };
   readonly #sums = { wagered: emptySum(), payout: emptySum(), profit: emptySum(), profitUsd: emptySum() };
 
-  /** `usdRate`: 0 if it isn't known. */
-  count({ amount, payout, profit, outcome }: LastBet, usdRate: number): void {
+  hasCounted(betId: string): boolean {
+    return this.#counted.has(betId);
+  }
+
+  count(bet: LastBet): void {
+    const { amount, payout, profit, outcome } = bet;
+    this.lastBet = bet;
+    this.#counted.set(bet.id, true);
     const counts = this.#counts;
     counts.bets += 1;
     counts[COUNTERS[outcome]] += 1;
@@ -41,15 +54,15 @@ export class RunTally {
       counts.winStreak = outcome === 'win' ? counts.winStreak + 1 : 0;
       counts.lossStreak = outcome === 'loss' ? counts.lossStreak + 1 : 0;
     }
-    const amounts = { wagered: amount, payout, profit, profitUsd: profit * usdRate };
+    const amounts = { wagered: amount, payout, profit, profitUsd: profit * this.usdRate };
     for (const name of SUMS) add(this.#sums[name], amounts[name]);
   }
 
-  read(inFlight: number): RunCounters {
+  read({ submitted, inFlight }: Pick<RunCounters, 'submitted' | 'inFlight'>): RunCounters {
     const { wagered, payout, profit, profitUsd } = this.#sums;
     return {
       ...this.#counts,
-      submitted: this.submitted,
+      submitted,
       inFlight,
       wagered: withoutResidue(wagered.value),
       payout: withoutResidue(payout.value),

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { RUNTIME_CLOSED, ScriptError } from './fault.ts';
 import type { Hook, HookReply, PageContext, ScriptBetResult, ScriptContext } from './records.ts';
-import { createScriptSession } from './session.ts';
+import { ScriptSession } from './session.ts';
 import type { ScriptSessionOptions } from './session-types.ts';
 
 type Hooks = { readonly [name in Hook]?: (...args: never[]) => unknown };
@@ -31,7 +31,7 @@ test('what a script writes is read though what it asks of the window fails, and 
 function setUp({ hooks = {}, compatibility = false, reply, ...options }: Setup = {}) {
   const events: string[] = [];
   const page: { -readonly [K in keyof PageContext]: PageContext[K] } = { currency: 'BTC', usdRate: 2 };
-  const session = createScriptSession({
+  const session = new ScriptSession({
     game: 'dice',
     getContext: () => page,
     getMoneyContext: () => ({ selectedCurrency: page.currency! }),
@@ -246,8 +246,8 @@ test('an engine that is gone is no second error; its line is told, and what the 
   session.submit('a');
   await session.prepareCandidate();
   session.submit('b');
-  await session.record(bet('1', 1, 0), { submissionId: 'a' }).catch(session.fail);
-  await session.record(bet('2', 1, 0), { submissionId: 'b' }).catch(session.fail);
+  await session.record(bet('1', 1, 0), { submissionId: 'a' }).catch((error) => session.fail(error));
+  await session.record(bet('2', 1, 0), { submissionId: 'b' }).catch((error) => session.fail(error));
   await session.whenIdle();
   assert.deepEqual(logs, [{ args: ['x begins'] }, { level: 'error', args: ['x never ends'], line: 7 }]);
   assert.equal(session.getStatus().error?.message, 'x never ends');
@@ -270,18 +270,31 @@ test('what fails after the end of a run is told with its line', async () => {
   assert.equal(session.getStatus().error, null);
 });
 
-test('a run that is stopped or replaced while its engine starts leaves none behind', async () => {
+test('a run that is stopped or disposed while its engine starts leaves none behind', async () => {
+  const stopped = setUp({ hooks: always({ amount: 1 }) });
+  const plan = stopped.session.start('script');
+  stopped.session.requestStop();
+  assert.deepEqual(await plan, { stop: true });
+  assert.deepEqual(stopped.events, ['finished', 'disposed']);
+
   const { session, events } = setUp({ hooks: always({ amount: 1 }) });
-  const stopped = session.start('script');
-  session.requestStop();
-  assert.deepEqual(await stopped, { stop: true });
-  const replaced = session.start('one');
-  const second = session.start('two');
-  await assert.rejects(replaced, { code: 'stale-run' });
-  assert.ok(await second);
-  assert.deepEqual(events, ['finished', 'disposed', 'disposed']);
+  const replaced = session.start('script');
   session.dispose();
+  await assert.rejects(replaced, { code: 'stale-run' });
+  assert.deepEqual(events, ['disposed']);
   assert.deepEqual([session.isRunning(), session.isFinishing()], [false, false]);
+});
+
+test('a run that is disposed hears of nothing more, and takes late results without an error', async () => {
+  const { session, events, bet } = setUp({ hooks: always({ amount: 1 }) });
+  await session.start('script');
+  session.submit('a');
+  await session.prepareCandidate();
+  session.dispose();
+  assert.throws(() => session.submit('b'), { code: 'no-candidate' });
+  assert.equal(await session.record(bet('1', 1, 2), { submissionId: 'a' }), false);
+  assert.deepEqual(await session.prepareCandidate(), { stop: true });
+  assert.deepEqual(events, ['disposed']);
 });
 
 test('a change of the wallet ends the run with its reason', async () => {

@@ -8,7 +8,7 @@ import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { CodePlan } from '../../common/scripts/records.ts';
-import type { ScriptSession } from '../../common/scripts/session-types.ts';
+import type { ScriptSession } from '../../common/scripts/session.ts';
 import { type Failure, findBet, NoResult, readFailure } from '../casino/answer.ts';
 import { readBetReply } from '../casino/check-page.ts';
 import type {

@@ -11,7 +11,7 @@ import type {
   ScriptLog,
   ScriptRound,
 } from '../../common/scripts/records.ts';
-import { createScriptSession } from '../../common/scripts/session.ts';
+import { ScriptSession } from '../../common/scripts/session.ts';
 import type { ScriptSessionOptions } from '../../common/scripts/session-types.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
 import type { startScript } from './engine/client.ts';
@@ -45,7 +45,6 @@ export class ScriptRun {
   readonly holds = new Set<'pause' | 'seed'>();
   /** The next bet has its plan, but no request yet. */
   #isClaimed = false;
-  #lastError: RunError | null = null;
   /** The script's last action in an open hand. */
   #chosen: RoundAction | null = null;
   #planning: Promise<void> | null = null;
@@ -58,7 +57,7 @@ export class ScriptRun {
   constructor(options: ScriptRunOptions) {
     const { game, ids } = options;
     this.#options = options;
-    this.#session = createScriptSession({
+    this.#session = new ScriptSession({
       game: game.game.id,
       getContext: options.getContext,
       getMoneyContext: options.getMoneyContext,
@@ -89,7 +88,7 @@ export class ScriptRun {
   }
 
   get error(): RunError | null {
-    return this.#lastError ?? this.#session.getStatus().error;
+    return this.#session.getStatus().error;
   }
 
   get plan(): CodePlan | null {
@@ -110,7 +109,7 @@ export class ScriptRun {
     const { driver, onStarted } = this.#options;
     try {
       const plan = await this.#session.start(source);
-      if (plan && !('stop' in plan) && this.isRunning && this.#show(plan)) {
+      if (!('stop' in plan) && this.isRunning && this.#show(plan)) {
         onStarted();
         if (!driver.start()) {
           throw new ScriptError('not-started', 'The game did not start. Check its settings and balance.');
@@ -139,7 +138,6 @@ export class ScriptRun {
 
   /** Ends the run at once. Later results don't reach the script. */
   end(): void {
-    this.#lastError = this.error;
     this.#session.dispose();
     this.#endRun();
   }
