@@ -3,7 +3,7 @@ import { fieldsOf } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import { dataOf } from '../../common/replies.ts';
 import type { CasinoAuth } from '../../common/session.ts';
-import { explain, NoResult, readFailure } from './answer.ts';
+import { NoResult, readFailure } from './answer.ts';
 import { readReply } from './check-page.ts';
 import { HttpService } from './http-service.ts';
 import { windowSettings } from './window-settings.ts';
@@ -12,6 +12,8 @@ export interface ChatAnswer {
   readonly fate: Fate;
   /** Why the message is not in the chat, or may not be. Mostly in the casino's own words. */
   readonly why: string;
+  /** See `Failure`. */
+  readonly needsPlayer?: boolean;
 }
 
 /**
@@ -37,8 +39,8 @@ export async function postToChat(
     return { fate: 'answered', why: '' };
   } catch (error) {
     console.error('A chat message was not posted:', error);
-    const { fate } = readFailure(error);
-    return { fate, why: fate === 'uncertain' ? 'Nobody knows whether it was posted.' : explain(error) };
+    const { fate, why, needsPlayer } = readFailure(error);
+    return { fate, why: fate === 'uncertain' ? 'Nobody knows whether it was posted.' : why, needsPlayer };
   }
 }
 

@@ -1,5 +1,6 @@
 import { asSentence } from '../../common/errors.ts';
 import type { GameParams } from '../../common/session.ts';
+import { type ErrorTone, toneOf } from '../casino/answer.ts';
 import { postToChat } from '../casino/chat.ts';
 import { CHAT_ROOMS, DEFAULT_ROOM } from '../casino/chat-rooms.ts';
 import { element } from '../dom.ts';
@@ -7,7 +8,7 @@ import { followTyping, refuse, typedText } from '../typing.ts';
 import { type BetIdEvaluation, evaluateBetId, isPublicLabel, isUsable, type RhSettings } from './rh-rules.ts';
 
 /** Tells the player what became of a post to the chat. */
-type Tell = (text: string, tone?: 'error') => void;
+type Tell = (text: string, tone?: ErrorTone) => void;
 
 export interface RhPanel {
   evaluateBetId(label: string): BetIdEvaluation;
@@ -40,12 +41,13 @@ export function createRhPanel(options: RhPanelOptions): RhPanel {
     const apiUrl = params.apiUrl || (apiOrigin && `${apiOrigin}/_api/graphql`);
     const { value: id, selectedOptions } = controls.room;
     const chat = `the ${selectedOptions[0]?.label} chat`;
-    const { fate, why } = await postToChat({ ...params, accessToken, apiUrl }, id, label, {
+    const answer = await postToChat({ ...params, accessToken, apiUrl }, id, label, {
       isPatient: true,
     });
+    const { fate, why } = answer;
     if (fate === 'answered') tell(`${label} was posted to ${chat}.`);
     else if (fate === 'uncertain') tell(`Nobody knows whether ${label} was posted to ${chat}.`, 'error');
-    else tell(`${label} was not posted to ${chat}. ${asSentence(why)}`, 'error');
+    else tell(`${label} was not posted to ${chat}. ${asSentence(why)}`, toneOf(answer));
   }
 
   return {
