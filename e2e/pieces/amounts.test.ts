@@ -76,6 +76,11 @@ test('an amount keeps the digits that its field has no room for', async () => {
   await show(true);
   assert.deepEqual([await shown(), await stake()], ['1', 0.000015625]);
   await show(false);
+  // The player has not finished typing when the unit changes.
+  await page.type('#amount', '0.00001563');
+  await show(true);
+  assert.deepEqual([await shown(), await stake()], ['1', 0.000015625]);
+  await show(false);
   await page.type('#amount', '0.00001563');
   await page.press('Enter');
   assert.equal(await stake(), 0.00001563, 'what the player types himself has no more digits');

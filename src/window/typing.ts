@@ -121,12 +121,14 @@ export function tellTyped(control: Control): void {
   for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));
 }
 
-/** Drops an unfinished entry and leaves the field, which shows its current value again. */
-export function endTyping(input: HTMLInputElement): void {
+/** Leaves the field, which shows its current value again. True: this has dropped an unfinished entry. */
+export function endTyping(input: HTMLInputElement): boolean {
   const text = typedText(input);
+  const wasTyped = drafts.get(input)?.isTyped ?? false;
   drafts.delete(input);
   if (input.value !== text) input.value = text;
   input.blur();
+  return wasTyped;
 }
 
 /** Whether the field shows why its value is not accepted. */

@@ -42,11 +42,13 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const shown = new Emitter<void>();
   let accepted = Number(rest.value ?? 0);
   let written: string | null = null;
+  /** An amount that the player types has no hidden digits, even if it looks like the last one. */
+  let isTyped = false;
 
   /** Returns the exact amount. The field has no room for all digits, for example of 1 USD in bitcoin. */
   const exactText = () => {
     const text = typedText(input);
-    return text === written ? String(accepted) : text;
+    return text === written && !isTyped ? String(accepted) : text;
   };
   const renderAmountHint = () => {
     const text = sign ? unit.hint(readNumber(exactText()), isWhole) : '';
@@ -55,6 +57,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   };
   const write = (value: number) => {
     accepted = value;
+    isTyped = false;
     written = digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value);
     refuse(input, '');
     writeField(input, written);
@@ -62,8 +65,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   };
 
   input.addEventListener('input', () => {
-    // An amount that the player types has no hidden digits.
-    written = null;
+    isTyped = true;
   });
   input.addEventListener('change', () => {
     const why = refusalOf(typedText(input), range);
@@ -82,7 +84,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   });
   unit.changed.listen(() => {
     // Drops an unfinished entry: "50", typed for USDT, must not become 50 BTC in a new currency.
-    endTyping(input);
+    if (endTyping(input)) isTyped = false;
     unitNote.textContent = currency();
     renderAmountHint();
   });
