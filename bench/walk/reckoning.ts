@@ -73,7 +73,7 @@ export class Reckoning {
     else if (before.outcome) {
       const allowed = this.#follow(before, before.outcome);
       // Some games only take whole cents.
-      const room = rate * (displayFiat && FIAT.includes(currency.toUpperCase()) ? 0.01 : 2e-8);
+      const room = rate * (FIAT.includes(currency.toUpperCase()) ? 0.01 : 2e-8);
       if (!allowed.some((amount) => amount === null || isNear(amount, now.amount, room)))
         this.#blame(`After ${before.amount} ${unit} it bets ${now.amount} by ${rules}, and not ${allowed}.`);
       if (allowed.length === 1 && allowed[0] === null) this.#base = now.amount;
