@@ -149,7 +149,6 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     isBusy = true;
     try {
       if (known.hand) await playOn(known.hand);
-      else if (whyFinishing !== null) run.end(whyFinishing);
       else if (run.isUsedUp) run.end(USED_UP);
       else await open();
     } finally {
