@@ -12,10 +12,10 @@ import {
 import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
-import type { HandGame, HandPlay, Opened, Step } from './hand-game.ts';
+import type { HandGame, HandPlay, Step } from './hand-game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
-import { KnownHand, type OpenHand, type Origin } from './known-hand.ts';
+import { KnownHand, type NewHand, type OpenHand } from './known-hand.ts';
 import { betPeriod } from './period.ts';
 import { NO_TOKEN, Run, USED_UP } from './run.ts';
 import type { Remark, RunScreen, RunState } from './run-screen.ts';
@@ -53,15 +53,14 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   /** The number of failed steps in a row. */
   let refusals = 0;
 
-  const { advice, limitsAreHeard } = game;
   const run = new Run({
     desk,
     screen,
     play,
     stakes,
     pending: () => 0,
-    advice,
-    limitsAreHeard,
+    advice: game.advice,
+    limitsAreHeard: game.limitsAreHeard,
     show: showState,
   });
   const results = trackResults({
@@ -118,7 +117,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!play.choices()) return refuse(play.whyNot?.() ?? game.advice);
     }
     seat.interrupt();
-    whyFinishing = hand?.isInherited ? 'The open hand is finished. You can start again.' : null;
+    whyFinishing = hand?.endsResumedRun ? 'The open hand is finished. You can start again.' : null;
     refusals = 0;
     results.begin(stake !== undefined);
     const paceMs = code.isActive() ? undefined : game.paceMs;
@@ -131,7 +130,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!isFinishing()) finish('Stopped.');
     } else if (known.hand) {
       // A refused step has ended the run but not the hand. Scripts and challenges can't press Resume.
-      known.hand = { ...known.hand, isInherited: true };
+      known.hand = { ...known.hand, endsResumedRun: true };
       start();
     }
   }
@@ -172,7 +171,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const identifier = (game.makeIdentifier ?? secureIdentifier)();
     const stake = { amount, currency: desk.unit.currency, identifier };
     try {
-      await exchange({ choices, stake, terms: run.terms(), isInherited: stakes.isFixed }, null);
+      await exchange({ choices, stake, terms: run.terms(), endsResumedRun: stakes.isFixed }, null);
     } catch (error) {
       await openingFailed(error);
     } finally {
@@ -190,7 +189,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     }
     if (!flow.tryEnter({ continuation: true })) return;
     try {
-      const isOpen = await known.isStillOpen(open);
+      const isOpen = await known.confirm(open);
       if (isOpen === null) run.rest(NO_LIST);
       if (isOpen) await exchange(open, step);
       refusals = 0;
@@ -208,6 +207,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     try {
       const decision = await code.decideAction(round, play.script.action(own));
       const chosen = play.script.step(decision, open);
+      // The player may have pressed Stop while the script was deciding.
       if (chosen) return isFinishing() ? own : chosen;
     } catch (error) {
       console.error(`${game.id} script decision failed:`, error);
@@ -219,12 +219,12 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   /** Opens a hand, or plays a step of an open one. Takes over what the answer says about it. */
   async function exchange(
-    opened: (Opened<Choices> & Origin) | OpenHand<Choices, State>,
+    hand: NewHand<Choices> | OpenHand<Choices, State>,
     step: Step | null,
   ): Promise<void> {
-    const before = 'id' in opened ? opened : null;
+    const before = 'id' in hand ? hand : null;
     const send = async () => {
-      const body = step ? step.body : play.request(opened.choices, opened.stake);
+      const body = step ? step.body : play.request(hand.choices, hand.stake);
       const isConfirmed = step !== null && seat.hasAsked;
       const answer = await desk.send(game.id, body, step?.verb ?? 'bet', { isConfirmed });
       const bet = findBet(game.id, answer);
@@ -232,23 +232,17 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!ok) throw new NoResult('uncertain', statusInWords(status), reply, status);
       return bet;
     };
-    let doubted: Remark | null = null;
-    const doubt = (why: string) => {
-      if (!why) return screen.clearError(doubted);
-      screen.say(why, 'error');
-      doubted = screen.said;
-    };
-    const bet = await (play.exchange?.(opened, step, send, doubt) ?? send());
-    const state = play.follow(bet, opened, before?.state ?? null, step);
+    const bet = await (play.exchange?.(hand, step, send, createWarning(screen)) ?? send());
+    const state = play.follow(bet, hand, before?.state ?? null, step);
     const id = textOf(bet.id);
     if (state === null || !id || (before ? before.id !== id : results.has(id))) {
       throw new Error('The casino’s answer does not fit this hand.');
     }
-    const hand = { ...opened, id, state };
-    known.hand = hand;
+    const now = { ...hand, id, state };
+    known.hand = now;
     seat.hear();
     screen.clearError();
-    if (bet.active === false) settle(hand, bet);
+    if (bet.active === false) settle(now, bet);
     else screen.drawSoon(() => play.show(state));
   }
 
@@ -311,7 +305,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       return screen.say(why, toneOf(failure));
     }
     // The player may have finished the hand on the casino's site.
-    const isGone = fate === 'refused' && (await known.isStillOpen(open).catch(() => null)) === false;
+    const isGone = fate === 'refused' && (await known.confirm(open).catch(() => null)) === false;
     if (!isGone) run.end(why, toneOf(failure));
   }
 
@@ -322,6 +316,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     await known.inherit();
   }
 
+  /** When the window opens, looks for a hand that an earlier window has left open. */
   async function lookAround(): Promise<void> {
     if (!play.leftOpen?.()) return;
     isBusy = true;
@@ -339,4 +334,14 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   showState();
   void lookAround();
   return { start, stop, markBet: results.mark };
+}
+
+/** Returns a function that shows a warning, or takes it back if it is called with ''. */
+function createWarning(screen: RunScreen): (why: string) => void {
+  let shown: Remark | null = null;
+  return (why) => {
+    if (!why) return screen.clearError(shown);
+    screen.say(why, 'error');
+    shown = screen.said;
+  };
 }

@@ -10,15 +10,15 @@ const NONE_OPEN =
 const ANOTHER_OPEN = 'You have another open hand in this game, which this window cannot continue.';
 const ADVICE = 'Finish any open hand on the casino’s site, then you can start again.';
 
-/** How a hand was opened. */
-export interface Origin {
+export interface OpenHand<Choices, State> extends Hand<Choices, State> {
   /** The player's rules when the hand was opened. Null: an earlier window opened it. */
   readonly terms: Terms | null;
-  /** An earlier window, a challenge or a script left this hand open. The run that resumes it ends with it. */
-  readonly isInherited: boolean;
+  /** An earlier window, a challenge or a script has played this hand. A run that resumes it ends with it. */
+  readonly endsResumedRun: boolean;
 }
 
-export type OpenHand<Choices, State> = Hand<Choices, State> & Origin;
+/** A hand that the casino has not opened yet. */
+export type NewHand<Choices> = Omit<OpenHand<Choices, never>, 'id' | 'state'>;
 
 export interface KnownHandOptions<Choices, State> {
   readonly play: Pick<HandPlay<Choices, State, never>, 'leftOpen' | 'doubt' | 'show'>;
@@ -51,8 +51,11 @@ export class KnownHand<Choices, State> {
     return this.#now === 'in doubt';
   }
 
-  /** Whether a step would play this hand. If not, the hand is given up. Null: the casino doesn't say. */
-  async isStillOpen({ id }: { readonly id: string }): Promise<boolean | null> {
+  /**
+   * Makes sure that the next step would play this hand. False: it would not, and the hand is given up. Null:
+   * the casino doesn't say.
+   */
+  async confirm({ id }: { readonly id: string }): Promise<boolean | null> {
     const found = await this.#options.seat.find(id);
     if (found === 'none') this.#giveUp(NONE_OPEN);
     if (found === 'another') this.beginDoubt(ANOTHER_OPEN);
@@ -68,9 +71,9 @@ export class KnownHand<Choices, State> {
       if (await seat.isEmpty()) return this.#giveUp(NONE_OPEN);
       return this.beginDoubt('A hand was open when its window closed.');
     }
-    this.#now = { ...left, terms: null, isInherited: true };
+    this.#now = { ...left, terms: null, endsResumedRun: true };
     play.show(left.state);
-    const isOpen = await this.isStillOpen(left).catch(() => null);
+    const isOpen = await this.confirm(left).catch(() => null);
     if (isOpen) tell('A hand is still open. Press Resume to finish it.');
     if (isOpen === null) tell('A hand may still be open. Press Resume to check, and to finish it.');
   }

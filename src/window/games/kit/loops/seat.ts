@@ -44,6 +44,7 @@ export function createSeat(
     hear(): void {
       heardAt = clock.now();
     },
+    /** The player may have played elsewhere since the last answer, so the next `find` asks the casino. */
     interrupt(): void {
       heardAt = LONG_AGO;
     },
