@@ -62,7 +62,7 @@ export interface Failure {
 /** `visit`: the player can only mend the error on the casino's site, so a button to it appears. */
 export type ErrorTone = 'error' | 'visit';
 
-export const toneOf = ({ needsPlayer }: Partial<Pick<Failure, 'needsPlayer'>>): ErrorTone =>
+export const toneOf = ({ needsPlayer }: { readonly needsPlayer?: boolean }): ErrorTone =>
   needsPlayer ? 'visit' : 'error';
 
 /** This window receives the new access token by itself. */

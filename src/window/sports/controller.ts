@@ -9,7 +9,7 @@ import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import type { SportBetRecord } from './bets.ts';
 import { CopyBooks, type KeptBooks } from './books.ts';
 import { type Ask, SportsCasino } from './casino.ts';
-import { Copier, type Say, type SportsSettings, type Tone } from './copier.ts';
+import { Copier, type SportsSettings, type Tone } from './copier.ts';
 import { type Connection, LiveBets } from './live-bets.ts';
 import { OwnBets, summarize } from './own-bets.ts';
 import { DEFAULTS, normalizeConfig, ruleAgainstSeen } from './rules.ts';
@@ -120,7 +120,7 @@ export class SportsController {
       },
       onChange: () => this.#showRun(),
       onPlaced: (copy) => this.#count(copy),
-      say: (...message) => this.#say(...message),
+      say: (text, tone, needsPlayer) => this.#say(text, tone, needsPlayer),
     });
     this.#view = createSportsView({
       root,
@@ -329,7 +329,7 @@ export class SportsController {
     }
   }
 
-  #say(...[text, tone, needsPlayer = false]: Parameters<Say>): void {
+  #say(text: string, tone: Tone, needsPlayer = false): void {
     this.#tone = this.#warning ? 'error' : tone;
     this.#view.setStatus(`${text} ${this.#warning}`.trim(), this.#tone, needsPlayer || this.#warning !== '');
   }

@@ -41,8 +41,9 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const typed = new Emitter<void>();
   const shown = new Emitter<void>();
   let accepted = Number(rest.value ?? 0);
+  /** What the field shows for the accepted amount. It may have fewer digits. */
   let written: string | null = null;
-  /** An amount that the player types has no hidden digits, even if it looks like the last one. */
+  /** The player has typed the text in the field, so it is the exact amount, even if it equals `written`. */
   let isTyped = false;
 
   /** Returns the exact amount. The field has no room for all digits, for example of 1 USD in bitcoin. */

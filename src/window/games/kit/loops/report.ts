@@ -27,7 +27,8 @@ export class Report {
   #ending: Remark = { text: '' };
   /** The latest news since the end of the run. */
   #addition: Remark = { text: '' };
-  readonly #warnings = new Map<string, ErrorTone>();
+  /** By their texts. */
+  readonly #warnings = new Map<string, Remark>();
   #warnedAt = Number.NEGATIVE_INFINITY;
   /** The last message about the end of the run. */
   #told: Remark | null = null;
@@ -84,11 +85,11 @@ export class Report {
     const { screen, isOn, raised } = this.#options;
     if (isOn()) return;
     const stake = raised();
-    const warnings = Array.from(this.#warnings, ([text, tone]) => ({ text, tone }));
+    // A run may end for the reason of a warning.
+    const warnings = [...this.#warnings.values()].filter(({ text }) => text !== this.#ending.text);
     const parts: readonly Remark[] = [
       this.#ending,
-      // A run may end for the reason of a warning.
-      ...warnings.filter(({ text }) => text !== this.#ending.text),
+      ...warnings,
       this.#addition,
       { text: stake ? `The bet amount is now ${stake}.` : '' },
     ];
@@ -98,10 +99,8 @@ export class Report {
       .map((text, place, { length }) => (place < length - 1 ? asSentence(text) : text))
       .join(' ');
     if (whole === this.#told?.text) return;
-    screen.say(
-      whole,
-      ERROR_TONES.find((tone) => parts.some((part) => part.tone === tone)),
-    );
+    const tone = ERROR_TONES.find((one) => parts.some((part) => part.tone === one));
+    screen.say(whole, tone);
     this.#told = screen.said;
   }
 
@@ -113,7 +112,7 @@ export class Report {
   /** Shows a warning and repeats it at the end of the run, even if it is about a bet of an older run. */
   warn(text: string, tone: ErrorTone = 'error'): void {
     const { desk, screen, isOn } = this.#options;
-    this.#warnings.set(text, tone);
+    this.#warnings.set(text, { text, tone });
     this.#warnedAt = desk.clock.now();
     if (isOn()) screen.say(text, tone);
     else this.tellEnd();
