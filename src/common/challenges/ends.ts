@@ -1,3 +1,14 @@
+import { own } from '../json.ts';
+
+/** Why a challenge run waits or has ended. Without a reason, it goes on. */
+export interface ChallengeEnd {
+  readonly reason?: EndReason;
+  /** The public number of the bet that fulfils the rules, whether it was posted or not. */
+  readonly publicBetId?: string;
+  /** A sentence from elsewhere, for example why the casino has refused a bet. */
+  readonly error?: string;
+}
+
 /**
  * What a reason means. The player reads the sentences. In them, `{bet}` and `{id}` stand for the bet that
  * fulfils the rules, and `{why}` for the error of the `ChallengeEnd`.
@@ -7,7 +18,7 @@ interface Meaning {
   readonly text?: string;
   /** The same for a player who already looks at the game window. Missing: there is no difference. */
   readonly here?: string;
-  /** What became of the bet that fulfils the rules. */
+  /** What became of the bet that fulfils the rules. Missing: its bet ID was not posted. */
   readonly bet?: string;
   /** True if the player may want to try again. */
   readonly offersRetry?: true;
@@ -107,13 +118,10 @@ const TABLE = {
 
 export type EndReason = keyof typeof TABLE;
 
-export const ENDS: Readonly<Record<EndReason, Meaning>> = TABLE;
-
-/** Why a run waits or has ended. Without a reason, it goes on. */
-export interface ChallengeEnd {
-  readonly reason?: EndReason;
-  /** The public number of the bet that fulfils the rules, whether it was posted or not. */
-  readonly publicBetId?: string;
-  /** A sentence from elsewhere, for example why the casino has refused a bet. */
-  readonly error?: string;
+/**
+ * Returns what the reason means. If the application is built anew while it runs, a newer window may send a
+ * reason that is not in this table. It counts as "stopped".
+ */
+export function meaningOf({ reason = 'stopped' }: ChallengeEnd): Meaning {
+  return own<Meaning>(TABLE, reason) ?? TABLE.stopped;
 }

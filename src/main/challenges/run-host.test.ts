@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { type ChallengeEnd, ENDS } from '../../common/challenges/ends.ts';
+import { type ChallengeEnd, meaningOf } from '../../common/challenges/ends.ts';
 import type { ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { ManualClock } from '../../common/clock.ts';
 import type { GameParams } from '../../common/session.ts';
@@ -233,7 +233,7 @@ test('a run stops when the home page that leads it has gone', async () => {
     leave(home);
     const { channel, payload } = gameWindow().received.at(-1)!;
     assert.equal(channel, 'originals-challenge-stop');
-    const { text = '' } = ENDS[(payload as Required<ChallengeEnd>).reason];
+    const { text = '' } = meaningOf(payload as ChallengeEnd);
     assert.match(text, /The home window (was closed|has crashed|was reloaded)/);
   }
 });

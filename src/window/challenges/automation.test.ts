@@ -8,6 +8,7 @@ import { getConfig } from '../../common/challenges/target.ts';
 import { ManualClock } from '../../common/clock.ts';
 import { createAutomation, NotStartedError } from './automation.ts';
 import type { MonitorState } from './monitor.ts';
+import { describeAutomation } from './texts.ts';
 
 const iso = (ms: number) => new Date(ms).toISOString();
 
@@ -236,6 +237,20 @@ test('a doubt about a bet is the player to settle', async () => {
   await end('outcome-unconfirmed');
   assert.equal(await update(), 'review outcome-unconfirmed');
   assert.equal(plans.length, 1);
+});
+
+test('a game is not played again after an end that only a newer window knows', async () => {
+  const { clock, automation, plans, update, end } = setUp();
+  automation.setEnabled(true);
+  await update();
+  await end('of-a-newer-version' as EndReason);
+  await clock.pass(5000);
+  assert.equal(await update(), 'review of-a-newer-version');
+  assert.equal(plans.length, 1);
+  assert.deepEqual(describeAutomation(automation.status, 'Plinko'), [
+    'Your turn',
+    'The game has stopped. Look at its window.',
+  ]);
 });
 
 test('rules that the game cannot be set to open no window, and a refused launch is tried again', async () => {

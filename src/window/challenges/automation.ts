@@ -1,5 +1,5 @@
 import type { ChallengeTarget, VerifiedChallengeState } from '../../common/challenges/challenge.ts';
-import { type ChallengeEnd, ENDS, type EndReason } from '../../common/challenges/ends.ts';
+import { type ChallengeEnd, type EndReason, meaningOf } from '../../common/challenges/ends.ts';
 import type { ChallengeLedgerEntry } from '../../common/challenges/post-ledger.ts';
 import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
 import type { ChallengePlan, ChallengeRunClosed, ChallengeRunStatus } from '../../common/challenges/run.ts';
@@ -213,7 +213,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     // A player who reloads the window wants the game to go on at once.
     if (reason !== 'window-reloaded') hold(own.key, { reason: 'launch-retry' });
     const rules = reason === 'preparation-failed' && { rules: JSON.stringify(own.config) };
-    if (!ENDS[reason].isHarmless) blocked.set(own.key, { ...told, reason, ...rules });
+    if (!meaningOf(told).isHarmless) blocked.set(own.key, { ...told, reason, ...rules });
     act();
   }
 

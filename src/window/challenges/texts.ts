@@ -1,5 +1,5 @@
 import type { ChallengeEligibility, ChallengeState } from '../../common/challenges/challenge.ts';
-import { type ChallengeEnd, ENDS } from '../../common/challenges/ends.ts';
+import { type ChallengeEnd, meaningOf } from '../../common/challenges/ends.ts';
 import { asSentence } from '../../common/errors.ts';
 import type { AutomationStatus } from './automation-status.ts';
 
@@ -66,11 +66,9 @@ export function describeLost(most: number): string {
 const NOT_POSTED = '{bet} fulfils the rules. Its bet ID was not posted.';
 
 /** Returns why a run waits or has ended. `isHere`: the player reads it in the game window. */
-export function describeEnd(
-  { reason = 'stopped', publicBetId, error }: ChallengeEnd,
-  { isHere = false } = {},
-): string {
-  const { text, here = text, bet = publicBetId && NOT_POSTED } = ENDS[reason];
+export function describeEnd(end: ChallengeEnd, { isHere = false } = {}): string {
+  const { publicBetId, error } = end;
+  const { text, here = text, bet = publicBetId && NOT_POSTED } = meaningOf(end);
   return [isHere ? here : text, bet]
     .filter(Boolean)
     .join(' ')
@@ -103,7 +101,7 @@ export function describeAutomation(
       if (!reason) return ['Your turn', 'Something in this challenge is not clear. Please read it yourself.'];
       return [
         'Your turn',
-        ENDS[reason].offersRetry ? `${why} Turn the switch off and on to try again.` : why,
+        meaningOf(automation).offersRetry ? `${why} Turn the switch off and on to try again.` : why,
       ];
   }
 }

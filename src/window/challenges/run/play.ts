@@ -1,4 +1,4 @@
-import { ENDS } from '../../../common/challenges/ends.ts';
+import { meaningOf } from '../../../common/challenges/ends.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { exceedsLimit } from '../../../common/challenges/stake.ts';
 import { accountOf } from '../../../common/session.ts';
@@ -84,14 +84,13 @@ async function letPlayerPlay(
   let state = plan.monitorState ?? null;
   let isSentIn = false;
   const hear: ChallengeRunOptions['tell'] = (status, end = {}) => {
-    const { reason = 'stopped' } = end;
-    const { offersRetry } = ENDS[reason];
+    const { offersRetry } = meaningOf(end);
     isSentIn ||= status === 'post' && !offersRetry;
     if (status !== 'drained' || isSentIn) return;
     table.onStart = begin;
     const advice = offersRetry
       ? 'Press Start to try again.'
-      : reason === 'challenge-changed' && 'Press Prepare in the home window to play by the new rules.';
+      : end.reason === 'challenge-changed' && 'Press Prepare in the home window to play by the new rules.';
     if (advice) notice.say(`${describeEnd(end, { isHere: true })} ${advice}`, 'warning');
   };
   const takeUp = () =>
