@@ -5,7 +5,7 @@ export type ChallengeGameId = Exclude<GameId, 'crash' | 'slide'>;
 
 export type Parity = 'odd' | 'even';
 export type Side = 'left' | 'middle' | 'right' | 'both' | 'rock' | 'paper' | 'scissors';
-export type Hand =
+export type PokerHand =
   | 'royalFlush'
   | 'straightFlush'
   | 'fiveOfAKind'
@@ -67,7 +67,7 @@ export interface ChallengeGoal {
   readonly onlyWins?: boolean;
   readonly colorCounts?: Readonly<Record<string, number>>;
   readonly sameColor?: true;
-  readonly hand?: Hand;
+  readonly hand?: PokerHand;
   /** Ranks are "2" to "10", "J", "Q", "K" and "A". */
   readonly rank?: string;
   readonly pairRank?: string;

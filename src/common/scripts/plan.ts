@@ -5,13 +5,13 @@ import { isAmount, withoutNoise } from '../money/wallet.ts';
 import { mergeSettings, validateAction, validateSettings } from './catalog/checks.ts';
 import { ScriptError } from './fault.ts';
 import type {
+  BetSettings,
   CodePlan,
   Hook,
   Mode,
   RoundAction,
   ScriptDecision,
   ScriptRound,
-  Settings,
   StopPlan,
 } from './records.ts';
 
@@ -83,7 +83,7 @@ export interface PlanBase {
 
 /** Turns a decision into a complete plan with an exact stake. */
 export function buildPlan(decision: ScriptDecision, { game, previous, money, currency }: PlanBase): CodePlan {
-  const given = asMeant(decision.settings ?? {}) as Settings;
+  const given = asMeant(decision.settings ?? {}) as BetSettings;
   const wanted = mergeSettings(game, previous?.settings ?? {}, given);
   const check = validateSettings(game, wanted);
   if (!check.ok) throw invalid(check.error);

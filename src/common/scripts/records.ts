@@ -3,7 +3,7 @@ import type { MoneyQuote, MoneyValue } from '../money/stake.ts';
 import type { Side } from '../outcome.ts';
 
 /** The game settings of a bet, under the names of the catalog. */
-export type Settings = Fields;
+export type BetSettings = Fields;
 
 /** `slow`: each bet waits for the result of the last one. `fast`: bets may overlap, if the game allows it. */
 export type Mode = 'slow' | 'fast';
@@ -12,7 +12,7 @@ export type Mode = 'slow' | 'fast';
 export interface ScriptDecision {
   /** A number is an amount in the wallet's currency. */
   readonly amount?: MoneyValue | number;
-  readonly settings?: Settings;
+  readonly settings?: BetSettings;
   readonly mode?: Mode;
   readonly speed?: { readonly mode: Mode };
   readonly stop?: boolean;
@@ -23,7 +23,7 @@ export interface ScriptDecision {
 /** One bet as it will be placed. */
 export interface CodePlan {
   readonly amount: MoneyValue;
-  readonly settings: Settings;
+  readonly settings: BetSettings;
   readonly mode: Mode;
   readonly speed: { readonly mode: Mode };
   readonly quote: MoneyQuote;
@@ -134,7 +134,7 @@ export interface ScriptContext {
   readonly run: RunCounters;
   readonly lastBet: LastBet | null;
   readonly round: ScriptRound | null;
-  readonly settings: Settings;
+  readonly settings: BetSettings;
   readonly mode: Mode;
   readonly speed: { readonly mode: Mode };
   readonly stopping: boolean;

@@ -6,7 +6,7 @@ import type { HouseBetDetail } from '../casino/live-feeds.ts';
 import { createBetLimit } from '../panels/bet-limit.ts';
 import { createExactResultsPanel } from '../panels/exact-results.ts';
 import { createRhPanel } from '../panels/rh-panel.ts';
-import { clamp, mountSidebar, preferenceKey } from '../panels/sidebar.ts';
+import { clampWidth, mountSidebar, preferenceKey } from '../panels/sidebar.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
 import type { Turbo } from '../panels/turbo.ts';
 import type { PlayerWallet, WalletSnapshot } from '../wallet/player-wallet.ts';
@@ -29,7 +29,7 @@ const SERVICES = {
   VornGameSidebar: Object.freeze({
     mount: ({ root, storage }: { root: HTMLElement | null; storage?: Storage }) =>
       mountSidebar(root, storage),
-    clamp,
+    clamp: clampWidth,
     preferenceKey,
   }),
 };

@@ -17,7 +17,7 @@ export interface Sidebar {
   dispose(): void;
 }
 
-export function clamp(value: unknown, maximum = MAX_WIDTH): number {
+export function clampWidth(value: unknown, maximum = MAX_WIDTH): number {
   const number = Number(value);
   const width = value !== null && Number.isFinite(number) ? number : DEFAULT_WIDTH;
   return Math.max(MIN_WIDTH, Math.min(width, maximum));
@@ -44,7 +44,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
   });
   const ending = new AbortController();
   const on = { signal: ending.signal };
-  let preferred = clamp(recall(preferenceKey, storage));
+  let preferred = clampWidth(recall(preferenceKey, storage));
   let maximum = MAX_WIDTH;
   let shown = preferred;
   let drag: { readonly pointerId: number; readonly x: number; readonly width: number } | null = null;
@@ -61,7 +61,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
       return;
     }
     maximum = Math.max(MIN_WIDTH, Math.min(MAX_WIDTH, inner - BOARD_MIN - gap));
-    shown = Math.round(clamp(preferred, maximum));
+    shown = Math.round(clampWidth(preferred, maximum));
     layout!.style.gridTemplateColumns = `minmax(0, 1fr) ${shown}px`;
     const edge = column!.getBoundingClientRect().left - layout!.getBoundingClientRect().left;
     handle.style.left = `${Math.round(edge - gap / 2 - 6)}px`;
@@ -77,7 +77,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
 
   /** Saves the width that the player wants, even if this window is too narrow for it. */
   function store(width: number): void {
-    preferred = clamp(width);
+    preferred = clampWidth(width);
     remember(preferenceKey, String(preferred), storage);
     layOut();
   }
@@ -105,7 +105,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
   });
   handle.addEventListener('pointermove', (event) => {
     if (drag?.pointerId !== event.pointerId) return;
-    preferred = clamp(drag.width + drag.x - event.clientX, maximum);
+    preferred = clampWidth(drag.width + drag.x - event.clientX, maximum);
     layOut();
   });
   for (const end of ['pointerup', 'pointercancel', 'lostpointercapture'])
@@ -133,7 +133,7 @@ export function mountSidebar(root: HTMLElement | null, storage: Storage = localS
     'storage',
     ({ key, newValue }) => {
       if (key !== preferenceKey || !newValue) return;
-      preferred = clamp(newValue);
+      preferred = clampWidth(newValue);
       layOut();
     },
     on,

@@ -1,8 +1,8 @@
-import type { ChallengeGoal, Hand } from '../rule.ts';
+import type { ChallengeGoal, PokerHand } from '../rule.ts';
 import type { RuleReading } from './reading.ts';
 
 /** A longer name comes before the names that it contains. */
-const HANDS: readonly (readonly [name: string, hand: Hand])[] = [
+const HANDS: readonly (readonly [name: string, hand: PokerHand])[] = [
   ['royal flush', 'royalFlush'],
   ['straight flush', 'straightFlush'],
   ['(5 | five) of a kind', 'fiveOfAKind'],

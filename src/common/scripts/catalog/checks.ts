@@ -1,6 +1,6 @@
 import { GAMES, type Game, getGame } from '../../games.ts';
 import { isRecord, own } from '../../json.ts';
-import type { RoundAction, Settings } from '../records.ts';
+import type { BetSettings, RoundAction } from '../records.ts';
 import { type Fieldset, findFaults } from '../schema.ts';
 import type { CatalogEntry } from './entry.ts';
 import { SCRIPT_GAMES } from './games.ts';
@@ -12,7 +12,7 @@ interface Refused {
   readonly errors: readonly string[];
 }
 
-export type SettingsCheck = { readonly ok: true; readonly settings: Settings } | Refused;
+export type SettingsCheck = { readonly ok: true; readonly settings: BetSettings } | Refused;
 export type ActionCheck = { readonly ok: true; readonly action: RoundAction } | Refused;
 
 export interface ScriptGame extends CatalogEntry {
@@ -33,7 +33,7 @@ function refuse(errors: readonly string[]): Refused {
   return { ok: false, error: errors[0]!, errors };
 }
 
-function findSettingFaults({ fields, title }: ScriptGame, settings: Settings): string[] {
+function findSettingFaults({ fields, title }: ScriptGame, settings: BetSettings): string[] {
   return Object.entries(settings).flatMap(([name, value]) => {
     const field = own(fields, name);
     const path = `settings.${name}`;
@@ -42,7 +42,7 @@ function findSettingFaults({ fields, title }: ScriptGame, settings: Settings): s
 }
 
 /** Adds new settings to earlier ones. A new setting can remove others: a target replaces the multiplier. */
-export function mergeSettings(name: string, previous: Settings, next: Settings): Settings {
+export function mergeSettings(name: string, previous: BetSettings, next: BetSettings): BetSettings {
   const outdated = getScriptGame(name)?.outdates?.(next) ?? [];
   const kept = Object.entries(previous).filter(([setting]) => !outdated.includes(setting));
   return { ...Object.fromEntries(kept), ...next };

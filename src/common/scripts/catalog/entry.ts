@@ -1,5 +1,5 @@
 import type { Fields, Json } from '../../json.ts';
-import type { Settings } from '../records.ts';
+import type { BetSettings } from '../records.ts';
 import type { Field, Fieldset, ValueOf } from '../schema.ts';
 import type { Example } from './example.ts';
 
@@ -11,7 +11,7 @@ export interface CatalogEntry {
   /** The settings for hook functions, with the values that they allow. */
   readonly fields: Fieldset;
   /** The settings of a script that sets nothing. */
-  readonly starterSettings: Settings;
+  readonly starterSettings: BetSettings;
   readonly variables: Variables;
   readonly actions: Readonly<Record<string, RoundChoice>>;
   /** The fields of a result that show what happened. */
@@ -23,9 +23,9 @@ export interface CatalogEntry {
   /** Turns the settings into those of the game's controls. Default: they are the same. */
   readonly controls?: (settings: never, stake: ControlStake) => Readonly<Record<string, Json>>;
   /** Accepts other ways to write a setting, and returns the usual one. */
-  readonly tidy?: (given: Settings) => Settings;
+  readonly tidy?: (given: BetSettings) => BetSettings;
   /** Returns the names of earlier settings that the new ones replace. */
-  readonly outdates?: (next: Settings) => readonly string[];
+  readonly outdates?: (next: BetSettings) => readonly string[];
   /** Returns faults that only show when the settings are seen together. */
   readonly check?: (settings: never) => readonly string[];
   /** Writes the settings into the body of the game's bet request. */
@@ -47,7 +47,7 @@ export interface Variables {
   /** Fails if the script uses something that only other casinos have. */
   readonly refuse?: (values: Fields) => void;
   /** Makes the settings from the variables. Default: each variable is copied to its setting. */
-  readonly settings?: (values: Fields) => Settings;
+  readonly settings?: (values: Fields) => BetSettings;
   /** Returns the stake, if it is not simply `betSize`. */
   readonly amount?: (values: Fields) => number;
   /** Describes variables for the manual, if they differ from their settings. */

@@ -1,6 +1,6 @@
 import { COIN_SIDES, HANDS } from '../../choices.ts';
 import { type Fields, own } from '../../json.ts';
-import type { Settings } from '../records.ts';
+import type { BetSettings } from '../records.ts';
 import { listOf, oneOf } from '../schema.ts';
 import { entry } from './entry.ts';
 
@@ -12,7 +12,7 @@ type Names = Readonly<Record<string, string>>;
 const nameOf = (names: Names, choice: unknown) =>
   typeof choice === 'string' ? own(names, choice.trim().toLowerCase()) : undefined;
 
-const spelled = (names: Names) => (given: Settings) =>
+const spelled = (names: Names) => (given: BetSettings) =>
   Array.isArray(given.pattern)
     ? { ...given, pattern: given.pattern.map((choice: unknown) => nameOf(names, choice) ?? choice) }
     : given;

@@ -1,12 +1,12 @@
 import { type Fields, isRecord } from '../../json.ts';
-import type { Settings } from '../records.ts';
+import type { BetSettings } from '../records.ts';
 import { type Field, findFaults } from '../schema.ts';
 import type { CatalogEntry } from './entry.ts';
 
 // The functions that read a variable return its value, or fail with a message that names the variable.
 
 /** Makes the settings from the variables of a script. */
-export function settingsOf({ fields, variables }: CatalogEntry, values: Fields): Settings {
+export function settingsOf({ fields, variables }: CatalogEntry, values: Fields): BetSettings {
   const { names = {}, limits, refuse, settings } = variables;
   refuse?.(values);
   if (settings) return settings(values);

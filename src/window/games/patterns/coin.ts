@@ -1,11 +1,11 @@
 import { element } from '../../dom.ts';
 import { arrive } from '../kit/motion.ts';
 import { createLastBet } from './last-bet.ts';
-import type { Side, Throws } from './throws.ts';
+import type { CoinSide, Throws } from './throws.ts';
 
 /** Shows the last coin of a bet. It turns in the air first. */
 export function createCoin() {
-  const face = (side: Side) => element('span', { class: `coin-face flip-mini ${side}` });
+  const face = (side: CoinSide) => element('span', { class: `coin-face flip-mini ${side}` });
   const coin = element('span', { class: 'coin' }, face('heads'), face('tails'));
   const place = element('div', { class: 'coin-place', 'aria-hidden': 'true' }, coin);
   const last = createLastBet(place);

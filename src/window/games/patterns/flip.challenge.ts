@@ -1,9 +1,9 @@
 import { challengeSetup } from '../kit/challenge.ts';
 import { findPattern } from './challenge.ts';
-import type { Side } from './throws.ts';
+import type { CoinSide } from './throws.ts';
 
 /** Announcements also name the sides by their colours. */
-const SIDES: Readonly<Record<string, Side>> = {
+const SIDES: Readonly<Record<string, CoinSide>> = {
   heads: 'heads',
   tails: 'tails',
   yellow: 'heads',

@@ -7,14 +7,14 @@ import { checkSetting } from '../kit/driver.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
 import { createCoin, drawThrows } from './coin.ts';
 import { createPattern, worthOf } from './pattern.ts';
-import { readThrows, type Side, type Throws } from './throws.ts';
+import { type CoinSide, readThrows, type Throws } from './throws.ts';
 
 interface FlipResult extends Outcome {
   readonly throws: Throws;
 }
 
 interface FlipRequest {
-  readonly variables: { readonly guesses: readonly Side[] };
+  readonly variables: { readonly guesses: readonly CoinSide[] };
 }
 
 const FLIP_BET = `mutation FlipBet(
@@ -36,7 +36,7 @@ fragment CasinoGameFlip on CasinoGameFlip {
   flips
 }`;
 
-export const game = intervalGame<readonly Side[], FlipResult>({
+export const game = intervalGame<readonly CoinSide[], FlipResult>({
   id: 'flip',
   columns: ['BetId', 'Coins', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'flip-results-grid',
@@ -44,7 +44,7 @@ export const game = intervalGame<readonly Side[], FlipResult>({
   noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {
-    const pattern = createPattern<Side>({
+    const pattern = createPattern<CoinSide>({
       name: 'flip',
       title: 'Flip Pattern',
       columns: 5,

@@ -3,9 +3,10 @@ import { test } from 'node:test';
 import { describeGoal, judgeBet, parseGoal, type StopOptions } from './goal.ts';
 import { countWins, type Hand, readHand, readRounds } from './hands.ts';
 import { roundsMultiplier } from './pattern.ts';
-import { readSide, readThrows, type Side } from './throws.ts';
+import { type CoinSide, readSide, readThrows } from './throws.ts';
 
-const sides = (letters: string): Side[] => [...letters].map((letter) => (letter === 'h' ? 'heads' : 'tails'));
+const sides = (letters: string): CoinSide[] =>
+  [...letters].map((letter) => (letter === 'h' ? 'heads' : 'tails'));
 const hands = (letters: string): Hand[] => [...letters].map((letter) => readHand(letter)!);
 
 test('a bet on coins shows them up to the one that was wrong', () => {

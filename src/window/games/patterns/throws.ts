@@ -1,9 +1,9 @@
 import { isRecord } from '../../../common/json.ts';
 
-export type Side = 'heads' | 'tails';
+export type CoinSide = 'heads' | 'tails';
 
 /** Reads a side in any of the casino's spellings. Null: it can't be read. */
-export function readSide(value: unknown): Side | null {
+export function readSide(value: unknown): CoinSide | null {
   if (isRecord(value)) return readSide(value.side ?? value.result ?? value.value ?? null);
   if (typeof value === 'boolean' || typeof value === 'number') return Number(value) === 1 ? 'heads' : 'tails';
   const text = typeof value === 'string' ? value.toLowerCase() : '';
@@ -11,7 +11,7 @@ export function readSide(value: unknown): Side | null {
 }
 
 export interface Throw {
-  readonly side: Side;
+  readonly side: CoinSide;
   readonly isRight: boolean;
 }
 
@@ -23,7 +23,7 @@ export interface Throws {
 }
 
 /** Compares the thrown coins with the guesses. */
-export function readThrows(guesses: readonly Side[], flips: unknown, won: boolean): Throws {
+export function readThrows(guesses: readonly CoinSide[], flips: unknown, won: boolean): Throws {
   const thrown = (Array.isArray(flips) ? flips : []).map(readSide);
   const miss = guesses.findIndex((guess, i) => thrown[i] !== guess);
   const right = won || miss < 0 ? guesses.length : miss;

@@ -7,7 +7,7 @@ export interface StopTarget {
   readonly side: Side | null;
 }
 
-export const isSame = (a: number, b: number) => Math.abs(a - b) <= 0.000001;
+const isSame = (a: number, b: number) => Math.abs(a - b) <= 0.000001;
 
 /** Returns the direction of the ball in each row. Null: the path doesn't fit this number of rows. */
 export function readPath(path: unknown, rows: number): Path | null {

@@ -3,7 +3,7 @@ import type { Fields } from '../../../../common/json.ts';
 import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
 import { SIDE_BETS } from '../../../../common/scripts/catalog/tables.ts';
 import { readNumber, readYesOrNo, settingsOf } from '../../../../common/scripts/catalog/variables.ts';
-import type { Settings } from '../../../../common/scripts/records.ts';
+import type { BetSettings } from '../../../../common/scripts/records.ts';
 
 export const COMMON = { betSize: 0, asyncMode: false, lookupBetIds: false };
 
@@ -20,7 +20,7 @@ export const VARIABLES: readonly string[] = [
 export interface ScriptBet {
   /** A number in the bet currency, or an amount of money in any currency. */
   readonly amount: unknown;
-  readonly settings: Settings;
+  readonly settings: BetSettings;
   readonly mode: 'slow' | 'fast';
 }
 

@@ -5,7 +5,7 @@ import type { CodeHost, Desk, DisplayUnit } from '../desk.ts';
 import type { GivenStake } from '../driver.ts';
 import { type ReadNumber, readLeading, readWhole } from '../numbers.ts';
 import type { AdvancedRules, RunScreen, TypedAmount } from './run-screen.ts';
-import { nextStake, reachedLimit, type Step } from './stop-rules.ts';
+import { nextStake, reachedLimit, type StakeStep } from './stop-rules.ts';
 
 const COIN_UNIT = 1e-8;
 export const NO_RATE = 'Currency conversion unavailable. Stopped.';
@@ -37,7 +37,7 @@ export interface Stakes {
 
 export interface StakeRules {
   readonly readNumber: ReadNumber;
-  readonly readStep: (fields: { readonly action: string; readonly percent: string }) => Step;
+  readonly readStep: (fields: { readonly action: string; readonly percent: string }) => StakeStep;
   /** Converts a typed amount to the bet currency, for games that need a special rounding. */
   readonly toStake?: (typed: number, unit: DisplayUnit) => number | Refused;
 }

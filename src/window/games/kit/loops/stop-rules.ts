@@ -33,11 +33,11 @@ export function reachedLimit(profit: number, limits: ProfitLimits): 'win' | 'los
 }
 
 /** How the stake changes after a win or after a loss. */
-export interface Step {
+export interface StakeStep {
   readonly action: 'reset' | 'increase';
   readonly percent: number;
 }
 
-export function nextStake(base: number, current: number, step: Step): number {
+export function nextStake(base: number, current: number, step: StakeStep): number {
   return step.action === 'reset' ? base : current * (1 + step.percent / 100);
 }
