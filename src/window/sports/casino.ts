@@ -8,7 +8,7 @@ import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { readReply } from '../casino/check-page.ts';
 import { tellStranger } from '../casino/stranger.ts';
 import { normalizeLookupBet, normalizeOwnBet, type SportBetRecord } from './bets.ts';
-import { placingFailure, refusalOf, SportsFailure } from './failure.ts';
+import { failureOf, placingFailure, SportsFailure } from './failure.ts';
 import { BET_TYPE, DEFAULT_HISTORY_STATUS, QUERIES } from './queries.ts';
 import { text } from './reading.ts';
 import { FINISHED_FIXTURE_STATUSES } from './rules.ts';
@@ -93,7 +93,7 @@ export class SportsCasino {
     const errors = replyErrors(reply);
     if (errors.length > 0 && !sportBet) {
       const afterwards = errors.find(({ isAfterwards }) => isAfterwards);
-      throw afterwards ? placingFailure(new Error(afterwards.message)) : refusalOf(errors);
+      throw afterwards ? placingFailure(new Error(afterwards.message)) : failureOf(errors);
     }
     const placed = normalizeOwnBet(sportBet);
     if (errors.length > 0 || !placed || !isAsAsked(placed, stake, outcomeIds)) {
@@ -119,7 +119,7 @@ export class SportsCasino {
   ): Promise<Fields> {
     const reply = await this.#send({ operationName, query, variables });
     const errors = replyErrors(reply);
-    if (errors.length > 0) throw refusalOf(errors);
+    if (errors.length > 0) throw failureOf(errors);
     if (this.#isStranger(dataOf(reply).user))
       throw new Error('The casino listed the bets of another player.');
     return reply;

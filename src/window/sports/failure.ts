@@ -45,7 +45,7 @@ export class SportsFailure extends Error {
 }
 
 /** Returns the failure for the casino's errors. Only known errors prove that nothing was placed. */
-export function refusalOf(errors: readonly CasinoError[]): SportsFailure {
+export function failureOf(errors: readonly CasinoError[]): SportsFailure {
   const said = errors.map(({ message }) => message.trim()).find(Boolean) ?? 'The casino gave no reason.';
   const message = said.slice(0, LONGEST_MESSAGE);
   return new SportsFailure(

@@ -10,7 +10,7 @@ import { RecentMap } from '../../common/recent.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import { dataOf } from '../../common/replies.ts';
 import { normalizeFeedBet, type SportBetRecord } from './bets.ts';
-import { refusalOf } from './failure.ts';
+import { failureOf } from './failure.ts';
 import { QUERIES } from './queries.ts';
 
 export type Connection = 'connecting' | 'connected' | 'reconnecting' | 'offline';
@@ -88,7 +88,7 @@ export class LiveBets {
     else if (event.type === 'next') this.#receive(event.payload);
     else if (event.type === 'error' || event.type === 'complete') {
       const errors = event.type === 'error' ? replyErrors({ errors: event.payload }) : [];
-      onTrouble(errors.length > 0 ? refusalOf(errors).message : 'The casino has ended the Sports feed.');
+      onTrouble(errors.length > 0 ? failureOf(errors).message : 'The casino has ended the Sports feed.');
       this.#socket.reconnect();
     } else if (event.type === 'lost') {
       if (LOSSES[event.loss]) onTrouble(LOSSES[event.loss]);
@@ -102,7 +102,7 @@ export class LiveBets {
   #receive(payload: unknown): void {
     const errors = replyErrors(payload);
     if (errors.length > 0) {
-      this.#options.onTrouble(refusalOf(errors).message);
+      this.#options.onTrouble(failureOf(errors).message);
       return;
     }
     const { allSportBets: told } = dataOf(payload);

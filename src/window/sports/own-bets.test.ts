@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { CopyRecord, OwnSportBet } from '../../common/sports/copies.ts';
-import { refusalOf } from './failure.ts';
+import { failureOf } from './failure.ts';
 import { OwnBets, summarize, UNCONFIRMED } from './own-bets.ts';
 
 function own(id: string, more: Partial<OwnSportBet> = {}): OwnSportBet {
@@ -94,7 +94,7 @@ test('the casino settles copies, and finds those that were uncertain', async () 
 
 test('a casino that tells neither list has said why, and what helps', async () => {
   const refuse = async () => {
-    throw refusalOf([{ type: 'notAuthenticated', message: 'Who are you?', isAfterwards: false }]);
+    throw failureOf([{ type: 'notAuthenticated', message: 'Who are you?', isAfterwards: false }]);
   };
   const casino = { getActive: refuse, getHistory: refuse, lookupOwn: refuse };
   const bets = new OwnBets(casino, { records: [], keep: refuse });
