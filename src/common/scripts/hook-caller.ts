@@ -74,7 +74,10 @@ export class HookCaller {
     return decision;
   }
 
-  /** Tells the script that its run has ended. Nobody waits for this call, so its errors are only logged. */
+  /**
+   * Tells the script that its run has ended. `facts` is called when all earlier steps are done, because one of
+   * them may still fail. Nobody waits for this call, so its errors are only logged.
+   */
   tellEnd(facts: () => [StopReason, ScriptContext]): void {
     if (this.#options.dryRun || !this.#client) return;
     this.inTurn(() => this.ask('stopped', ...facts())).catch((error) => {

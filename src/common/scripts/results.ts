@@ -58,6 +58,7 @@ export class RunTally {
     for (const name of SUMS) add(this.#sums[name], amounts[name]);
   }
 
+  /** Returns all counters of the run. The `PlanQueue` counts the bets that were sent, and those in flight. */
   read({ submitted, inFlight }: Pick<RunCounters, 'submitted' | 'inFlight'>): RunCounters {
     const { wagered, payout, profit, profitUsd } = this.#sums;
     return {

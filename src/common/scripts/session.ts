@@ -49,6 +49,7 @@ export class ScriptSession {
     this.#plans.currency = currencyOf(this.#readPage());
     try {
       await this.#script.load(source, this.getContext());
+      // The player has stopped the run while the script was loading.
       if (this.#phase !== 'starting') {
         this.#script.close();
         return STOP_PLAN;
@@ -174,8 +175,8 @@ export class ScriptSession {
     this.#phase = 'stopped';
     this.#options.onStop?.({ finished: true });
     this.#script.tellEnd(() => {
-      const { message = null } = this.#error ?? {};
-      return [{ manual: this.#isStoppedByHand && !this.#error, error: message }, this.getContext()];
+      const error = this.#error?.message ?? null;
+      return [{ manual: this.#isStoppedByHand && !error, error }, this.getContext()];
     });
   }
 
