@@ -1,6 +1,7 @@
 import { goesOn, readBetRequest, readBody } from '../../../common/bet-request.ts';
 import type { EndReason } from '../../../common/challenges/ends.ts';
 import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
+import { HttpError } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
 import { asksToSlowDown, isParallelBetRefusal, isRefused, replyErrors } from '../../../common/refusals.ts';
@@ -11,7 +12,7 @@ import {
   normalizeCurrency,
   parseAmount,
 } from '../../../common/replies.ts';
-import { statusInWords } from '../../casino/answer.ts';
+import { explain } from '../../casino/answer.ts';
 import type {
   ReplyObservation,
   RequestFailureInfo,
@@ -30,10 +31,10 @@ export interface GateOptions {
    */
   readonly onMoney: (money: Money) => void;
   /**
-   * Called when a bet was held back or refused by the casino. Nothing was placed. `said`: the casino's own
-   * words.
+   * Called when a bet was held back or refused by the casino. Nothing was placed. `why`: the reason for the
+   * player.
    */
-  readonly onRefused: (reason: EndReason, said?: string) => void;
+  readonly onRefused: (reason: EndReason, why?: string) => void;
   /** Called when a bet is uncertain, or when the casino has placed another bet than requested. */
   readonly onDoubt: (reason: EndReason) => void;
   readonly onSettled: (bet: Fields) => void;
@@ -84,14 +85,16 @@ export function createGate(options: GateOptions): Gate {
     onEnd();
   }
 
-  function read(ticket: Ticket, reply: unknown, info: ReplyObservation): void {
+  function read(ticket: Ticket, text: string, info: ReplyObservation): void {
+    const reply = readBody(text);
     const bet = findResponse(reply, { game, ...info })?.bet;
     if (!bet || !isBetId(bet.id)) {
       // The casino only asks to wait a moment, and the game does so.
       if (isParallelBetRefusal(reply) || asksToSlowDown(reply, info.status)) return giveBack(ticket);
       if (isRefused(reply, info.status)) {
         giveBack(ticket);
-        return onRefused('request-rejected', replyErrors(reply)[0]?.message || statusInWords(info.status));
+        const said = replyErrors(reply)[0]?.message;
+        return onRefused('request-rejected', said || explain(new HttpError(info.status, text)));
       }
       return onDoubt('outcome-unconfirmed');
     }
@@ -123,7 +126,7 @@ export function createGate(options: GateOptions): Gate {
         if (!ticket) return token === null;
         return ticket.isAllowed && (!ticket.stake || objection(ticket.stake) === null);
       },
-      observe: (token, body, info) => end(token, (ticket) => read(ticket, readBody(body), info)),
+      observe: (token, body, info) => end(token, (ticket) => read(ticket, body, info)),
       onFailure: (token: unknown, _error: unknown, info?: RequestFailureInfo) =>
         end(token, (ticket) => {
           if (info?.sent === false) giveBack(ticket);

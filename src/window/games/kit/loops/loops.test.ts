@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import { CASINO_AWAY } from '../../../../common/bridge.ts';
-import { stakeRequestNotSent } from '../../../../common/fate.ts';
+import { HttpError, stakeRequestNotSent } from '../../../../common/fate.ts';
 import type { Fields } from '../../../../common/json.ts';
 import type { Emitter } from '../../../../common/signal.ts';
 import type { CasinoAnswer } from '../../../casino/answer.ts';
@@ -571,6 +571,21 @@ test('an interval run ends when the casino wants to see a person', async () => {
   await table.bets[0]!.fail(new CasinoCheckError());
   assert.equal(table.state, 'idle');
   assert.match(table.message, /you are a person/);
+});
+
+test('a run that was stopped before the casino has asked for a person says so too, but once', async () => {
+  for (const { table, start } of [atInterval(), atGeneration()]) {
+    start();
+    table.tick();
+    table.tick();
+    start();
+    const refusal = new HttpError(403, '<html>');
+    for (const bet of table.bets) await bet.fail(refusal);
+    assert.match(
+      table.message,
+      /^Stopped\. [^.]*: The casino wants to check that you are a person\. [^.]*\.$/,
+    );
+  }
 });
 
 test('a fiat amount without a rate is never sent as coins', async () => {

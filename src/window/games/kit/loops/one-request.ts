@@ -177,6 +177,8 @@ function loop(manner: Manner) {
       // The player must hear of an uncertain bet, even after its run.
       if (fate === 'uncertain') run.report.warn(text, tone);
       else if (isOfThisRun && run.isOn) screen.say(text, tone);
+      // The run was stopped before this answer came. The next run would fail too.
+      else if (needsPlayer && screen.said.tone !== 'visit') run.report.add(text, tone, ofRun);
       if (isOfThisRun && isStrict) {
         const why = `${getGame(game.id)!.title} request failed. Stopped.`;
         // The end of a run repeats its warnings.
