@@ -68,6 +68,18 @@ test('a number that the chat refuses is told with its reason, and another bet ma
   );
 });
 
+test('a chat that first wants to see a person can be opened from the game window', async () => {
+  const game = await playOn();
+  simulator.misbehave({ on: 'SendMessage', answer: 403 });
+  await hit();
+  await doing('pass the check');
+  await game.waitFor(() => document.querySelector('.challenge-run .button:not([hidden])'));
+  await flick();
+  await flick();
+  await doing('Playing');
+  await game.waitFor(() => document.querySelector('.challenge-run .button[hidden]'));
+});
+
 test('a number whose answer was lost stays unconfirmed, and nothing more is bet or sent for this game', async () => {
   const before = sent().length;
   const game = await playOn();

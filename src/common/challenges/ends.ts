@@ -7,6 +7,8 @@ export interface ChallengeEnd {
   readonly publicBetId?: string;
   /** A sentence from elsewhere, for example why the casino has refused a bet. */
   readonly error?: string;
+  /** The player must first do something on the casino's site. */
+  readonly needsPlayer?: boolean;
 }
 
 /**

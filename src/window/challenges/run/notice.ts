@@ -1,5 +1,6 @@
 import type { ChallengeEnd } from '../../../common/challenges/ends.ts';
 import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import { createSiteButton } from '../../casino/open-site.ts';
 import { element } from '../../dom.ts';
 import { describeEnd } from '../texts.ts';
 
@@ -14,15 +15,17 @@ export interface ChallengeNotice {
 }
 
 /** Shows in the game window which challenge is played, and how the run goes. */
-export function createNotice(): ChallengeNotice {
+export function createNotice(apiUrl: string): ChallengeNotice {
   const line = element('p', { id: 'challengeRunNotice', role: 'status' });
   const title = element('b', {});
   const rules = element('p', { class: 'challenge-run-rules' });
+  const site = createSiteButton(apiUrl);
+  site.hidden = true;
   const notice = element(
     'section',
     { class: 'originals-card challenge-run', 'data-tone': 'info' },
     element('div', {}, title, rules),
-    line,
+    element('div', {}, line, site),
   );
 
   const say = (text: string, tone: Tone = 'info') => {
@@ -38,6 +41,7 @@ export function createNotice(): ChallengeNotice {
       say('');
     },
     follow(status, end) {
+      site.hidden = !end?.needsPlayer;
       // The message about the posted number stays.
       if (!end || notice.dataset.tone === 'good') return;
       const text = describeEnd(end, { isHere: true });

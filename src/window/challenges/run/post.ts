@@ -31,6 +31,8 @@ export interface Posted {
   readonly result: PostResult;
   /** The reason, if the chat has not taken the message. */
   readonly why?: string;
+  /** See `Failure`. */
+  readonly needsPlayer?: boolean;
 }
 
 /** Posts the public number of a bet. All windows share a ledger, so that each game gets only one post. */
@@ -42,12 +44,13 @@ export async function postBet(bet: PostedBet, publicBetId: string, options: Post
   });
   if (trouble) return { result: trouble };
   const refused = objection();
-  const { fate, why } = refused ? { fate: 'not sent', why: '' } : await say(publicBetId);
+  const answer: ChatAnswer = refused ? { fate: 'not sent', why: '' } : await say(publicBetId);
+  const { fate, ...reason } = answer;
   // The number may be in the chat, so no other bet may be posted for this game.
   if (fate === 'uncertain') return { result: 'post-unconfirmed' };
   const isTaken = fate === 'answered';
   await changeLedger(options, (ledger) => ({ ledger: settlePost(ledger, bet, isTaken) }));
-  return isTaken ? { result: 'posted' } : { result: refused ?? 'post-rejected', why };
+  return isTaken ? { result: 'posted' } : { result: refused ?? 'post-rejected', ...reason };
 }
 
 type Change<Refusal> = { readonly ledger: ChallengePostLedger } | { readonly refused: Refusal };

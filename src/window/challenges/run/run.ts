@@ -168,11 +168,11 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
       if (!isPosting) return 'posting-disabled';
       return whyNotOn() === null ? null : 'challenge-unconfirmed';
     };
-    const { result, why }: Posted = hasWon(bet)
+    const { result, why, ...more }: Posted = hasWon(bet)
       ? await post(String(bet.id), label, objection)
       : { result: 'unqualified-bet' };
     isSendingIn = false;
-    if (why) end = { ...end, error: why };
+    if (why) end = { ...end, ...more, error: why };
     tell('post', { ...end, reason: result });
     end = { ...end, reason: result === 'posted' ? GOAL_REACHED : result };
     finishIfQuiet();

@@ -54,7 +54,7 @@ export interface ChallengeTable {
 export function openTable(around: ChallengeWindow): ChallengeTable {
   const { params, settings, driver, content, wallet, houseBets, unloading, clock } = around;
   const ended = new AbortController();
-  const notice = createNotice();
+  const notice = createNotice(params.apiUrl);
   const accountKey = accountOf(params);
   let run: ChallengeRun | null = null;
   let count: BetCountStore | null = null;
