@@ -4,7 +4,7 @@ import { type Playing, startPlaying } from '../practice/application.ts';
 import { FAULTS, playThroughTrouble } from '../practice/faulty-rounds.ts';
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { typeAmount } from '../practice/sample.ts';
+import { says, sumsUp, typeAmount } from '../practice/sample.ts';
 import type { Settings } from '../src/window/games/kit/driver.ts';
 
 let play: Playing;
@@ -160,6 +160,13 @@ test('a bet of a round that can’t be found is told, also when the run ends the
   await page.click('.dice-start-button');
   await isIdle(page);
   assert.match(await page.text('.originals-status'), /used up\. This window could not find 1 of 2 bets\./);
+  await sumsUp(page, '2 bets (1 unknown)');
+
+  // The answer and the news about the whole batch are lost.
+  play.simulator.misbehave({ on: 'slide', answer: 'cut' });
+  await page.click('.dice-start-button');
+  await says(page, 'This window could not find 2 of 2 bets.');
+  await sumsUp(page, '2 bets (2 unknown)');
   page.window.close();
 });
 

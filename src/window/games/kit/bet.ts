@@ -24,6 +24,8 @@ export interface Outcome extends Basics {
   readonly side: Side;
   /** The single bets, if several bets count as one. Each of them gets a row. */
   readonly parts?: readonly this[];
+  /** The number of bets that were placed together with these, but whose results are unknown. */
+  readonly unknown?: number;
   /** A warning for the player. It is shown even after the run has ended. */
   readonly warning?: string | undefined;
 }

@@ -98,7 +98,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
     for (const [i, { bet, ...wager }] of slots.entries()) if (isSettled(bet)) await tell(bet, i + 1, wager);
     warning = lossOf(slots);
     if (warning) dispatchEvent(new CustomEvent('vorn-round-bets-lost'));
-    if (over.length === 0) throw new Unconfirmed(warning);
+    if (over.length === 0) throw new Unconfirmed(warning, slots.length);
     const amount = over.reduce((sum, bet) => sum + bet.amount, 0);
     const payout = over.reduce((sum, bet) => sum + bet.payout, 0);
     const payoutMultiplier = over.length === 1 ? over[0]!.payoutMultiplier : payout / (amount || 1);
@@ -133,7 +133,8 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
       },
       settle(basics, { state }) {
         const parts = state.flatMap(({ bet }, i) => (isSettled(bet) ? readResult(bet, i + 1) : []));
-        return { ...parts[0]!, ...basics, side: sideOf(basics), parts, warning };
+        const unknown = state.length - parts.length;
+        return { ...parts[0]!, ...basics, side: sideOf(basics), parts, unknown, warning };
       },
       // The list shows the last rounds instead.
       pill: () => null,

@@ -97,4 +97,12 @@ export interface HandPlay<Choices, State, Result extends Outcome>
 /** The casino's answer can't belong to this step. The player reads the message without further advice. */
 export class Unconfirmed extends Error {
   override readonly name = 'Unconfirmed';
+
+  /** `bets`: the number of bets that the request may have placed. */
+  constructor(
+    message: string,
+    readonly bets = 1,
+  ) {
+    super(message);
+  }
 }

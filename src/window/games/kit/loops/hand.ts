@@ -12,7 +12,7 @@ import {
 import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
-import type { HandGame, HandPlay, Step } from './hand-game.ts';
+import { type HandGame, type HandPlay, type Step, Unconfirmed } from './hand-game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { KnownHand, type NewHand, type OpenHand } from './known-hand.ts';
@@ -275,7 +275,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (isLate && play.isOpen?.() === false) return screen.say(text, toneOf(failure));
     if (fate === 'uncertain') {
       console.error(`${game.id} request failed:`, error);
-      run.countUnknown();
+      run.countUnknown(error instanceof Unconfirmed ? error.bets : 1);
       return known.beginDoubt(text, error);
     }
     // A hand may still be open, whatever reason the casino gives for the refusal.
@@ -292,7 +292,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (run.putOff(failure)) return;
     console.error(`${game.id} request failed:`, error);
     if (fate === 'uncertain') {
-      run.countUnknown();
+      run.countUnknown(1);
       return known.beginDoubt(text, error);
     }
     refusals += 1;

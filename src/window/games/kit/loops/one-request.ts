@@ -186,7 +186,7 @@ function loop(manner: Manner) {
       }
       // Only the player can pass the casino's check. Until then, every bet would fail.
       if (isOfThisRun && needsPlayer) run.end(text, tone);
-      if (fate === 'uncertain') run.countUnknown(ofRun);
+      if (fate === 'uncertain') run.countUnknown(1, ofRun);
     }
 
     function handleBetResult(result: Result, choices: Choices, ofRun: number, terms: Terms): void {

@@ -53,11 +53,12 @@ export class Report {
     return run === this.#run;
   }
 
-  /** `result`: null for an uncertain bet. */
-  count(result: Outcome | null): void {
-    this.#bets += result?.parts?.length ?? 1;
-    if (!result) this.#unknown += 1;
-    else {
+  /** `result`: null if no result is known. `unknown`: the number of bets without one. */
+  count(result: Outcome | null, unknown: number): void {
+    this.#bets += unknown;
+    this.#unknown += unknown;
+    if (result) {
+      this.#bets += result.parts?.length ?? 1;
       const { payout, amount, currency } = result;
       this.#profits.set(currency, (this.#profits.get(currency) ?? 0) + payout - amount);
     }

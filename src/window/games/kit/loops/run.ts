@@ -151,7 +151,7 @@ export class Run {
    */
   settle(result: Outcome, terms: Terms | null, isHit: boolean, ofRun?: number): void {
     this.#options.stakes.settled?.(result);
-    const isUsedUp = this.#count(result, ofRun);
+    const isUsedUp = this.#count(result, result.unknown ?? 0, ofRun);
     if (terms && !isHit && !this.areRulesResting) {
       if (isUsedUp) this.#useUp();
       this.#follow(result, terms);
@@ -170,15 +170,15 @@ export class Run {
     if (refused) this.end(refused.why ?? advice, 'error');
   }
 
-  /** Counts an uncertain bet as if it was placed. */
-  countUnknown(ofRun?: number): void {
-    if (this.#count(null, ofRun)) this.#useUp();
+  /** Counts uncertain bets as if they were placed. All bets of one request use up one of the bet count. */
+  countUnknown(bets: number, ofRun?: number): void {
+    if (this.#count(null, bets, ofRun)) this.#useUp();
   }
 
   /** Adds a bet to the sums and takes it off the bet count, even after its run. True: none is left. */
-  #count(result: Outcome | null, ofRun = this.number): boolean {
+  #count(result: Outcome | null, unknown: number, ofRun = this.number): boolean {
     if (!this.report.isOf(ofRun)) return false;
-    this.report.count(result);
+    this.report.count(result, unknown);
     return !this.areRulesResting && this.#options.desk.betLimit.consume();
   }
 
