@@ -38,6 +38,24 @@ test('the channel does not decide how much is bet', async () => {
   assert.ok(ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
 });
 
+test('while a run goes on without the feed, the home window does not say that no bets are placed', async () => {
+  announce('Limbo', HOPELESS);
+  const game = await letPlay();
+  await hasRows(game, 3);
+  channel.refuse(503);
+  const notice = () => document.querySelector('.challenges-notice:not([hidden])')?.textContent;
+  await home.waitFor(
+    () => document.querySelector('.challenges-view .link-state')?.textContent === 'Feed lost',
+  );
+  const before = ledger.bets.length;
+  await hasRows(game, 9);
+  assert.ok(ledger.bets.length > before);
+  assert.equal(await home.run(notice), undefined);
+  await home.click('.challenges-auto-option input');
+  assert.match(await home.waitFor(notice), /New bets are paused/);
+  channel.refuse(null);
+});
+
 test('a blackjack round of a challenge costs no more than its stake', async () => {
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
   const before = ledger.bets.length;

@@ -1,7 +1,7 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
 import { getGame } from '../../common/games.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
-import { actionButton, element, ignoreHeldEnter } from '../dom.ts';
+import { actionButton, element, ignoreHeldEnter, setText } from '../dom.ts';
 import type { AutomationStatus } from './automation-status.ts';
 import { type CardState, drawGameCard } from './game-card.ts';
 import { drawHistory, pastDays } from './history.ts';
@@ -142,9 +142,12 @@ export function createChallengesView(
       // The card of the active game shows its own doubts.
       const doubts = state.reviewReasons.filter((reason) => !activeGame?.reviewReasons.includes(reason));
       const remarks = phase === 'ended' ? [] : [describeReasons(doubts), ...describeConditions(state)];
-      notice.textContent = [error, ...remarks].filter(Boolean).join(' ');
-      notice.hidden = notice.textContent === '';
-      notice.classList.toggle('error', error !== null);
+      // The error says that no bets are placed. But a run goes on during a short failure of the feed.
+      const trouble = automation.status === 'playing' ? null : error;
+      const text = [trouble, ...remarks].filter(Boolean).join(' ');
+      setText(notice, text);
+      notice.hidden = text === '';
+      notice.classList.toggle('error', trouble !== null);
 
       const seconds = Math.max(0, Math.ceil((Date.parse(state.countdownTo ?? '') - now) / 1000));
       countdown.hidden = phase !== 'countdown';
