@@ -45,7 +45,10 @@ const TABLE = {
   paused: { text: 'You have turned the challenges off.', isHarmless: true, offersRetry: true },
   'manual-stop': { text: 'You have stopped this game.', offersRetry: true },
   'controls-changed': { text: 'The settings were changed, so the game was stopped.', offersRetry: true },
-  'count-used-up': { text: 'Your bet count is used up. Type a new one in the game window to go on.' },
+  'count-used-up': {
+    text: 'Your bet count is used up. Type a new one in the game window to go on.',
+    here: 'Your bet count is used up. Type a new one to go on.',
+  },
   'automation-closed': { text: 'You have switched accounts.' },
   'posting-preference-unconfirmed': {
     text: 'The game did not confirm your choice about the chat, so it was stopped.',
