@@ -111,7 +111,7 @@ export class Walker {
       return 0;
     }
     const staying = this.#seats.filter(({ leftAt }) => leftAt === 0);
-    if (this.#restsUntil > 0) this.#rest(home, staying);
+    if (this.#restsUntil > 0) this.#rest(home);
     else if (staying.length < MOST_OPEN) this.#openNext(home);
     for (const { watch } of staying) watch.checkPace();
     const free = staying.filter(({ playsUntil }) => Date.now() > playsUntil);
@@ -155,11 +155,11 @@ export class Walker {
     if (next !== CHALLENGES && !isTaken) home.openGame(game?.cardId ?? next!);
   }
 
-  #rest(home: Home, seats: readonly Seat[]): void {
+  #rest(home: Home): void {
     const isOver = Date.now() > this.#restsUntil;
-    // Turning challenges on again allows bets again, even in a window that the player had stopped.
+    // Turning challenges on again allows bets again, even in a window that the player has stopped or leaves.
     if (home.playChallenges(!isOver && this.#isLikely(0.98)))
-      for (const { player } of seats) player.wantsBets = true;
+      for (const { player } of this.#seats) player.wantsBets = true;
     if (isOver) this.#restsUntil = 0;
   }
 
