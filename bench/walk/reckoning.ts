@@ -82,15 +82,17 @@ export class Reckoning {
 
   /**
    * Returns the amounts that the next bet may have. Null: any amount. If a bet pays back only a part of its
-   * stake, games differ in whether it was won.
+   * stake, games differ in whether it was won. For some games, an empty percentage is 0, for others a reset.
    */
   #follow({ amount, rules }: Step, { payout, amount: stake }: LedgerBet): readonly (number | null)[] {
     const [win, winBy, loss, lossBy] = rules as [string, string, string, string];
-    const step = (action: string, by: string) =>
-      action === 'increase' ? amount * (1 + Number(by.replace(',', '.')) / 100) : this.#base;
+    const step = (action: string, by: string) => {
+      if (action !== 'increase') return [this.#base];
+      return by === '' ? [this.#base, amount] : [amount * (1 + Number(by.replace(',', '.')) / 100)];
+    };
     const [afterWin, afterLoss] = [step(win, winBy), step(loss, lossBy)];
-    if (Number(payout) > Number(stake)) return [afterWin];
-    return Number(payout) === 0 && Number(stake) > 0 ? [afterLoss] : [afterWin, afterLoss, amount];
+    if (Number(payout) > Number(stake)) return afterWin;
+    return Number(payout) === 0 && Number(stake) > 0 ? afterLoss : [...afterWin, ...afterLoss, amount];
   }
 
   /** Called when the window has a new row. `isLatest`: the row belongs to the last bet. */

@@ -194,12 +194,13 @@ export class WindowWatch {
   }
 
   #count({ decides }: Flight): void {
-    const { sight } = this.#player;
+    const { hand, sight } = this.#player;
     const others = [...this.#onTheirWay];
     const isAlone = decides || sight.part('.game-turbo')?.getAttribute('aria-pressed') === 'false';
     if (others.length > 0 && (isAlone || others.some((other) => other.decides)))
       this.blame('A bet leaves beside another one that had to decide.');
-    const isCounted = sight.part('.bet-limit-state')?.textContent === 'bets left';
+    // While the player types, the field doesn't show a number that has changed in another window.
+    const isCounted = !hand.isTyping && sight.part('.bet-limit-state')?.textContent === 'bets left';
     if (isCounted && others.length >= Number(sight.text('#betLimitInput')))
       this.blame('More bets leave than are left.');
   }
