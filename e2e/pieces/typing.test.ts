@@ -102,6 +102,20 @@ for (const [text, value] of [
   });
 }
 
+test('a point without digits behind it goes when the player leaves the field, a refused text stays', async () => {
+  for (const [keys, left] of [
+    ['1.', '1'],
+    ['1.-', '1.-'],
+  ]) {
+    await selectAll();
+    await press(keys!);
+    await page.press('Enter');
+    await selectAll();
+    // The value of the field has no such point even while the player sees it.
+    assert.equal(await page.run(() => String(getSelection())), left);
+  }
+});
+
 test('a number counts when it is whole, and a run writes nothing below the hands of the player', async () => {
   await selectAll();
   await page.run(() => field.write('20'));

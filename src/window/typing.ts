@@ -67,6 +67,13 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
     event.preventDefault();
     insertNumber(input, event.data, currency?.());
   });
+  // The browser shows "1." as it was typed, although the value is 1. It only draws a value that has changed.
+  input.addEventListener('blur', () => {
+    const { value } = input;
+    if (!value || document.activeElement === input) return;
+    input.value = '';
+    input.value = value;
+  });
   // The input method has already written its text, but a number field keeps only the digits and points.
   input.addEventListener('compositionend', ({ data }) => {
     const kept = data.normalize('NFKC').replace(/[^\d.]/g, '');
