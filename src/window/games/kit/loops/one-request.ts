@@ -174,15 +174,14 @@ function loop(manner: Manner) {
       console.error(`${game.id} request failed:`, error);
       const isOfThisRun = ofRun === run.number;
       const tone = toneOf(failure);
-      // The player must hear of an uncertain bet, even after its run.
-      if (fate === 'uncertain') run.report.warn(text, tone);
+      // The player must hear of an uncertain bet even after its run, and of a check that only he can pass.
+      const isWarning = fate === 'uncertain' || needsPlayer;
+      if (isWarning) run.report.warn(text, tone);
       else if (isOfThisRun && run.isOn) screen.say(text, tone);
-      // The run was stopped before this answer came. The next run would fail too.
-      else if (needsPlayer && screen.said.tone !== 'visit') run.report.add(text, tone, ofRun);
       if (isOfThisRun && isStrict) {
         const why = `${getGame(game.id)!.title} request failed. Stopped.`;
         // The end of a run repeats its warnings.
-        run.end(fate === 'uncertain' ? why : `${why} ${text}`, tone);
+        run.end(isWarning ? why : `${why} ${text}`, tone);
       }
       // Only the player can pass the casino's check. Until then, every bet would fail.
       if (isOfThisRun && needsPlayer) run.end(text, tone);
