@@ -134,7 +134,7 @@ export class WindowWatch {
   }
 
   #leave({ identifier, outcomeIds: _, betType: __, ...bet }: Fields): Flight {
-    const { wantsBets, runs, isLed, sight } = this.#player;
+    const { wantsBets, runs, isLed, hand, sight } = this.#player;
     const isScripted = this.#page.window.VornGameCode?.isActive() ?? false;
     // While a script plays, the player's own amount and rules have no effect.
     const limits = isScripted
@@ -158,7 +158,9 @@ export class WindowWatch {
     if (!isScripted) this.#compare(bet);
     // A challenge sets the amount itself, and so may a strategy of blackjack.
     const isOwn = sight.part(AMOUNT)?.matches(':enabled') && !sight.part('#blackjackStakeNote')?.textContent;
-    if (isOwn && !isScripted && decides && sight.isAdvanced && typeof bet.amount === 'number')
+    // A half-typed amount counts from the moment when the player leaves the field, which is no deed of its own.
+    const isKnown = isOwn && !isScripted && !hand.isTyping;
+    if (isKnown && decides && sight.isAdvanced && typeof bet.amount === 'number')
       this.#reckoning.leave(bet.amount, textOf(bet.currency));
     // In crash and slide, the live feed tells the window the result, even if the answer was lost.
     if (!isScripted && getGame(this.#game)?.course !== 'live') this.#count(flight);
