@@ -122,6 +122,20 @@ for (const [game, field] of [
   });
 }
 
+test('dice: a target that is too high becomes the highest one, which Start bets', async () => {
+  const page = await play.openGame('dice');
+  const target = '.dice-basic-controls input[step="0.0001"]';
+  await page.type(AMOUNT, '1');
+  await page.type(target, '10000');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('[data-run="running"] .originals-results-row'));
+  assert.equal(
+    await page.run((field) => document.querySelector<HTMLInputElement>(field)!.value, target),
+    '9900.0000',
+  );
+  await page.press('Escape');
+});
+
 test('neither a double click on Stop, nor a held key, nor a click that comes too late starts the next run', async () => {
   const page = await play.openGame('dice');
   const run = () => page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run);

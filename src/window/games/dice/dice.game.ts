@@ -58,9 +58,8 @@ export const game = intervalGame<DiceChoices, DiceResult>({
     const conditions = conditionButtons((condition) => move({ condition }));
     multiplier.addEventListener('change', () => {
       const wanted = readWhole(typedText(multiplier));
-      if (Number.isNaN(wanted)) return;
-      slider.set({ target: targetFor(wanted, slider.choices().condition) });
-      showMultiplier();
+      // A number out of range becomes the nearest one. The field shows it, so it is no longer refused.
+      if (!Number.isNaN(wanted)) move({ target: targetFor(wanted, slider.choices().condition) });
     });
     slider.moved.listen(followSlider);
     showMultiplier();
