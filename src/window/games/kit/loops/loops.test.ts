@@ -588,6 +588,22 @@ test('a run that was stopped before the casino has asked for a person says so to
   }
 });
 
+test('the end of a run says nothing of a check that the player has passed before it', async () => {
+  for (const [{ table, start }, answer] of [
+    [atInterval(), settled],
+    [atGeneration(), spun],
+  ] as const) {
+    start();
+    table.tick();
+    await table.bets[0]!.fail(new HttpError(403, '<html>'));
+    start();
+    table.tick();
+    await table.bets[1]!.answer(answer('a', 0));
+    start();
+    assert.equal(table.message, 'Stopped.');
+  }
+});
+
 test('a fiat amount without a rate is never sent as coins', async () => {
   for (const { table, start } of [atInterval(), atGeneration()]) {
     table.rate = null;

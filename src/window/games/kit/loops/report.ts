@@ -87,11 +87,12 @@ export class Report {
     if (isOn()) return;
     const stake = raised();
     // A run may end for the reason of a warning.
-    const warnings = [...this.#warnings.values()].filter(({ text }) => text !== this.#ending.text);
+    const news = [...this.#warnings.values(), this.#addition].filter(
+      ({ text }) => text !== this.#ending.text,
+    );
     const parts: readonly Remark[] = [
       this.#ending,
-      ...warnings,
-      this.#addition,
+      ...news,
       { text: stake ? `The bet amount is now ${stake}.` : '' },
     ];
     const whole = parts
