@@ -49,14 +49,22 @@ const SENTENCES = new RegExp(
   ].join('|'),
   'i',
 );
+/**
+ * In the answer to a bet of a game, these words mean a refusal too. But a casino that fails after it has
+ * placed the bet may say "Invalid time value" or "Time limit exceeded".
+ */
+const WORDS = /minimum|maximum|(?<!time )limit|invalid(?! time)/i;
 
 /**
  * Whether the casino refused before it placed anything. An internal error may have any message, and the bet
  * may have been placed before it.
  */
 function comesFirst({ type, message }: CasinoError): boolean {
-  return KINDS.test(type) || (!/internal|server/i.test(type) && SENTENCES.test(message));
+  return KINDS.test(type) || (!isInternal(type) && SENTENCES.test(message));
 }
+
+const isInternal = (type: string) => /internal|server/i.test(type);
+const soundsRefused = ({ type, message }: CasinoError) => !isInternal(type) && WORDS.test(message);
 
 /** Whether the casino already has this bet. Then the bet was sent twice, and the first answer was lost. */
 function knowsIdentifier({ type, message }: CasinoError): boolean {
@@ -81,7 +89,8 @@ export function areRefusals(errors: readonly CasinoError[]): boolean {
 export function isRefused(reply: unknown, status?: number | null): boolean {
   const errors = replyErrors(reply);
   if (holdsBet(reply) || errors.some(provesNothing)) return false;
-  return REFUSED.includes(status ?? 0) || areRefusals(errors);
+  if (REFUSED.includes(status ?? 0)) return true;
+  return errors.length > 0 && errors.every((error) => comesFirst(error) || soundsRefused(error));
 }
 
 /** The casino has not placed the bet because an earlier one is still open. The run may go on. */

@@ -135,6 +135,8 @@ test('an answer with a good status is a refusal only where its error comes befor
     { message: 'You do not have enough balance to do that.' },
     { message: 'Please slow down!' },
     { errorType: 'other', message: 'The amount must be above 0.' },
+    { errorType: 'other', message: 'The maximum is 100 USD.' },
+    { message: 'Invalid multiplier.' },
     { errorType: 'insufficientBalance', path: ['casino', 'diceRoll'] },
   ];
   const failures: object[] = [
