@@ -93,6 +93,21 @@ test('diamonds: what falls leaves the last results above it in sight', async () 
   assert.deepEqual(isOverResults, [false, false, false]);
 });
 
+test('wheel: the multipliers below it can be chosen, however it has turned', async () => {
+  const page = await openGame('wheel', { styles: ['game.css', 'games/wheel.css'] });
+  await page.run(() => driver.start(() => 1));
+  await page.run(
+    async (state) => {
+      await playBet('wheelSpin', { state });
+      await table.clock.pass(1000);
+      for (const turn of document.getAnimations()) turn.finish();
+    },
+    { risk: 'low', segments: 10, result: 1 },
+  );
+  await page.click('.wheel-odds[data-multiplier="1.2"]');
+  assert.equal(await page.run(() => driver.read().stopMultiplier), 1.2);
+});
+
 test('tarot: a card that its level does not have is refused at Start', async () => {
   const page = await openGame('tarot');
   const wanted = { difficulty: 'easy', stopCard: true, position: 'middle' };
