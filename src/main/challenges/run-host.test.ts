@@ -162,6 +162,26 @@ test("after a lost window or a doubt the casino's record lets the next run start
   assert.equal((await launch('challenge-run-2')).ok, true);
 });
 
+test('after a doubt the home window still hears what became of a bet that fulfils the rules', async () => {
+  const doubt: ChallengeEnd = { reason: 'outcome-unconfirmed' };
+  const hit = { publicBetId: 'casino:7' };
+  const refused: ChallengeEnd = { ...hit, reason: 'post-rejected', error: 'You are muted.' };
+  const cases: readonly [first: ChallengeEnd, status: string, told: ChallengeEnd, end: ChallengeEnd][] = [
+    [{ reason: 'goal-reached' }, 'post', refused, refused],
+    [{ reason: 'goal-reached' }, 'post', { ...hit, reason: 'posted' }, { ...hit, reason: 'goal-reached' }],
+    [doubt, 'stopping', { ...doubt, ...hit }, { ...doubt, ...hit }],
+  ];
+  for (const [first, status, told, end] of cases) {
+    const { clock, launch, report, heard } = setUp();
+    await launch();
+    report('stopping', first);
+    report('review', doubt);
+    report(status, told);
+    await clock.pass(2000);
+    assert.deepEqual(heard().at(-1), { runId: RUN, status: 'drained', ...end });
+  }
+});
+
 test('a run ends with its page, whatever has taken that, and says what it knew of its end', async () => {
   const reload = (window: WindowDouble): void => {
     window.request('originals-challenge-state', { runId: RUN });

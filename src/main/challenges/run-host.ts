@@ -254,8 +254,11 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     if (!run || run.id !== status.runId || run.isDrained) return;
     run.isTakenUp = true;
     run.hasBegun ||= status.status === 'running';
-    const { status: phase, reason, error } = status;
-    if (reason && (phase === 'stopping' || phase === 'review')) run.end ??= { reason, error };
+    const { status: phase, reason, error, publicBetId } = status;
+    const end = reason && { reason: reason === 'posted' ? 'goal-reached' : reason, error, publicBetId };
+    // After a doubt, the page does not report the end of the run, but still what became of the other bets.
+    if (end && (phase === 'stopping' || phase === 'post')) run.end = end;
+    if (end && phase === 'review') run.end ??= end;
     if (phase === 'drained') return drain(run, status);
     tell(run, status);
     if (phase === 'review') settle(run);

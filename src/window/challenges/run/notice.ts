@@ -1,5 +1,5 @@
 import type { ChallengeEnd } from '../../../common/challenges/ends.ts';
-import type { ChallengePlan, ChallengeRunPhase } from '../../../common/challenges/run.ts';
+import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
 import { element } from '../../dom.ts';
 import { describeEnd } from '../texts.ts';
@@ -11,7 +11,8 @@ export interface ChallengeNotice {
   /** Shows the game and its rules, and removes the message of an earlier run. */
   show(plan: ChallengePlan): void;
   say(text: string, tone?: Tone): void;
-  follow(status: ChallengeRunPhase, end?: ChallengeEnd): void;
+  /** Called with each status of the run. Without an `end`, it goes on. */
+  follow(end?: ChallengeEnd): void;
 }
 
 /** Shows in the game window which challenge is played, and how the run goes. */
@@ -40,13 +41,11 @@ export function createNotice(apiUrl: string): ChallengeNotice {
       rules.textContent = game?.rules ?? '';
       say('');
     },
-    follow(status, end) {
+    follow(end) {
       site.hidden = !end?.needsPlayer;
       // The message about the posted number stays.
       if (!end || notice.dataset.tone === 'good') return;
-      const text = describeEnd(end, { isHere: true });
-      if (end.reason === 'posted') say(text, 'good');
-      else if (status !== 'post') say(text, 'warning');
+      say(describeEnd(end, { isHere: true }), end.reason === 'posted' ? 'good' : 'warning');
     },
   };
 }

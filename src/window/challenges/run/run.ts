@@ -88,7 +88,8 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     onDoubt(reason) {
       isInDoubt = true;
       stop(reason);
-      tell('review', { reason });
+      // The player may want to post the number himself, unless the run has posted it or is doing so.
+      tell('review', end.reason === GOAL_REACHED ? { reason } : { publicBetId: end.publicBetId, reason });
     },
     onSettled: judge,
     onEnd: finishIfQuiet,

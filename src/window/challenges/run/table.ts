@@ -100,7 +100,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
         tell(status, told) {
           const end: ChallengeEnd | undefined =
             told?.reason === NATIVE_STOP && isCountUsedUp() ? { ...told, reason: 'count-used-up' } : told;
-          notice.follow(status, end);
+          notice.follow(end);
           if (status === 'running')
             notice.say(
               `Betting ${describeStake(prepared)} each time, until a bet fulfils the rules.`,
