@@ -2,7 +2,7 @@
 // part: check, unit, e2e. Further words pick files by a piece of their path. Installs what is missing.
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { availableParallelism, tmpdir } from 'node:os';
 import { dirname, join, sep } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { prepareBrowser, prepareBuild, prepareDisplay, preparePackages } from './prepare.mjs';
@@ -63,13 +63,14 @@ for (const part of wanted) {
     // Each of our windows has its own process, which takes half of the time to open it. In the tests, the
     // windows share one. A test that needs the usual processes sets `browserFlags: []`.
     process.env.VORN_BROWSER_FLAGS ??= '--process-per-site';
-    // The files of a folder share a browser, all others have their own. Only a few run at the same time,
-    // because more would disturb their timing. The time limit is only for files that hang. It is long,
-    // because the machine may be busy.
+    // The files of a folder share a browser, all others have their own. The cores decide how many run at the
+    // same time, because more would disturb their timing. The time limit is only for files that hang. It is
+    // long, because the machine may be busy.
+    const atOnce = Math.min(5, Math.round(availableParallelism() * 0.6));
     const files = testFiles(['e2e']);
     const alone = files.filter((file) => dirname(file) === 'e2e');
     const inFolders = files.filter((file) => dirname(file) !== 'e2e');
     const together = bundleFolders(inFolders, loadAsSuite);
-    runTests([...together, ...alone], '--test-concurrency=5', '--test-timeout=1800000');
+    runTests([...together, ...alone], `--test-concurrency=${atOnce}`, '--test-timeout=1800000');
   }
 }
