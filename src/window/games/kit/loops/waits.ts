@@ -42,9 +42,11 @@ export function tellWaits(frame: Frame, screen: Screen): Pick<Frame, 'send' | 'o
     looksSinceAnswer += 1;
     for (const wait of unanswered) wait.looks += 1;
     screen.showBusy(obstacle === 'computer');
-    if (obstacle && looksSinceAnswer > PATIENCE)
+    const isSilent = [...unanswered].some(({ looks, isKnown }) => looks > PATIENCE && !isKnown?.());
+    // A busy computer delays the answers too, so the casino is not to blame.
+    if (obstacle && (looksSinceAnswer > PATIENCE || (isSilent && obstacle === 'computer')))
       screen.remark(OBSTACLES[obstacle], obstacle === 'seed' ? 'note' : 'error');
-    else if ([...unanswered].some(({ looks, isKnown }) => looks > PATIENCE && !isKnown?.())) {
+    else if (isSilent) {
       const bets = [...unanswered].filter(({ isBet }) => isBet).length;
       const waiting = bets > 0 ? ` Bets without an answer: ${bets}` : '';
       screen.remark(`The casino does not answer.${waiting}`, 'error');
