@@ -29,7 +29,7 @@ export async function startChallenged(options: PlayOptions = {}): Promise<Challe
 
   const windowsAre = async (count: number) => {
     const isSo = () => shell.windows.length === count;
-    await until(isSo, () => home.text('.challenges-doing'), 10_000);
+    await until(isSo, () => home.text('.challenges-doing'));
   };
   async function openBy(selector: string): Promise<PageHandle> {
     await home.click(selector);

@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Json } from '../src/common/json.ts';
 import type { Session } from '../src/shell/chromium/connection.ts';
 import type { ChromiumWindow } from '../src/shell/chromium/window.ts';
+import { PATIENCE_MS } from './until.ts';
 
 export interface Size {
   readonly width: number;
@@ -35,7 +36,6 @@ export interface PageHandle {
   screenshot(path: string, size?: Size): Promise<void>;
 }
 
-const PATIENCE_MS = 30_000;
 const KEY_CODES: Readonly<Record<string, number>> = {
   Backspace: 8,
   Tab: 9,

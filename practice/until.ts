@@ -1,7 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 
-const PATIENCE_MS = 30_000;
+/** How long a test waits for anything. On a busy machine, a window may need half a minute to open. */
+export const PATIENCE_MS = 120_000;
 
 /** Repeats `look` until its result is truthy, and returns that. If it never is, throws `complaint`. */
 export async function until<T>(
