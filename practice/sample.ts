@@ -60,7 +60,8 @@ export async function watchEnd(page: PageHandle): Promise<() => Promise<boolean>
       const look = () => {
         const begins = 'button[data-begins]';
         const isWake = run.querySelector(`${begins}:not([aria-disabled="true"])`) !== null;
-        if (run.matches('[data-run="idle"]')) resolve(run.querySelector(begins) !== null && !isWake);
+        if (run.matches('[data-run="idle"], [data-run="waiting"]'))
+          resolve(run.querySelector(begins) !== null && !isWake);
       };
       new MutationObserver(look).observe(run, { attributes: true });
     });
