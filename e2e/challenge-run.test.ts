@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
-import { cards } from '../practice/sample.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
+import { cards, says } from '../practice/sample.ts';
 import { startTrusting } from '../simulator/trust.ts';
+import { Emitter, next } from '../src/common/signal.ts';
 import { startChallenged } from './challenged.ts';
 
 await startTrusting(import.meta.url);
@@ -11,6 +13,16 @@ const play = await startChallenged();
 const { announce, openBy, letPlay, windowsAre, doing } = play;
 after(() => play.stop());
 afterEach(() => play.tidyUp());
+
+/** Waits until the run has ended and no bet is in flight. */
+const rests = (game: PageHandle) => game.waitFor(() => document.querySelector('[data-run="idle"]'));
+/** Waits until the game window names a bet that was not posted because of the player's stop. */
+const namesUnposted = (game: PageHandle) =>
+  game.waitFor(() =>
+    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its bet ID was not posted\.$/.test(
+      document.querySelector('#challengeRunNotice')?.textContent ?? '',
+    ),
+  );
 
 test('from the announcement to the chat: one bet that fulfils the rules, once', async () => {
   const { simulator } = play;
@@ -72,8 +84,7 @@ test('a lost answer ends in the review of the player, with no further bet', asyn
   const game = await letPlay();
   await doing('Nobody knows how the last bet has ended.');
   assert.match(await game.text('#challengeRunNotice'), /Nobody knows how the last bet has ended/);
-  // Other bets may have been in flight.
-  await pause(500);
+  await rests(game);
   const count = simulator.ledger.bets.length;
   await pause(1500);
   assert.equal(simulator.ledger.bets.length, count);
@@ -82,11 +93,13 @@ test('a lost answer ends in the review of the player, with no further bet', asyn
 test('a refusal lets the run end quietly, but not when the casino only asks to slow down', async () => {
   const { simulator } = play;
   const before = simulator.ledger.bets.length;
-  simulator.misbehave({ on: 'dice', answer: 422, times: Number.POSITIVE_INFINITY });
-  simulator.misbehave({ on: 'dice', answer: 429 });
+  const read = new Emitter();
+  const isRead = next(read);
+  simulator.misbehave({ on: 'dice', answer: 422, wait: () => isRead, times: Number.POSITIVE_INFINITY });
+  simulator.misbehave({ on: 'dice', answer: 429, wait: async () => {} });
   announce('Dice', 'Roll 50.50');
-  const game = await letPlay();
-  await game.waitFor(() => document.querySelector('.originals-status')?.textContent?.includes('slow down'));
+  await says(await letPlay(), 'slow down');
+  read.emit();
   await doing('The casino has refused a bet.');
   assert.equal(simulator.ledger.bets.length, before);
 });
@@ -95,20 +108,18 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;
   // Every bet fulfils the rules, but its public number comes after the player's stop.
-  simulator.misbehave({ houseBet: 2000, times: Number.POSITIVE_INFINITY });
+  const stopped = new Emitter();
+  simulator.misbehave({ houseBet: next(stopped), times: Number.POSITIVE_INFINITY });
   announce('Dice', 'Win the bet\nYour Bet ID must end with 0, 1, 2, 3, 4, 5, 6, 7, 8 or 9');
   const game = await letPlay();
   await game.waitFor(() => document.querySelectorAll('#resultsBody > *').length > 3);
   await game.click('.dice-start-button');
   await doing('You have stopped this game.');
-  await game.waitFor(() => document.querySelector('[data-run="idle"]'));
+  await rests(game);
   const count = simulator.ledger.bets.length;
-  await pause(2500);
+  stopped.emit();
+  await namesUnposted(game);
   assert.deepEqual([simulator.ledger.bets.length, simulator.casino.chat.length], [count, said]);
-  assert.match(
-    await game.text('#challengeRunNotice'),
-    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its bet ID was not posted\.$/,
-  );
 
   // Only the challenge can start the game in this window, not the player.
   await game.click('.dice-start-button');
@@ -122,28 +133,20 @@ test("the player's own stop in the middle of a hand counts, though the hand wins
   const { simulator } = play;
   const said = simulator.casino.chat.length;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('KS 6H QS 10H KD KC') });
-  let deal = () => {};
-  const stopped = new Promise<void>((resolve) => {
-    deal = resolve;
-  });
-  const arrived = new Promise<void>((resolve) => {
-    const wait = () => {
-      resolve();
-      return stopped;
-    };
-    simulator.misbehave({ on: '/_api/casino/blackjack/next', wait });
-  });
+  const [asked, stopped] = [new Emitter(), new Emitter()];
+  const wait = () => {
+    asked.emit();
+    return next(stopped);
+  };
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', wait });
+  const arrived = next(asked);
   announce('Blackjack', 'Win the bet');
   const game = await letPlay();
   await arrived;
   await game.click('.dice-start-button');
   await doing('You have stopped this game.');
-  deal();
-  await game.waitFor(() =>
-    /^You have stopped this game\. Bet casino:\d+ fulfils the rules\. Its bet ID was not posted\.$/.test(
-      document.querySelector('#challengeRunNotice')?.textContent ?? '',
-    ),
-  );
+  stopped.emit();
+  await namesUnposted(game);
   assert.equal(simulator.casino.chat.length, said);
 });
 
@@ -185,14 +188,15 @@ test('whatever the channel asks for, no more is lost in a day than the player al
 test('what was won before the bet count was used up is sent in', async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;
-  simulator.misbehave({ houseBet: 2000, times: Number.POSITIVE_INFINITY });
+  const usedUp = new Emitter();
+  simulator.misbehave({ houseBet: next(usedUp), times: Number.POSITIVE_INFINITY });
   announce('Dice', 'Win the bet\nYour Bet ID must end with 0, 1, 2, 3, 4, 5, 6, 7, 8 or 9');
   const game = await letPlay();
-  await game.waitFor(() => document.querySelector('#betLimitInput'));
   await game.type('#betLimitInput', '3');
   await game.press('Enter');
+  await says(game, 'Bet count used up');
+  usedUp.emit();
   await doing('You have finished this game.');
-  assert.match(await game.text('.originals-status'), /Bet count used up/);
   assert.equal(simulator.casino.chat.length, said + 1);
 });
 

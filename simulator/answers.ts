@@ -13,7 +13,7 @@ import { describeBet, mutations, queries } from './schema.ts';
 import { accountByCookie, answerPage, statusPage, wallPage } from './site.ts';
 import { answerThumbnail, slotQueries } from './slots.ts';
 import type { Bookmaker } from './sports/bookmaker.ts';
-import { APART_MS, publishBalance, publishBet } from './telling.ts';
+import { APART_MS, publishBalance, publishBet, publishLater } from './telling.ts';
 
 export interface Desk {
   readonly casino: Casino;
@@ -87,8 +87,7 @@ async function announce({ desk: { live }, placed, mood }: Deed): Promise<void> {
   if (mood.standstillMs) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, mood.standstillMs);
   await mood.wait?.();
   if (mood.delayMs) await pause(mood.delayMs);
-  if (houseBet === 'after') setTimeout(publish, APART_MS).unref();
-  if (typeof houseBet === 'number') setTimeout(publish, houseBet).unref();
+  publishLater(houseBet, publish);
 }
 
 /** The state of a request until it is answered. */

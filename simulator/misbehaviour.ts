@@ -26,8 +26,11 @@ export interface Misbehaviour {
     | { readonly errorType: string; readonly message: string; readonly status?: number };
   /** With `answer`: the bet is placed nevertheless. A refusal is then added to the normal answer. */
   readonly booked?: boolean;
-  /** When the feed shows the bet. A number: this many milliseconds after the answer. Normally `after`. */
-  readonly houseBet?: 'before' | 'after' | 'never' | number;
+  /**
+   * When the feed shows the bet. A number: this many milliseconds after the answer. A promise: after it has
+   * resolved. Normally `after`.
+   */
+  readonly houseBet?: 'before' | 'after' | 'never' | number | Promise<unknown>;
   /** The `set-cookie` header of the answer. */
   readonly cookie?: string;
   /** The name of the game in the answer, instead of the right one. */

@@ -19,6 +19,13 @@ export function publishBalance(live: LiveSocket, bet: PlacedBet): void {
   if (bet.change !== 0n) live.publish('availableBalances', describeBalance(bet), { account: bet.account });
 }
 
+/** Calls `publish` when the feed shows a bet that was answered, but not if it was shown `before`. */
+export function publishLater(houseBet: Misbehaviour['houseBet'], publish: () => void): void {
+  if (houseBet instanceof Promise) void houseBet.then(publish);
+  if (houseBet === 'after') setTimeout(publish, APART_MS).unref();
+  if (typeof houseBet === 'number') setTimeout(publish, houseBet).unref();
+}
+
 /** Sends the end of a bet of crash or slide to the feeds. No request waits for it. */
 export function publishEnd(
   live: LiveSocket,
@@ -28,9 +35,7 @@ export function publishEnd(
   publishBalance(live, bet);
   if (houseBet === 'before') publishBet(live, bet);
   if (!silent) publishInRound(live, bet);
-  if (houseBet === 'after' || typeof houseBet === 'number') {
-    setTimeout(() => publishBet(live, bet), houseBet === 'after' ? APART_MS : houseBet).unref();
-  }
+  publishLater(houseBet, () => publishBet(live, bet));
 }
 
 function publishInRound(live: LiveSocket, bet: PlacedBet): void {
