@@ -3,6 +3,7 @@ import { after, afterEach, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { cards } from '../practice/sample.ts';
+import { until } from '../practice/until.ts';
 import { startTrusting } from '../simulator/trust.ts';
 import { next } from '../src/common/signal.ts';
 import { startChallenged } from './challenged.ts';
@@ -48,8 +49,7 @@ test('while a run goes on without the feed, the home window does not say that no
     () => document.querySelector('.challenges-view .link-state')?.textContent === 'Feed lost',
   );
   const before = ledger.bets.length;
-  await hasRows(game, 9);
-  assert.ok(ledger.bets.length > before);
+  await until(() => ledger.bets.length > before + 5, 'No bets are placed without the feed.');
   assert.equal(await home.run(notice), undefined);
   await home.click('.challenges-auto-option input');
   assert.match(await home.waitFor(notice), /New bets are paused/);
@@ -134,6 +134,7 @@ test('a window that the player has prepared follows its challenge and the switch
   const write = (winners: number) => start('Limbo', `${HOPELESS}\nWinners (${winners}/5)`);
   channel.edit(id, write(5));
   await says('This game is over');
+  await game.waitFor(() => document.querySelector('[data-run="idle"]'));
   const before = ledger.bets.length;
   await click();
   await pause(500);

@@ -37,8 +37,8 @@ async function signInAs(place: number): Promise<void> {
 }
 
 /** Waits for the bets in flight, and checks that no other bet follows. */
-async function betsNoMore(): Promise<void> {
-  await pause(500);
+async function betsNoMore(game: PageHandle): Promise<void> {
+  await game.waitFor(() => document.querySelector('[data-run="idle"]'));
   const count = ledger.bets.length;
   await pause(1500);
   assert.equal(ledger.bets.length, count);
@@ -85,7 +85,7 @@ test('when the home window is loaded anew, nothing is bet until the player wants
   await hasRows(game, 3);
   await reload(home);
   await notes(game, 'The home window was reloaded.');
-  await betsNoMore();
+  await betsNoMore(game);
   await signInAs(0);
   await doing('No bets are placed until you turn this on.');
 });
@@ -101,7 +101,7 @@ test('another account has nothing of the one before, neither its run nor its bet
   await hasRows(game, 3);
   await home.click('.switch-account');
   await notes(game, 'You have switched accounts.');
-  await betsNoMore();
+  await betsNoMore(game);
 
   await signInAs(1);
   await home.click('.challenges-auto-option input');
