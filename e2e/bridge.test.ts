@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
+import { until } from '../practice/until.ts';
 import { type BridgeReply, REQUEST_NOT_SENT } from '../src/common/bridge.ts';
 import type { PageMessages } from '../src/common/messages.ts';
 import { next } from '../src/common/signal.ts';
@@ -140,7 +141,7 @@ test('ten requests end in failures when the process of the casino page dies; the
   const pages = casinoPages.length;
   simulator.misbehave({ on: 'UserBalances', answer: 'nothing', times: 10 });
   const running = Promise.allSettled(Array.from({ length: 10 }, () => ask(home)));
-  while (simulator.requests.length < before + 10) await new Promise((resolve) => setTimeout(resolve, 10));
+  await until(() => simulator.requests.length >= before + 10, 'The requests do not arrive.');
   const { session } = await casinoPages[0]!.page.attached;
   session.send('Page.crash').catch(() => {});
   assert.deepEqual(new Set((await running).map(({ status }) => status)), new Set(['rejected']));

@@ -2,7 +2,9 @@ import assert from 'node:assert/strict';
 import { after, afterEach, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { PageHandle } from '../practice/page-handle.ts';
+import { until } from '../practice/until.ts';
 import { startTrusting } from '../simulator/trust.ts';
+import { Emitter, next } from '../src/common/signal.ts';
 import { startChallenged } from './challenged.ts';
 
 await startTrusting(import.meta.url);
@@ -29,11 +31,9 @@ async function playOn(): Promise<PageHandle> {
 async function hit(): Promise<string> {
   const before = simulator.ledger.bets.length;
   simulator.fix('limbo', 1_000_000);
-  for (;;) {
-    const bet = simulator.ledger.bets.slice(before).find(({ payoutMultiplier }) => payoutMultiplier > 0);
-    if (bet) return bet.iid.replace('house:', 'casino:');
-    await pause(20);
-  }
+  const find = () => simulator.ledger.bets.slice(before).find(({ payoutMultiplier }) => payoutMultiplier > 0);
+  const { iid } = await until(find, 'No bet fulfils the rules.');
+  return iid.replace('house:', 'casino:');
 }
 
 /** Waits until the row of the bet is marked and shows its public number. */
@@ -83,9 +83,12 @@ test('a chat that first wants to see a person can be opened from the game window
 test('a number whose answer was lost stays unconfirmed, and nothing more is bet or sent for this game', async () => {
   const before = sent().length;
   const game = await playOn();
-  simulator.misbehave({ on: 'SendMessage', answer: 502, booked: true, delayMs: 1500 });
+  const read = new Emitter();
+  const isRead = next(read);
+  simulator.misbehave({ on: 'SendMessage', answer: 502, booked: true, wait: () => isRead });
   const number = await hit();
   await doing(`Bet ${number} fulfils the rules. Its bet ID is being posted.`);
+  read.emit();
   const unconfirmed = `Bet ${number} fulfils the rules. The Bet ID delivery could not be confirmed.`;
   await doing(unconfirmed);
   const bets = simulator.ledger.bets.length;

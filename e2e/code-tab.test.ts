@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { setTimeout as pause } from 'node:timers/promises';
 import type { Playing } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { watchEnd } from '../practice/sample.ts';
+import { until } from '../practice/until.ts';
 import type { Misbehaviour } from '../simulator/misbehaviour.ts';
 import { startScripting, writeScript } from './scripted.ts';
 
@@ -38,6 +38,12 @@ function holdDice(how: Omit<Misbehaviour, 'on' | 'wait'>): readonly (() => void)
   return held;
 }
 
+const areHeld = (held: readonly unknown[], count = 1) =>
+  until(
+    () => held.length >= count,
+    () => `${held.length} bets have arrived.`,
+  );
+
 const dice = (onBet: string, more = '') =>
   `gameName = 'dice';\namount = 0.01;\n${more}\nbot.onBet(${onBet});`;
 
@@ -47,7 +53,7 @@ test('Stop waits for both bets that are on their way', async () => {
   const before = simulator.ledger.bets.length;
   const release = holdDice({ times: 2 });
   await run(page, dice('() => log("heard")', "mode = 'fast';"));
-  while (release.length < 2) await pause(20);
+  await areHeld(release, 2);
   await page.click(START);
   await says(page, 'Finishing');
   release[0]!();
@@ -138,7 +144,7 @@ test('while a script holds the game, nobody else starts it, and the rules of the
   const held = holdDice({});
   await run(page, dice('() => { if (betNumber === 5) bot.stop(); }', 'target = 1.1;'));
   await says(page, 'Running. Stop finishes the current bet. Your own stop rules and bet count do not apply.');
-  while (held.length === 0) await pause(20);
+  await areHeld(held);
   held[0]!();
   await page.click('.originals-tab');
   assert.equal(await page.run(() => document.querySelector('.originals-tab.active')?.textContent), 'Code');
@@ -305,7 +311,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   // The player also reads this after pressing Stop.
   const release = holdDice({ answer: 500, booked: true });
   await run(page, dice('() => {}'));
-  while (release.length < 1) await pause(20);
+  await areHeld(release);
   await page.click(START);
   await says(page, 'Finishing');
   release[0]!();
