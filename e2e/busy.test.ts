@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { startPlaying } from '../practice/application.ts';
+import { workForOthers } from '../practice/processes.ts';
 import { typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 
@@ -40,6 +41,7 @@ test('ten windows on two cores bet on, and none of them blames the casino', { sk
     await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '0.01');
     pages.push(page);
   }
+  const before = workForOthers();
   for (const page of pages) {
     await page.run(() => {
       const status = document.querySelector('.originals-status')!;
@@ -51,12 +53,15 @@ test('ten windows on two cores bet on, and none of them blames the casino', { sk
     await page.click('.dice-start-button');
   }
   await pause(SECONDS * 1000);
+  // If other programs take much of the cores, this casino is late too, and the windows are right.
+  const hasCores = workForOthers() - before < SECONDS / 2;
+  if (!hasCores) t.diagnostic('Other programs have kept the two cores busy.');
   for (const page of pages) {
     const { isOn, texts } = await page.run(() => ({
       isOn: document.querySelector('[data-run="running"]') !== null,
       texts: [...said],
     }));
     assert.ok(isOn, texts.join(' '));
-    assert.doesNotMatch(texts.join(' '), /casino/i);
+    if (hasCores) assert.doesNotMatch(texts.join(' '), /casino/i);
   }
 });

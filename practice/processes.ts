@@ -41,6 +41,18 @@ export function loadOfChildren(): Load {
   };
 }
 
+/** Returns the seconds that the first two cores have worked for other programs. Only differences are exact. */
+export function workForOthers(): number {
+  const [idle, waiting] = [3, 4];
+  const cores = read('/proc/stat').match(/(?<=^cpu[01] ).+/gm) ?? [];
+  const busy = cores.flatMap((times) =>
+    times.split(' ').flatMap((time, column) => (column === idle || column === waiting ? [] : Number(time))),
+  );
+  const { user, system } = process.cpuUsage();
+  const ours = children().reduce((sum, { cpu }) => sum + cpu, (user + system) / 1e6);
+  return busy.reduce((sum, time) => sum + time, 0) / TICKS - ours;
+}
+
 /** Returns the ids of the child processes whose command line contains this word. */
 export function childrenWith(word: string): number[] {
   return children().flatMap(({ id }) => (read(`/proc/${id}/cmdline`).includes(word) ? [id] : []));
