@@ -42,10 +42,7 @@ const isMarked = (game: PageHandle, number: string) =>
     (text) => document.querySelector('.stop-hit [data-cell="betid"]')?.textContent === text,
     number,
   );
-const sent = () =>
-  simulator.requests
-    .filter(({ body }) => body.includes('SendMessage'))
-    .map(({ body }) => JSON.parse(body).variables.message);
+const posted = () => simulator.casino.chat.map(({ message }) => message);
 
 test('a number that the chat refuses is told with its reason, and another bet may be sent in', async () => {
   const game = await playOn();
@@ -54,18 +51,19 @@ test('a number that the chat refuses is told with its reason, and another bet ma
   await doing(`Bet ${refused} fulfils the rules. Bet ID was not posted. You are muted.`);
   assert.match(await game.text('#challengeRunNotice'), new RegExp(`${refused} .* You are muted\\.$`));
   await isMarked(game, refused);
-  assert.deepEqual(simulator.casino.chat, []);
+  assert.deepEqual(posted(), []);
 
   await flick();
   await flick();
   await doing('Playing');
   const taken = await hit();
   await doing(`You have finished this game. Bet ${taken}`);
-  assert.deepEqual(sent(), [refused, taken]);
+  const sent = simulator.requests.filter(({ body }) => body.includes('SendMessage'));
   assert.deepEqual(
-    simulator.casino.chat.map(({ message }) => message),
-    [taken],
+    sent.map(({ body }) => JSON.parse(body).variables.message),
+    [refused, taken],
   );
+  assert.deepEqual(posted(), [taken]);
 });
 
 test('a chat that first wants to see a person can be opened from the game window', async () => {
@@ -81,7 +79,7 @@ test('a chat that first wants to see a person can be opened from the game window
 });
 
 test('a number whose answer was lost stays unconfirmed, and nothing more is bet or sent for this game', async () => {
-  const before = sent().length;
+  const before = posted().length;
   const game = await playOn();
   const read = new Emitter();
   const isRead = next(read);
@@ -97,12 +95,12 @@ test('a number whose answer was lost stays unconfirmed, and nothing more is bet 
   await flick();
   await doing(unconfirmed);
   await pause(1500);
-  assert.deepEqual([simulator.ledger.bets.length, sent().slice(before)], [bets, [number]]);
+  assert.deepEqual([simulator.ledger.bets.length, posted().slice(before)], [bets, [number]]);
   await isMarked(game, number);
 });
 
 test('who posts by hand reads the number of his bet, and sees its row', async () => {
-  const before = sent().length;
+  const before = posted().length;
   await home.click('.challenges-post-option input');
   const game = await playOn();
   const number = await hit();
@@ -111,7 +109,7 @@ test('who posts by hand reads the number of his bet, and sees its row', async ()
   );
   assert.match(await game.text('#challengeRunNotice'), new RegExp(number));
   await isMarked(game, number);
-  assert.equal(sent().length, before);
+  assert.equal(posted().length, before);
   await home.click('.challenges-post-option input');
 
   await game.click('.originals-tab:nth-child(3)');
