@@ -240,8 +240,6 @@ test('a game that the player has prepared is his to stop and to start, by the ru
   const before = await rows();
   await game.type('#limboTarget', '2');
   await game.press('Enter');
-  // After a run, Start ignores clicks for a moment.
-  await pause(600);
   await game.click('.dice-start-button');
   await game.waitFor((count) => document.querySelectorAll('#resultsBody > *').length > count, before);
   assert.equal(Number(simulator.ledger.bets.at(-1)?.state.multiplierTarget), 1_000_000);
