@@ -302,17 +302,24 @@ test('what is asked about cookies is answered though the network process dies me
   }
 });
 
-test('a window comes though the network process dies while it loads', { skip }, async () => {
-  const window = shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 });
+test('a window comes though the network process dies while it loads, and loads at most once more', {
+  skip,
+}, async () => {
+  // On a slow computer, all pages take this long.
+  writeFileSync(join(pagesFolder, 'slow.html'), '<!doctype html><script src="slow.js"></script>');
+  writeFileSync(join(pagesFolder, 'slow.js'), 'for (const end = Date.now() + 1500; Date.now() < end; );');
+  const window = shell.openWindow({ url: pageAddress('slow'), kind: 'app', width: 600, height: 400 });
   const { session } = await window.page.attached;
-  let isAsked = false;
-  session.on('Fetch.requestPaused', () => {
-    if (!isAsked) killNetworkProcess();
-    isAsked = true;
+  let loads = 0;
+  session.on('Fetch.requestPaused', ({ request }) => {
+    if (request.url !== pageAddress('slow')) return;
+    loads += 1;
+    if (loads === 1) killNetworkProcess();
   });
   await next(window.loaded);
-  assert.equal(await window.run('() => location.pathname'), '/two.html');
-  assert.ok(isAsked);
+  assert.equal(await window.run('() => location.pathname'), '/slow.html');
+  // The first load may still succeed.
+  assert.ok(loads === 1 || loads === 2, `${loads} loads`);
   window.close();
 });
 

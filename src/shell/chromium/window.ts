@@ -1,6 +1,6 @@
 import { inTime, systemClock, wait } from '../../common/clock.ts';
 import { next } from '../../common/signal.ts';
-import { PAGES_ORIGIN, type ShellWindow, type WindowOptions } from '../shell.ts';
+import { LOAD_REPLACED, PAGES_ORIGIN, type ShellWindow, type WindowOptions } from '../shell.ts';
 import { GROUND } from './browser.ts';
 import { ChromiumPage } from './chromium-page.ts';
 import type { Session } from './connection.ts';
@@ -88,8 +88,10 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
     // Each try ends the one before it. So each gets twice as much time as the last.
     for (let restMs = REST_MS; !this.isClosed; restMs *= 2) {
       this.navigate(url).catch(() => {});
-      const failed = next(this.failed).then(() => wait(restMs, systemClock));
-      const load = inTime(Promise.race([settled, failed]), 40 * restMs, 'It has not come.', systemClock);
+      // The browser reports the end of the last try late. It says nothing about this one.
+      const failed = next(this.failed, ({ code }) => code !== LOAD_REPLACED);
+      const lost = Promise.race([failed, next(this.crashed)]).then(() => wait(restMs, systemClock));
+      const load = inTime(Promise.race([settled, lost]), 40 * restMs, 'It has not come.', systemClock);
       if (await load.catch(() => false)) return;
     }
   }
