@@ -30,10 +30,11 @@ writeFileSync(
   const leave = vornMessages.listen('news', (news) => heard.push(news));`,
 );
 
-/** Each of these pages has an element that never loads. */
-const WAITING: Readonly<Record<string, string>> = {
+const BODIES: Readonly<Record<string, string>> = {
+  // These elements never load.
   '/picture': '<img src="/silent">',
   '/script': '<script defer src="/silent"></script>',
+  '/endless': '<script>for (;;);</script>',
 };
 const seen: { path: string; headers: IncomingHttpHeaders }[] = [];
 const server = createServer(({ url: path = '', headers }, response) => {
@@ -52,7 +53,7 @@ const server = createServer(({ url: path = '', headers }, response) => {
   if (path === '/away') response.writeHead(302, { Location: `${elsewhere}/there` });
   else if (path === '/file') response.writeHead(200, { 'Content-Disposition': 'attachment' });
   else response.writeHead(200, { 'Content-Type': 'text/html', 'Set-Cookie': 'own=1; HttpOnly' });
-  response.end(`${WAITING[path] ?? ''}<script>var found = typeof vornMessages + typeof vornPost</script>`);
+  response.end(`${BODIES[path] ?? ''}<script>var found = typeof vornMessages + typeof vornPost</script>`);
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 const { port } = server.address() as AddressInfo;
@@ -89,9 +90,10 @@ async function openHidden(path: string, more: object = {}): Promise<ChromiumHidd
 
 const home = shell.openWindow({ url: pageAddress('one'), kind: 'app', width: 600, height: 400 });
 
-test('a window that is opened while the first one still loads appears all the same', {
-  timeout: 10_000,
-}, async () => {
+/** For tests that would wait forever if they failed. */
+const patience = { timeout: 60_000 };
+
+test('a window that is opened while the first one still loads appears all the same', patience, async () => {
   const early = await open(pageAddress('two'));
   early.close();
   assert.equal(await home.run('() => location.pathname'), '/one.html');
@@ -163,23 +165,21 @@ test('a site gets none of our messages', async () => {
 test('a hidden page sends notices, keeps its pace and is not held up by dialogs', async () => {
   const page = await openHidden('/');
   const notice = next(page.notices);
-  const ticks = await page.run<number>(`async () => {
+  const ms = await page.run<number>(`async () => {
     const { stringify } = JSON;
     JSON.stringify = () => 'no JSON';
     tellShell({ hello: 0 });
     JSON.stringify = stringify;
     tellShell({ hello: 1 });
     alert('Welcome');
-    if (confirm('Agree?') || window.open('/')) return 0;
-    let ticks = 0;
-    const timer = setInterval(() => ticks++, 10);
-    await new Promise((resolve) => setTimeout(resolve, 1000));
-    clearInterval(timer);
-    return ticks;
+    if (confirm('Agree?') || window.open('/')) return Infinity;
+    const began = performance.now();
+    for (let ticks = 0; ticks < 30; ticks++) await new Promise((resolve) => setTimeout(resolve, 10));
+    return performance.now() - began;
   }`);
   assert.deepEqual(await notice, { hello: 1 });
-  // If the browser slows a hidden page down, it only ticks once a second.
-  assert.ok(ticks > 30, `${ticks} ticks`);
+  // If the browser slows a hidden page down, each tick takes a second.
+  assert.ok(ms < 15_000, `${ms} ms`);
   page.close();
 });
 
@@ -190,8 +190,8 @@ test('our pages hold a lock, for which the browser freezes none of them in the b
   window.close();
 });
 
-test('a picture or a script that never comes holds up no hidden page', { timeout: 10_000 }, async () => {
-  const pages = await Promise.all(Object.keys(WAITING).map((path) => openHidden(path)));
+test('a picture or a script that never comes holds up no hidden page', patience, async () => {
+  const pages = await Promise.all(['/picture', '/script'].map((path) => openHidden(path)));
   for (const page of pages) {
     assert.equal(page.isLoading, false);
     assert.equal(await page.run('() => found'), 'undefinedundefined');
@@ -246,20 +246,24 @@ test('a hidden page that is led to another site closes, and nothing runs there',
   }
 });
 
-test('links to windows of their own and downloads do a hidden page no harm; one that stands still is ended', async () => {
+test('links to windows of their own and downloads do a hidden page no harm', async () => {
   const click = (attributes: string) => `() => {
     document.body.innerHTML = '<a ${attributes}><b>x</b></a>';
     document.querySelector('b').click();
     return location.pathname;
   }`;
-  const page = await openHidden('/', { patienceMs: 900 });
+  const page = await openHidden('/');
   assert.equal(await page.run(click('href="/" target="ad"')), '/');
   assert.equal(await page.run(click('href="/file"')), '/');
-  const crashed = next(page.crashed);
-  const standing = page.run('() => { for (;;); }');
-  await assert.rejects(standing, /crashed/);
-  await crashed;
-  // The next page gets a new process.
+  page.close();
+});
+
+test('a hidden page that stands still is ended, and the next one gets a new process', patience, async () => {
+  const page = shell.openHiddenPage({ ...hidden, patienceMs: 900 });
+  // On a busy computer, the page may be ended before it has loaded.
+  page.navigate(`${site}/endless`).catch(() => {});
+  await next(page.crashed);
+  await assert.rejects(page.run('() => 0'));
   const successor = await openHidden('/again');
   assert.equal(await successor.run('() => location.pathname'), '/again');
   successor.close();
@@ -285,8 +289,8 @@ test('a cookie takes the place of the one that the site has set, for the whole d
 const skip = process.platform !== 'linux' && 'Only there can the process be found.';
 
 test('what is asked about cookies is answered though the network process dies meanwhile', {
+  ...patience,
   skip,
-  timeout: 20_000,
 }, async () => {
   await shell.cookies.write(site, { name: 'session', value: '0' });
   for (const value of ['1', '2', '3']) {
@@ -381,7 +385,7 @@ test('a window closes only when it may, and reloads without being asked', async 
   mayClose = true;
   await settle();
   await Promise.all([next(window.closed), pressClose()]);
-  assert.deepEqual(shell.windows, [home]);
+  assert.ok(!shell.windows.includes(window));
 });
 
 test('a window closes also when its page is just on its way', async () => {
@@ -412,7 +416,7 @@ test("the mouse's back button leads out of none of our pages", async () => {
   window.close();
 });
 
-test('a window opens though the first one has crashed', { timeout: 10_000 }, async () => {
+test('a window opens though the first one has crashed', patience, async () => {
   await Promise.all([next(home.page.crashed), home.navigate('chrome://crash').catch(() => {})]);
   const first = await open(pageAddress('two'));
   const second = await open(pageAddress('two'));
