@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { after, before, test } from 'node:test';
+import { after, afterEach, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
@@ -12,6 +12,10 @@ let play: Playing;
 before(async () => {
   play = await startPlaying({ simulator: { accounts: [{}, { name: 'other', balances: { usdt: 100 } }] } });
   await play.signIn();
+});
+afterEach(() => {
+  play.simulator.behave();
+  play.application.windows.closeAllGameWindows();
 });
 after(() => play.stop());
 
@@ -31,7 +35,6 @@ test('what a balance did while the live connection was broken is seen in every w
   for (const window of [home, page]) {
     await window.waitFor(() => document.querySelector('.balance-amount')?.textContent?.startsWith('5000.'));
   }
-  page.window.close();
 });
 
 test('a line that breaks after the bet was booked places it once, and its player is told', async () => {
@@ -104,18 +107,19 @@ test('while the casino can’t be reached no bet leaves, and when it answers the
   };
   const booked = () => simulator.ledger.bets.length;
   const page = await play.openGame('dice');
-  const betOn = async () => {
+  const betOn = () => {
     const before = booked();
-    while (booked() < before + 3) await page.waitFor(() => document.querySelector('[data-run="running"]'));
+    return until(() => booked() >= before + 3, 'Nothing is bet.');
   };
   await typeAmount(page, '1');
+  // In turbo mode, all bets in flight would be lost.
+  await page.click('.game-turbo');
   await page.click('.dice-start-button');
   await betOn();
 
   breakLine();
   await says(page, 'No bet is sent until it answers.');
-  const unknown = /\((\d+) unknown\)/.exec(await page.run(() => document.title))?.[1] ?? 0;
-  assert.ok(Number(unknown) < 5, `${unknown} bets are unknown`);
+  assert.match(await page.run(() => document.title), /\(1 unknown\)/);
   const before = booked();
   await typeAmount(page, '2');
   await page.press('Enter');
@@ -132,6 +136,7 @@ test('while the casino can’t be reached no bet leaves, and when it answers the
   simulator.behave();
   await pause(1500);
   assert.equal(booked(), last, 'What Stop has called off never leaves.');
+  await page.click('.game-turbo');
 });
 
 test('no bet leaves after Stop, though the application stood still when it was pressed', async () => {
@@ -148,7 +153,7 @@ test('no bet leaves after Stop, though the application stood still when it was p
       const isAwake = () =>
         Promise.race([
           vornMessages.request('get-app-version'),
-          new Promise((resolve) => setTimeout(resolve, 700)),
+          new Promise((resolve) => setTimeout(resolve, 2000)),
         ]);
       while (await isAwake());
       const button = document.querySelector<HTMLElement>('.dice-start-button')!;
@@ -253,6 +258,8 @@ test('a hit is named, and who has its number posted reads what became of that', 
   const { simulator } = play;
   const page = await play.openGame('limbo');
   await typeAmount(page, '1');
+  // In turbo mode, the next bet could be answered first and be the hit.
+  await page.click('.game-turbo');
   await page.click('.rh-switch');
   await page.click('#rhChatCheck');
   const hit = async () => {
