@@ -52,7 +52,6 @@ for (const [game, prepare] of Object.entries(GAMES)) {
       until(
         () => stakes().at(-1) === amount,
         () => `${amount} is never bet: ${stakes()}`,
-        5000,
       );
     const page = await play.openGame(game);
     await prepare(page);
@@ -164,27 +163,31 @@ test('neither a double click on Stop, nor a held key, nor a click that comes too
 
 test('nor does a click that comes when the last hand or round has just ended', async (t) => {
   const { simulator } = play;
-  simulator.rounds.crash.pace = simulator.rounds.slide.pace = 40;
+  for (const table of [simulator.rounds.crash, simulator.rounds.slide]) {
+    // Short rounds, but with enough time to bet on a busy computer.
+    table.pace = 4;
+    table.decide(...Array(100).fill(1));
+  }
   for (const game of ['blackjack', 'hilo', 'videopoker', 'crash', 'slide']) {
     await t.test(game, async () => {
       const page = await play.openGame(game);
       await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '1');
-      let answer: (() => void) | undefined;
-      simulator.misbehave({
-        on: game,
-        wait: () =>
-          new Promise((resolve) => {
-            answer = resolve;
-          }),
-      });
+      const held: (() => void)[] = [];
+      const wait = () => new Promise<void>((resolve) => void held.push(resolve));
+      // The feed would end the round before the answer. Without it, the window asks the casino for the result.
+      simulator.misbehave({ on: game, silent: true, wait });
+      for (const on of ['VornCrashReconcile', 'VornSlideReconcile']) {
+        simulator.misbehave({ on, wait, times: Number.POSITIVE_INFINITY });
+      }
       await page.click('.dice-start-button');
-      const answerNow = await until(() => answer, 'Nothing is bet.');
+      await until(() => held.length, 'Nothing is bet.');
       await page.click('.dice-start-button');
       // Start also ignores clicks for a moment after Stop. This test is about the moment after the run.
       await page.waitFor(() => document.querySelector('.dice-start-button:not([aria-disabled])'));
       const restsAtEnd = await watchEnd(page);
-      answerNow();
-      assert.ok(await restsAtEnd());
+      simulator.behave();
+      for (const answer of held) answer();
+      assert.ok(await restsAtEnd(), 'A late click would start the next run.');
       page.window.close();
     });
   }

@@ -3,7 +3,8 @@ import type { Simulator } from '../simulator/simulator.ts';
 import type { PageHandle } from './page-handle.ts';
 
 declare global {
-  var restsAtEnd: Promise<boolean>;
+  /** See `watchEnd`. */
+  var startAtEnd: 'rests' | 'awake' | undefined;
 }
 
 /** How tests and `npm run practice` play a game. Without a sample, only the amount is typed before Start. */
@@ -56,17 +57,19 @@ export const says = (page: PageHandle, text: string) =>
 export async function watchEnd(page: PageHandle): Promise<() => Promise<boolean>> {
   await page.run(() => {
     const run = document.querySelector('[data-run]')!;
-    globalThis.restsAtEnd = new Promise((resolve) => {
-      const look = () => {
-        const begins = 'button[data-begins]';
-        const isWake = run.querySelector(`${begins}:not([aria-disabled="true"])`) !== null;
-        if (run.matches('[data-run="idle"], [data-run="waiting"]'))
-          resolve(run.querySelector(begins) !== null && !isWake);
-      };
-      new MutationObserver(look).observe(run, { attributes: true });
+    if (run.matches('[data-run="idle"]')) throw new Error('The run has already ended.');
+    globalThis.startAtEnd = undefined;
+    const observer = new MutationObserver(() => {
+      // A run that only waits for late answers has ended too.
+      if (!run.matches('[data-run="idle"], [data-run="waiting"]')) return;
+      observer.disconnect();
+      const begins = 'button[data-begins]';
+      const isAwake = run.querySelector(`${begins}:not([aria-disabled="true"])`) !== null;
+      globalThis.startAtEnd = run.querySelector(begins) !== null && !isAwake ? 'rests' : 'awake';
     });
+    observer.observe(run, { attributes: true });
   });
-  return () => page.run(() => restsAtEnd);
+  return async () => (await page.waitFor(() => globalThis.startAtEnd)) === 'rests';
 }
 
 /** Formats numbers as the rows of results do. */
