@@ -73,6 +73,9 @@ async function run(source: string): Promise<Ended> {
 
 const asScript = (onBet: string) => `gameName = 'dice';\nbetSize = 0.001;\nbot.onBet(${onBet});`;
 
+/** A slow computer has no time to fill the memory. */
+const HOARDING = /needs more memory|without coming to an end/;
+
 const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | null)[]][] = [
   ['an endless loop', 'betSize = 1;\n\nwhile (true) {}', /without coming to an end/, [3]],
   ['one in a callback', asScript('() => {\n  for (;;);\n}'), /without coming to an end/, [4]],
@@ -80,10 +83,10 @@ const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | 
   [
     'a memory bomb',
     "const hoard = [];\nwhile (true) hoard.push('x'.repeat(1e5) + hoard.length);",
-    /memory/,
+    HOARDING,
     [2],
   ],
-  ['many small things', 'const hoard = [];\nwhile (true) hoard.push({});', /memory/, [null]],
+  ['many small things', 'const hoard = [];\nwhile (true) hoard.push({});', HOARDING, [null, 2]],
   ['a slow built-in', '"a".repeat(2e6).includes("a".repeat(1e6) + "b");', /did not answer/, [null]],
   // The time limit may end this script inside a promise or between two. Only the first has a line.
   [

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { test } from 'node:test';
 import { writeManual } from '../../../common/scripts/manual.ts';
 import type { LastBet, ScriptContext } from '../../../common/scripts/records.ts';
+import { LIMITS } from './sandbox.ts';
 import { contextOf, startEngine } from './test-engine.ts';
 
 /** Evaluates expressions as a script of this game would. Returns the message of an error. */
@@ -363,6 +364,17 @@ test('what a script asks of its window comes with the answer, at most once or 32
     message: 'A callback may request at most 32 UI actions.',
   });
   await assert.rejects(effectsOf('notification("x", "debug")'), { message: 'Unknown notification type.' });
+});
+
+test('a script that fills its memory is told so, also when none is left for the error', async () => {
+  const limits = { ...LIMITS, milliseconds: 60_000, memoryPages: 256 };
+  for (const [thing, line] of [
+    ["'x'.repeat(1e5) + hoard.length", 2],
+    ['{}', null],
+  ]) {
+    const source = `const hoard = [];\nwhile (true) hoard.push(${thing});`;
+    await assert.rejects(startEngine(source, contextOf('dice'), limits), { code: 'script-memory', line });
+  }
 });
 
 test('an async callback is awaited, and a restart can be asked for at the end alone', async () => {

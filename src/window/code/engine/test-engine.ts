@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import type { ScriptContext } from '../../../common/scripts/records.ts';
 import { type LoadedScript, loadScript } from './loaded-script.ts';
-import { Sandbox } from './sandbox.ts';
+import { LIMITS, Sandbox } from './sandbox.ts';
 
 /** The engine's two files as the build makes them. */
 async function load() {
@@ -25,11 +25,12 @@ let files: ReturnType<typeof load> | undefined;
 export async function startEngine(
   source: string,
   initialContext: Partial<ScriptContext>,
+  limits = LIMITS,
 ): Promise<LoadedScript> {
   files ??= load();
   const { wasmBinary, insideSource } = await files;
   const script = { source, filename: `${initialContext.game}.js` };
-  return loadScript(await Sandbox.start(wasmBinary), insideSource, script, initialContext);
+  return loadScript(await Sandbox.start(wasmBinary, limits), insideSource, script, initialContext);
 }
 
 const COUNTERS = {
