@@ -48,7 +48,11 @@ export const sumsUp = (page: PageHandle, text: string) =>
 
 /** Waits until the status line contains this text. */
 export const says = (page: PageHandle, text: string) =>
-  page.waitFor((part) => document.querySelector('.originals-status')?.textContent?.includes(part), text);
+  page.waitFor((part) => {
+    const said = document.querySelector('.originals-status')?.textContent;
+    if (!said?.includes(part)) throw new Error(`It says "${said}".`);
+    return true;
+  }, text);
 
 /**
  * Returns a function that waits for the end of the run. Its result: whether all buttons that start a run
