@@ -4,6 +4,7 @@ import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { cards, drawInTurn, selectOption } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
+import { until } from '../practice/until.ts';
 
 let play: Playing;
 before(async () => {
@@ -76,7 +77,7 @@ test('a new run waits for the bets of the old one, which only get their rows', a
   simulator.misbehave({ on: 'roulette', times: 2, wait: () => held, drawn: 1 });
   await page.type('#betLimitInput', '2');
   await page.click('.dice-start-button');
-  while (placed() < before + 2) await new Promise((resolve) => setTimeout(resolve, 10));
+  await until(() => placed() === before + 2, 'Nothing is bet.');
   await page.click('.dice-start-button');
   await page.type('#betLimitInput', '1');
   await page.click('#rouletteStopWin');

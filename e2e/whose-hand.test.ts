@@ -3,6 +3,7 @@ import { after, afterEach, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { cards, typeAmount } from '../practice/sample.ts';
+import { until } from '../practice/until.ts';
 import { connectClient } from '../simulator/test-client.ts';
 import { next } from '../src/common/signal.ts';
 
@@ -107,7 +108,7 @@ for (const sample of HANDS.slice(1)) {
     await second.waitFor(() => document.querySelector('[data-run="idle"] .originals-status.error'));
     assert.match(await status(second), /^Another window plays .+ for this account\./);
     const booked = simulator.ledger.bets.length;
-    while (simulator.ledger.bets.length < booked + 3) await isInState(first, 'running');
+    await until(() => simulator.ledger.bets.length >= booked + 3, 'The first window bets no longer.');
 
     await start(first);
     await isInState(first, 'idle');
