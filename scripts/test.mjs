@@ -28,7 +28,7 @@ const testFiles = (folders) =>
     .sort();
 
 const runTests = (files, ...flags) => {
-  if (files.length) run('--import', 'tsx', '--test', ...flags, ...files);
+  if (files.length) run('--import', 'tsx', '--import', './scripts/assert.mjs', '--test', ...flags, ...files);
   else console.log('No test file matches.');
 };
 
