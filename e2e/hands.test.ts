@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { cards, drawInTurn, selectOption, typeAmount } from '../practice/sample.ts';
+import { cards, drawInTurn, holdAnswers, selectOption, typeAmount } from '../practice/sample.ts';
 
 let play: Playing;
 before(async () => {
@@ -93,12 +93,13 @@ test('Stop plays the open round to its end, and a balance that is too small leav
   const page = await play.openGame('blackjack', { betIntervalMs: 0 });
   await typeAmount(page, '1');
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('5S 6H 2D 10H 2C 2S 2H 3H 10D') });
-  simulator.misbehave({ on: '/_api/casino/blackjack/next', delayMs: 300 });
+  const answers = holdAnswers(simulator, '/_api/casino/blackjack/next');
   const before = simulator.ledger.bets.length;
   await page.click('.dice-start-button');
-  await page.waitFor(() => document.querySelector('.card-hand.current'));
+  await answers.gather();
   await page.click('.dice-start-button');
   assert.equal(await page.text('.dice-start-button'), 'Finishing...');
+  answers.release();
   await isInState(page, 'idle');
   assert.equal(simulator.ledger.bets.length, before + 1);
   await page.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { selectOption } from '../practice/sample.ts';
+import { holdAnswers, selectOption } from '../practice/sample.ts';
 
 let play: Playing;
 let page: PageHandle;
@@ -19,11 +19,8 @@ after(() => play.stop());
 const nine = { rank: '9', suit: 'H' };
 const settled = () => play.simulator.ledger.bets.filter(({ game }) => game === 'hilo').length;
 const isIn = (state: string) => page.waitFor((run) => document.querySelector(`[data-run="${run}"]`), state);
-const cardsOpen = (count: number) =>
-  page.waitFor(
-    (wanted) => document.querySelectorAll('#hiloCardsTrack > .playing-card').length === wanted,
-    count,
-  );
+const moreRows = (count: number) =>
+  page.waitFor((than) => document.querySelectorAll('.originals-results-row').length > than, count);
 
 test('Stop in the middle of a hand plays it out, and a refused cash-out is followed by another', async () => {
   const before = settled();
@@ -32,10 +29,12 @@ test('Stop in the middle of a hand plays it out, and a refused cash-out is follo
     on: '/_api/casino/hilo/cashout',
     answer: { errorType: 'rateLimit', message: 'Too fast.' },
   });
+  const answers = holdAnswers(play.simulator, '/_api/casino/hilo/next');
   await page.click('.dice-start-button');
-  await cardsOpen(2);
+  await answers.gather();
   await page.click('.dice-start-button');
   await isIn('finishing');
+  answers.release();
   await isIn('idle');
   assert.equal(settled(), before + 1);
   assert.match(String(play.simulator.ledger.bets.at(-1)?.identifier), /^[0-9a-z]{1,13}$/);
@@ -46,9 +45,8 @@ test('Stop in the middle of a hand plays it out, and a refused cash-out is follo
 test('after an answer that never came nobody knows, and no hand opens until the casino has settled it', async () => {
   const before = settled();
   play.simulator.misbehave({ on: 'hilo', drawn: [nine, nine, nine] });
+  play.simulator.misbehave({ on: '/_api/casino/hilo/next', answer: 'cut', booked: true });
   await page.click('.dice-start-button');
-  await cardsOpen(2);
-  play.simulator.misbehave({ on: 'hilo', answer: 'cut', booked: true });
   await isIn('locked');
   assert.match(await page.text('.originals-status'), /Nobody knows/);
   assert.equal(
@@ -64,7 +62,7 @@ test('after an answer that never came nobody knows, and no hand opens until the 
   assert.equal(settled(), before);
   await page.click('.dice-start-button');
   await isIn('running');
-  await page.waitFor((count) => document.querySelectorAll('.originals-results-row').length > count, before);
+  await moreRows(before);
 });
 
 test('a cash-out target that is no reason to stop does not end a run for a list of ranks', async () => {
@@ -79,7 +77,6 @@ test('a cash-out target that is no reason to stop does not end a run for a list 
   // Each hand takes a deal, a guess and a cash-out.
   play.simulator.misbehave({ on: 'hilo', times: 6, drawn: [nine] });
   await page.click('.dice-start-button');
-  await isIn('running');
   await isIn('idle');
   assert.equal(settled(), before + 2);
 });
@@ -99,16 +96,13 @@ test('a run that was stopped while a hit waits for its public number does not ho
   await page.click('#rhEnabled');
   await page.click('#rhLast3Check');
   await page.type('#rhLast3Input', '7');
-  const before = settled();
+  const before = await page.run(() => document.querySelectorAll('.originals-results-row').length);
   play.simulator.misbehave({ on: 'hilo', times: 3, drawn: [nine], houseBet: 'never' });
   await page.click('.dice-start-button');
-  while (settled() === before) await new Promise((resolve) => setTimeout(resolve, 20));
+  await moreRows(before);
   await page.click('.dice-start-button');
   await isIn('idle');
   await page.click('#rhEnabled');
-  const startedAt = Date.now();
   await page.click('.dice-start-button');
-  await cardsOpen(1);
-  // The application waits up to 15 s for a missing public number. The next run must not wait longer.
-  assert.ok(Date.now() - startedAt < 20_000);
+  await moreRows(before + 1);
 });

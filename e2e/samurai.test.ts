@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { typeAmount } from '../practice/sample.ts';
+import { holdAnswers, typeAmount } from '../practice/sample.ts';
 
 const BET = '/_api/casino/slots-samurai/bet';
 const NEXT = '/_api/casino/slots-samurai/next';
@@ -32,26 +32,11 @@ const isIdle = () => document.querySelector('[data-run="idle"]');
 const rows = (page: PageHandle, wanted: number) =>
   page.waitFor((n) => document.querySelectorAll('.originals-results-row').length === n, wanted);
 
-/** Holds back the answers to free spins until the test lets them go. */
-function hold(times: number) {
-  const held: (() => void)[] = [];
-  const wait = () => new Promise<void>((resolve) => held.push(resolve));
-  play.simulator.misbehave({ on: NEXT, wait, times });
-  return {
-    async gather(wanted: number) {
-      while (held.length < wanted) await new Promise((resolve) => setTimeout(resolve, 10));
-    },
-    release(many = held.length) {
-      for (const go of held.splice(0, many)) go();
-    },
-  };
-}
-
 test('twelve open bets get their free spins at a time, and the thirteenth when one of them is over', async () => {
   const { simulator } = play;
   const page = await openWith(1, 13);
   const from = simulator.requests.length;
-  const answers = hold(13);
+  const answers = holdAnswers(simulator, NEXT, 13);
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelectorAll('.slot-spin').length === 13);
   await answers.gather(12);
@@ -97,7 +82,7 @@ test('Stop lets the open bets have their free spins, and each counts for the bet
   const booked = simulator.ledger.bets.length;
   const page = await openWith(3, 5);
   const from = simulator.requests.length;
-  const answers = hold(5);
+  const answers = holdAnswers(simulator, NEXT, 5);
   await page.click('.dice-start-button');
   await answers.gather(5);
   await page.click('.dice-start-button');

@@ -10,7 +10,7 @@ import { fileURLToPath } from 'node:url';
 import { openApplication, paramsFor, startPlaying, takeWheel } from '../practice/application.ts';
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { watchEnd } from '../practice/sample.ts';
+import { holdAnswers, watchEnd } from '../practice/sample.ts';
 import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../practice/sports-page.ts';
 import { removeFolder, until } from '../practice/until.ts';
 import { type Simulator, startSimulator } from '../simulator/simulator.ts';
@@ -196,18 +196,14 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
 
   await t.test('a click that comes when the last copy has just ended starts no new copying', async () => {
     await startCopying(page);
-    let answer: (() => void) | undefined;
-    const held = new Promise<void>((resolve) => {
-      answer = resolve;
-    });
-    simulator.misbehave({ on: 'VornSportsBet', wait: () => held });
+    const answers = holdAnswers(simulator, 'VornSportsBet');
     await bustle(requests);
     await page.click('.sports-start');
     await page.waitFor(() =>
       document.querySelector('[data-run="finishing"] .sports-start:not([aria-disabled])'),
     );
     const restsAtEnd = await watchEnd(page);
-    answer?.();
+    answers.release();
     assert.ok(await restsAtEnd());
   });
 

@@ -1,6 +1,7 @@
 import type { LedgerBet } from '../simulator/ledger.ts';
 import type { Simulator } from '../simulator/simulator.ts';
 import type { PageHandle } from './page-handle.ts';
+import { until } from './until.ts';
 
 declare global {
   /** See `watchEnd`. */
@@ -88,6 +89,19 @@ export interface Card {
 /** Reads cards from a text like "KS 10H". */
 export const cards = (names: string): readonly Card[] =>
   names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
+
+/** Holds back the answers to the next requests of this kind, until the test lets them go. */
+export function holdAnswers({ misbehave }: Simulator, on: string, times = 1) {
+  const held: (() => void)[] = [];
+  misbehave({ on, times, wait: () => new Promise<void>((resolve) => held.push(resolve)) });
+  return {
+    /** Waits until this many requests have arrived. */
+    gather: (wanted = 1) => until(() => held.length >= wanted, `Only ${held.length} requests of ${on}.`),
+    release(many = held.length) {
+      for (const go of held.splice(0, many)) go();
+    },
+  };
+}
 
 /** Sets the results of the next bets, one after another. */
 export function drawInTurn({ misbehave }: Simulator, on: string, draws: readonly unknown[]): void {
