@@ -51,20 +51,24 @@ test('three players copy from one feed exactly what their rules say, and nothing
   after(() => play.stop());
   const { simulator, shell } = play;
   await play.signIn();
+  const pages: PageHandle[] = [];
   for (const [place, account] of simulator.accounts.entries()) {
     const page = await play.openGame('sports', paramsFor(simulator, account, shell.userAgent, 'sports'));
+    pages.push(page);
     await setRules(page, RULE_SETS[place]!);
     await startCopying(page);
   }
   const expected = () =>
     simulator.accounts.map(({ name }, place) => expectedCopies(simulator, name, RULE_SETS[place]!));
   const placed = () => simulator.accounts.map(({ name }) => copiesOf(simulator, name));
+  const missing = () => expected().flat().length - placed().flat().length;
+  const complain = async () => {
+    const said = await Promise.all(pages.map((page) => page.text('.sports-status')));
+    return `${missing()} copies are not placed. The windows say: ${said.join(' | ')}`;
+  };
   for (let bets = 0; bets < BETS; bets += AT_ONCE) {
     simulator.sports.bustle(AT_ONCE);
-    await until(
-      () => placed().every((copies, place) => copies.length >= expected()[place]!.length),
-      'Not all copies are placed.',
-    );
+    for (let left = missing(); left > 0; left = missing()) await until(() => missing() < left, complain);
   }
   await pause(500);
   assert.deepEqual(placed(), expected());
