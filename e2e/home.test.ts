@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
+import { until } from '../practice/until.ts';
 import { HOST } from '../simulator/trust.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
 import { next } from '../src/common/signal.ts';
@@ -35,6 +36,12 @@ async function signIn(place: number): Promise<void> {
 }
 
 const balance = () => play.home.text('.balance-amount');
+
+/** Waits until the home window hears of each change of the balances. */
+async function followBalances(): Promise<void> {
+  await play.home.waitFor(() => document.querySelector('.link-state.live'));
+  await until(() => play.simulator.listeners('availableBalances'), 'Nobody listens to the balances.');
+}
 
 /** Places a bet as a game window of the account would. Returns the account's balance after it. */
 async function bet(place: number): Promise<string> {
@@ -96,8 +103,7 @@ test('a login leads to the games, and no token or cookie lies in plain text', as
   await home.run(() =>
     document.querySelector('[data-game="keno"]')?.dispatchEvent(new MouseEvent('click', { detail: 2 })),
   );
-  while (!shell.windows.some(({ url }) => url.includes('gameId=keno')))
-    await new Promise((r) => setTimeout(r, 20));
+  await until(() => shell.windows.some(({ url }) => url.includes('gameId=keno')), 'No game opens.');
   const game = shell.windows.at(-1)!;
   assert.match(game.url, /betIntervalMs=250&selectedCurrency=usdt/);
   assert.ok(!game.url.includes(simulator.account.token));
@@ -111,10 +117,8 @@ test('after two quick logins only the second account is heard', async () => {
   const { home, simulator } = play;
   await signIn(0);
   await signIn(1);
-  await home.waitFor(() => document.querySelector('.link-state.live'));
   await home.waitFor(() => document.querySelector('.balance-amount')?.textContent === '31.00000000 USDT');
-  // The feeds are subscribed a second after the connection.
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await followBalances();
 
   await bet(0);
   const left = Number(await bet(1)).toFixed(8);
@@ -134,8 +138,7 @@ test("an open game keeps its own player's balance and unit when another one sign
     return text?.endsWith(' USDT') && !text.startsWith('0.0') ? text : null;
   });
   await signIn(1);
-  await home.waitFor(() => document.querySelector('.link-state.live'));
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await followBalances();
   const left = Number(await bet(1)).toFixed(8);
   await home.waitFor(
     (text) => document.querySelector('.balance-amount')?.textContent === `${text} USDT`,
@@ -193,7 +196,7 @@ test('a home window whose key has run out says so, and asks for another one', as
   const { home, simulator } = play;
   const answer = { errorType: 'notAuthenticated', message: 'Who are you?' };
   // The login also asks for the balances, but works without them.
-  simulator.misbehave({ on: 'UserBalances', answer, times: 2 });
+  simulator.misbehave({ on: 'UserBalances', answer, times: Infinity });
   await signIn(0);
   await home.waitFor(() => document.querySelector('.notice:not([hidden])')?.textContent?.includes('API key'));
   await home.click('.originals-home-content .notice .button');
