@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import type { Playing } from '../practice/application.ts';
+import { until } from '../practice/until.ts';
 import {
   playPlan,
   playScript,
@@ -107,7 +108,15 @@ test('each of 50 bets is the one that the script has planned, and all books agre
 test('in fast mode bets overlap, and each is still booked and heard of once', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('dice', { betIntervalMs: 10 });
-  simulator.misbehave({ on: 'dice', delayMs: 150, times: Number.POSITIVE_INFINITY });
+  let open = 0;
+  let haveOverlapped = false;
+  // The first answer waits for the next bet. A busy computer may send that one only after the answer.
+  const wait = async () => {
+    open += 1;
+    await until(() => (haveOverlapped ||= open > 1), '', 1000).catch(() => {});
+    open -= 1;
+  };
+  simulator.misbehave({ on: 'dice', delayMs: 150, wait, times: Number.POSITIVE_INFINITY });
   const source = `gameName = 'dice'; amount = 0.01; mode = 'fast'; target = 3;
     const heard = [];
     bot.onBet((bet) => {
@@ -116,10 +125,9 @@ test('in fast mode bets overlap, and each is still booked and heard of once', as
       if (betNumber >= 100) bot.stop();
     });
     bot.onStop(() => log(new Set(heard).size, 'of', betNumber));`;
-  const begun = Date.now();
   const books = await playScript(play, page, { source, bets: 100, game: 'dice', t });
   simulator.behave();
-  assert.ok(Date.now() - begun < books.casino.bets * 150, 'They came one after another.');
+  assert.ok(haveOverlapped, 'They came one after another.');
   await page.waitFor(
     (text) => document.querySelector('.vorn-code-console')?.textContent?.includes(text),
     `${books.casino.bets} of ${books.casino.bets}`,
