@@ -99,14 +99,12 @@ test('a script that ends inside a hand has it played to its end, for no more tha
       );
       for (const drawn of dealt) {
         const before = simulator.ledger.bets.length;
-        let press = Promise.resolve();
         const wait = async () => {
-          if (end === 'Escape') press = page.press('Escape');
-          await press;
+          if (end === 'Escape') await page.press('Escape');
         };
         simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn, wait });
         await page.click('.vorn-code-primary');
-        await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Stop');
+        await until(() => simulator.ledger.bets.length > before, 'The hand is not settled.');
         await isIdle();
         const booked = simulator.ledger.bets.slice(before).map(({ amount }) => Number(amount));
         assert.deepEqual(booked, [100]);
@@ -139,19 +137,17 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
     `gameName = 'blackjack'; amount = 0.01; bot.onRound(() => BLACKJACK_STAND); bot.onBet(() => {});`,
   );
   const drawn = cards('2S 6H 3S 10H KD');
-  const isStoppable = () =>
-    page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Stop');
   for (const refusals of [1, 12]) {
     simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn });
     simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: PARALLEL, times: refusals });
     const before = simulator.ledger.bets.length;
     await page.click('.vorn-code-primary');
-    await isStoppable();
     if (refusals > 1) {
       await page.waitFor(() => document.querySelector('[data-run="paused"]'));
       simulator.behave();
       await page.click('.vorn-code-primary');
     }
+    await until(() => simulator.ledger.bets.length > before, 'The hand is not settled.');
     await page.waitFor(() => document.querySelector('.vorn-code-primary')?.textContent === 'Start');
     assert.equal(simulator.ledger.bets.length, before + 1);
     assert.equal(simulator.account.openBets.length, 0);
