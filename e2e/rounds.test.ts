@@ -4,7 +4,8 @@ import { type Playing, startPlaying } from '../practice/application.ts';
 import { FAULTS, playThroughTrouble } from '../practice/faulty-rounds.ts';
 import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { says, sumsUp, typeAmount } from '../practice/sample.ts';
+import { holdAnswers, says, sumsUp, typeAmount } from '../practice/sample.ts';
+import { next } from '../src/common/signal.ts';
 import type { Settings } from '../src/window/games/kit/driver.ts';
 
 let play: Playing;
@@ -16,6 +17,33 @@ afterEach(() => play.simulator.behave());
 after(() => Promise.all([play.stop(), closeBrowser()]));
 
 const isIdle = (page: PageHandle) => page.waitFor(() => document.querySelector('[data-run="idle"]'));
+
+/** Opens crash, for one bet that stays in its round until the multiplier ends. */
+async function openCrash(amount: string): Promise<PageHandle> {
+  const page = await play.openGame('crash', { betIntervalMs: 10 });
+  await typeAmount(page, amount);
+  await page.type('#crashCashoutAt', '1000');
+  await page.type('#betLimitInput', '1');
+  await page.waitFor(() => document.querySelector('[data-connected="true"]'));
+  return page;
+}
+
+/** Places a bet, and returns a function that ends its round. Until then, the round goes on for minutes. */
+async function betInLongRound(page: PageHandle, meanwhile = async () => {}): Promise<() => void> {
+  const { rounds, misbehave } = play.simulator;
+  const { crash } = rounds;
+  crash.decide(...Array<number>(5).fill(20));
+  const wait = async () => {
+    crash.pace = 0.4;
+  };
+  misbehave({ on: 'crash', wait });
+  await page.click('.dice-start-button');
+  await meanwhile();
+  await page.waitFor(() => document.querySelector('.round-standing[data-tone="in"]'));
+  return () => {
+    crash.pace = 40;
+  };
+}
 
 test('crash bets once a round whatever goes wrong, and misses no result', async () => {
   const page = await play.openGame('crash', { betIntervalMs: 10 });
@@ -34,25 +62,22 @@ test('crash bets once a round whatever goes wrong, and misses no result', async 
 });
 
 test('crash needs no answer to tell a result, and no longer doubts a bet that it has found', async () => {
-  const { rounds, misbehave } = play.simulator;
-  const page = await play.openGame('crash', { betIntervalMs: 10 });
-  await typeAmount(page, '0.01');
-  await page.type('#betLimitInput', '2');
-  await page.waitFor(() => document.querySelector('[data-connected="true"]'));
-  // The second bet leaves right after the first result, so its rule must exist before Start. The later rule
-  // overrides it for the first bet.
-  misbehave({ on: 'crash', answer: 500, booked: true, silent: true, times: 2 });
-  misbehave({ on: 'crash', answer: 'nothing', booked: true, silent: false });
+  const { simulator } = play;
+  const page = await openCrash('0.01');
+  simulator.misbehave({ on: 'crash', answer: 'nothing', booked: true });
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelectorAll('.originals-results-row').length === 1);
-  // In slower rounds, the test has time to read the status before the round ends.
-  rounds.crash.pace = 4;
-  const says = (text: string) =>
-    page.waitFor((said) => document.querySelector('.originals-status')?.textContent?.startsWith(said), text);
-  await says('Crash could not confirm the bet.');
-  await page.waitFor(() => document.querySelector('.round-standing[data-tone="in"]'));
+  await isIdle(page);
+
+  simulator.misbehave({ on: 'crash', answer: 500, booked: true, silent: true });
+  const questions = holdAnswers(simulator, 'VornCrashReconcile');
+  const endRound = await betInLongRound(page, async () => {
+    await says(page, 'Crash could not confirm the bet.');
+    await questions.gather();
+    questions.release();
+  });
   assert.equal(await page.text('.originals-status'), '');
-  rounds.crash.pace = 40;
+  endRound();
   await isIdle(page);
   page.window.close();
 });
@@ -74,14 +99,13 @@ test('a bet whose window is closed in its round is counted once somebody tells i
       before.unknown + unknown,
     );
   const betAndLeave = async () => {
-    const page = await play.openGame('crash', { betIntervalMs: 10 });
-    await typeAmount(page, '3');
-    await page.waitFor(() => document.querySelector('[data-connected="true"]'));
-    await page.click('.dice-start-button');
-    await page.waitFor(() => document.querySelector('.round-standing[data-tone="in"]'));
+    const page = await openCrash('3');
+    const endRound = await betInLongRound(page);
+    const closed = next(page.window.closed);
     page.window.close();
+    await closed;
+    endRound();
   };
-  simulator.rounds.crash.pace = 4;
   await betAndLeave();
   await reaches(1, 0);
   simulator.misbehave({ on: 'crash', houseBet: 'never' });
@@ -90,7 +114,6 @@ test('a bet whose window is closed in its round is counted once somebody tells i
   const page = await play.openGame('crash');
   await reaches(2, 0);
   assert.equal(Math.round((await read()).wagered - before.wagered), 6);
-  simulator.rounds.crash.pace = 40;
   page.window.close();
 });
 
