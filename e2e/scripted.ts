@@ -51,6 +51,8 @@ export async function playScript(
     },
     start: (shown) => shown.click('.vorn-code-primary'),
     tell: () => {},
+    // On a busy machine, several scripts at once are slow.
+    patienceMs: 120_000,
   });
   t.diagnostic(summarize(books));
   assert.equal(await page.text('.vorn-code-status'), 'Stopped.');

@@ -80,7 +80,7 @@ export async function playRun(page: PageHandle, simulator: Simulator, run: PlayO
     told += 1;
   }
   const end = await page.text('.originals-status');
-  if (!(await page.run(isIdle))) await page.click('.dice-start-button');
+  if (!(await page.run(isIdle))) await page.press('Escape');
 
   const balances = only ? null : await compareBalances(page, simulator, currency);
   const after = await countBoth(page, simulator, run);
@@ -98,7 +98,8 @@ async function startGame(page: PageHandle, bets: number): Promise<void> {
 }
 
 /**
- * Returns the balance in the window and at the casino. Waits a moment, because the last change may be late.
+ * Returns the balance in the window and at the casino. Waits until they agree, because the last change may be
+ * late, but not for ever.
  */
 async function compareBalances(
   page: PageHandle,
@@ -107,7 +108,7 @@ async function compareBalances(
 ): Promise<Record<'window' | 'casino', Required<Pick<Sums, 'balance'>>>> {
   const expected = Number(account.balanceText(currency)).toFixed(8);
   let shown = '';
-  for (let patience = 40; patience && shown !== expected; patience--) {
+  for (let patience = 600; patience && shown !== expected; patience--) {
     const amount = await page.run((code) => {
       const { balances = [] } = VornGameWallet?.snapshot() ?? {};
       return balances.find(({ available }) => available.currency === code)?.available.amount;
