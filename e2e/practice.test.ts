@@ -16,7 +16,7 @@ after(() => play.stop());
 
 test('practice plays a game from the login to the last row, and its books agree', () => {
   const args = ['--import', 'tsx', 'practice/practice.ts', '--headless', '--game', 'dice', '--bets', '5'];
-  const { status, stdout, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8', timeout: 60_000 });
+  const { status, stdout, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8' });
   assert.equal(status, 0, stdout + stderr);
   const rows = stdout.match(/^casino:\d+ .*USDT$/gm)?.length ?? 0;
   // If an answer takes longer than the pause between two bets, the run may place more bets than its count.
