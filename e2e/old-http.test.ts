@@ -18,12 +18,11 @@ const BROKEN = 'The connection to the casino broke.';
 const AWAY = 'The casino cannot be reached.';
 
 /** Tries until a bet is sent. After a broken connection, the application first sends a harmless question. */
-async function bet(page: PageHandle, simulator: Playing['simulator']): Promise<string> {
-  for (;;) {
+const bet = (page: PageHandle, simulator: Playing['simulator']) =>
+  until(async () => {
     const told = await tryBet(page, simulator);
-    if (told !== AWAY) return told;
-  }
-}
+    return told !== AWAY && told;
+  }, 'No bet is sent.');
 
 /** The bet has no identifier, so the casino would book it each time that it arrives. */
 const tryBet = (page: PageHandle, { url, account }: Playing['simulator']) =>
