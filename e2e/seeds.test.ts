@@ -3,6 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
+import { untilNoneLeft } from '../practice/until.ts';
 
 const WINDOWS = 10;
 const BETS = 20;
@@ -21,12 +22,12 @@ async function startBetting(page: PageHandle): Promise<void> {
   await page.click('.dice-start-button');
 }
 
-/** Asks for a new seed in this window. Returns the seed state, or the code of the failure. */
+/** Asks for a new seed in this window. Returns the seed state, or why there is none. */
 function resetSeed(page: PageHandle) {
   return page.run(() =>
     VornSeedState!.reset().then(
       ({ pending, active }) => ({ pending, active }),
-      ({ code }) => code as string,
+      ({ message }: Error) => message,
     ),
   );
 }
@@ -56,18 +57,26 @@ test('a new seed comes between the bets of ten running windows: none is lost, an
 
   const pages = await Promise.all(Array.from({ length: WINDOWS }, () => play.openGame('dice')));
   for (const page of pages) await startBetting(page);
+  const reach = (bets: number) =>
+    untilNoneLeft(
+      () => bets - simulator.ledger.bets.length,
+      async () => {
+        const said = await Promise.all(pages.map((page) => page.text('.originals-status')));
+        return `Only ${simulator.ledger.bets.length} of ${bets} bets are placed. ${said.join(' | ')}`;
+      },
+    );
   const seeds = new Set([simulator.account.seeds.clientSeed]);
   for (let reset = 0; reset < RESETS; reset++) {
     const booked = simulator.ledger.bets.length;
     // A window that is betting asks for the new seed, as a script may do.
     assert.deepEqual(await resetSeed(pages[reset]!), { pending: 0, active: 0 });
     seeds.add(simulator.account.seeds.clientSeed);
-    const all = Math.min(booked + WINDOWS, BETS * WINDOWS);
-    while (simulator.ledger.bets.length < all) await pause(20);
+    await reach(Math.min(booked + WINDOWS, BETS * WINDOWS));
   }
   assert.equal(seeds.size, RESETS + 1);
   assert.deepEqual(openAtReset, Array(2 * RESETS).fill(0));
 
+  await reach(BETS * WINDOWS);
   for (const page of pages) {
     await page.waitFor(
       (bets) =>

@@ -12,7 +12,7 @@ import { closeBrowser, openPage } from '../practice/harness.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
 import { holdAnswers, watchEnd } from '../practice/sample.ts';
 import { expectedCopies, RULE_SETS, selectionsOf, setRules, startCopying } from '../practice/sports-page.ts';
-import { removeFolder, until } from '../practice/until.ts';
+import { removeFolder, until, untilNoneLeft } from '../practice/until.ts';
 import { type Simulator, startSimulator } from '../simulator/simulator.ts';
 import type { SportBet } from '../simulator/sports/bets.ts';
 
@@ -68,7 +68,7 @@ test('three players copy from one feed exactly what their rules say, and nothing
   };
   for (let bets = 0; bets < BETS; bets += AT_ONCE) {
     simulator.sports.bustle(AT_ONCE);
-    for (let left = missing(); left > 0; left = missing()) await until(() => missing() < left, complain);
+    await untilNoneLeft(missing, complain);
   }
   await pause(500);
   assert.deepEqual(placed(), expected());

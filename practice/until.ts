@@ -19,6 +19,14 @@ export async function until<T>(
   }
 }
 
+/** Waits until `left` returns 0. Has the usual patience for each step, since a busy machine is slow. */
+export async function untilNoneLeft(
+  left: () => number,
+  complaint: string | (() => string | Promise<string>),
+): Promise<void> {
+  for (let before = left(); before > 0; before = left()) await until(() => left() < before, complaint);
+}
+
 /** Removes the folder of a browser that has just ended. One of its processes may still write there. */
 export async function removeFolder(folder: string): Promise<void> {
   const remove = () =>
