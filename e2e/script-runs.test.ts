@@ -175,7 +175,8 @@ test('a casino that asks to slow down gets the same bet again, and no script end
         const afterBet = (context) => ({ stop: context.run.bets === 3 });`,
       );
       await page.click('.vorn-code-primary');
-      await page.waitFor(() => document.querySelector('.vorn-code-status')?.textContent === 'Stopped.');
+      const status = () => page.text('.vorn-code-status');
+      await until(async () => (await status()) === 'Stopped.', status, 120_000);
       const bets = simulator.ledger.bets.slice(before).filter((bet) => bet.game === game);
       const booked = bets.map(({ amount }) => Number(amount));
       assert.deepEqual([refusals, ...booked], [2, 0.01, 0.02, 0.03]);
