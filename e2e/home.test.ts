@@ -37,10 +37,12 @@ async function signIn(place: number): Promise<void> {
 
 const balance = () => play.home.text('.balance-amount');
 
-/** Waits until the home window hears of each change of the balances. */
-async function followBalances(): Promise<void> {
-  await play.home.waitFor(() => document.querySelector('.link-state.live'));
-  await until(() => play.simulator.listeners('availableBalances'), 'Nobody listens to the balances.');
+/** Waits until the home window hears of each change of the account's balances. */
+async function followBalances(place: number): Promise<void> {
+  const { home, simulator } = play;
+  await home.waitFor(() => document.querySelector('.link-state.live'));
+  const account = simulator.accounts[place];
+  await until(() => simulator.listeners('availableBalances', account), 'Nobody listens to the balances.');
 }
 
 /** Places a bet as a game window of the account would. Returns the account's balance after it. */
@@ -118,7 +120,7 @@ test('after two quick logins only the second account is heard', async () => {
   await signIn(0);
   await signIn(1);
   await home.waitFor(() => document.querySelector('.balance-amount')?.textContent === '31.00000000 USDT');
-  await followBalances();
+  await followBalances(1);
 
   await bet(0);
   const left = Number(await bet(1)).toFixed(8);
@@ -138,7 +140,7 @@ test("an open game keeps its own player's balance and unit when another one sign
     return text?.endsWith(' USDT') && !text.startsWith('0.0') ? text : null;
   });
   await signIn(1);
-  await followBalances();
+  await followBalances(1);
   const left = Number(await bet(1)).toFixed(8);
   await home.waitFor(
     (text) => document.querySelector('.balance-amount')?.textContent === `${text} USDT`,

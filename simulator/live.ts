@@ -19,8 +19,8 @@ export interface LiveSocket {
   /** Sends an event to all subscribers, or only to those of one account or one chat. */
   publish(feed: Feed, value: unknown, only?: { account?: Account; chatId?: string }): void;
   readonly connections: number;
-  /** The number of subscriptions to a feed. */
-  listeners(feed: Feed): number;
+  /** The number of subscriptions to a feed, of all accounts or one. */
+  listeners(feed: Feed, of?: Account): number;
   /** Closes all connections with this code. Without a code, they break off like a lost connection. */
   drop(code?: number): void;
 }
@@ -154,8 +154,9 @@ export function createLiveSocket(
     get connections() {
       return connections.size;
     },
-    listeners: (feed) =>
+    listeners: (feed, of) =>
       [...connections]
+        .filter(({ account }) => !of || account === of)
         .flatMap(({ subscriptions }) => [...subscriptions.values()])
         .filter(({ fields }) => fields[0]?.name === feed).length,
     drop(code) {

@@ -76,8 +76,8 @@ export interface Simulator {
   /** The latest requests, oldest first. They include the handshakes of live sockets. */
   readonly requests: readonly SeenRequest[];
   readonly liveConnections: number;
-  /** The number of subscriptions to a feed. A new one does not receive earlier events. */
-  listeners(feed: Feed): number;
+  /** The number of subscriptions to a feed, of all accounts or one. A new one gets no earlier events. */
+  listeners(feed: Feed, of?: Account): number;
 
   /** `answer` and `serve` are for clients in this process. They work without the network. */
   answer(request: SeenRequest): Promise<Answer | Silence>;

@@ -200,6 +200,16 @@ test('a refresh that brings no balances keeps the last ones and says why', async
   }
 });
 
+test('a change that comes before the answer to an older question stays', async () => {
+  const { wallet } = openWallet(HOME_VOICE, {
+    UserBalances: { data: { user: { balances: [{ available: { amount: 5, currency: 'btc' } }] } } },
+  });
+  const refreshed = wallet.refresh();
+  wallet.applyBalanceUpdate({ currency: 'btc', balanceAmount: 4 });
+  await refreshed;
+  assert.equal(wallet.balances[0]?.available.amount, 4);
+});
+
 test('where the casino tells the balances of whoever has signed in at its site, those of another player are none', async () => {
   const [own, other] = ['a', 'b'].map((sign) => `${sign.repeat(8)}-0000-4000-8000-${sign.repeat(12)}`);
   for (const [id, count] of [

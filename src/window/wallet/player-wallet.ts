@@ -63,6 +63,8 @@ export class PlayerWallet {
   #state: BalanceState;
   #balances: readonly BalanceEntry[];
   #currencyConfig: CurrencyConfig | null;
+  /** The last update of each currency since the last question. An answer on its way may be older. */
+  readonly #news = new Map<string, BalanceUpdate>();
   #isAnswered = false;
   #trouble: Error | null = null;
   #isClosed = false;
@@ -166,7 +168,9 @@ export class PlayerWallet {
 
   applyBalanceUpdate(update: BalanceUpdate): void {
     if (this.#isClosed || !update.currency) return;
-    this.#setBalances(applyBalanceUpdate(this.#balances, update), update.currency.toLowerCase());
+    const currency = update.currency.toLowerCase();
+    this.#news.set(currency, update);
+    this.#setBalances(applyBalanceUpdate(this.#balances, update), currency);
   }
 
   /** Asks the casino for balances and rates every minute, until the wallet is closed. */
@@ -181,6 +185,7 @@ export class PlayerWallet {
 
   /** Never fails. Without an answer, the old values stay, and `trouble` tells why the balances are old. */
   async refresh(): Promise<void> {
+    this.#news.clear();
     const balances = await this.#ask(USER_BALANCES, (reply) => {
       const stranger = tellStranger(dataOf(reply).user, { userId: this.#account });
       if (stranger) throw new Error(stranger);
@@ -191,7 +196,8 @@ export class PlayerWallet {
     if (balances instanceof Error) this.changed.emit();
     else {
       this.#isAnswered = true;
-      this.#setBalances(balances, this.#state.selectedCurrency);
+      const latest = [...this.#news.values()].reduce(applyBalanceUpdate, balances);
+      this.#setBalances(latest, this.#state.selectedCurrency);
     }
 
     const config = await this.#ask(CURRENCY_CONFIGURATION, readCurrencyConfiguration);
