@@ -23,7 +23,9 @@ export function preparePackages() {
   const used = libraryInUse();
   if (used) stop(`There are new packages to fetch. Please close Vorn Vizirivar first: ${used} is in use.`);
   console.log('Fetching the packages...');
-  run('npm ci --include=dev --no-audit --no-fund') || stop('The packages could not be fetched.');
+  // No package needs a script of its own for this, and npm would warn of it.
+  run('npm ci --include=dev --no-audit --no-fund --ignore-scripts') ||
+    stop('The packages could not be fetched.');
 }
 
 /** Returns a library that is in use. Windows can't delete it, and half of the packages would be missing. */
