@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { readlinkSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -67,12 +67,27 @@ async function endOfOldBrowser(profile: string): Promise<void> {
 }
 
 async function isInUse(profile: string): Promise<boolean> {
-  if (process.platform !== 'win32') return isAnswered(join(profile, 'SingletonSocket'));
+  if (process.platform !== 'win32') {
+    return (await isAnswered(join(profile, 'SingletonSocket'))) || isLocked(profile);
+  }
   try {
     // Windows can't delete the file while the browser has it open.
     rmSync(join(profile, 'lockfile'), { force: true });
     return false;
   } catch {
     return true;
+  }
+}
+
+/** A browser that is closing no longer answers, but keeps its lock a little longer. */
+function isLocked(profile: string): boolean {
+  try {
+    // The socket's file is lost when the computer restarts. Then another program may have the number in the
+    // lock of a killed browser.
+    statSync(join(profile, 'SingletonSocket'));
+    const [owner] = /\d+$/.exec(readlinkSync(join(profile, 'SingletonLock'))) ?? [];
+    return process.kill(Number(owner), 0);
+  } catch {
+    return false;
   }
 }
