@@ -46,9 +46,12 @@ export function playerOf(login: Partial<PlayerLogin>): string {
   return accountOf(login) || (login.accessToken ?? '');
 }
 
-/** An event of the home window's casino socket, for the game windows. `alive`: the socket still works. */
+/**
+ * An event of the home window's casino socket, for the game windows. `alive`: the socket still works. `ended`:
+ * the page of the home window has gone. The main process sends this one.
+ */
 export interface WssRelayMessage {
-  readonly type: 'houseBet' | 'availableBalance' | 'alive';
+  readonly type: 'houseBet' | 'availableBalance' | 'alive' | 'ended';
   /** The player of the socket, from `playerOf`. */
   readonly player: string;
   readonly payload: Json;

@@ -41,9 +41,18 @@ export function answerWindows(options: WindowMessagesOptions): void {
   const relay = inBundles<WssRelayMessage>(RELAY_PERIOD_MS, (events) => {
     for (const window of windows.open) push(window, 'originals-wss-event', ...events);
   });
-  hub.hear('originals-wss-event', (event) => {
+  /** The player whose feeds a home window passes on. */
+  const players = new Map<ShellWindow, string>();
+  hub.hear('originals-wss-event', (event, home) => {
+    players.set(home, event.player);
     relay.add(event);
     if (event.type === 'houseBet') hearHouseBet(event.payload);
+  });
+  windows.homeLeft.listen((home) => {
+    const player = players.get(home);
+    players.delete(home);
+    const isFollowed = [...players.values()].includes(player!);
+    if (player !== undefined && !isFollowed) relay.add({ type: 'ended', player, payload: null });
   });
 
   hub.hear('open-scripts-page', ({ page, gameId }) => {

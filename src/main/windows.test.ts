@@ -119,6 +119,9 @@ test('a second start shows the home window, or opens one when the player has clo
   assert.deepEqual([dice.isClosed, shell.windows.at(-1)?.url], [false, home.url]);
 });
 
+const liveEvents = ({ received }: WindowDouble) =>
+  received.filter(({ channel }) => channel === 'originals-wss-event').map(({ payload }) => payload);
+
 test('live events reach every open window in their order and unchanged', (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
   const { shell, home, open } = begin();
@@ -128,7 +131,28 @@ test('live events reach every open window in their order and unchanged', (t) => 
   const events = [7, 8].map((id) => ({ type: 'houseBet', payload: { id, iid: `house:${id}` } }));
   for (const event of events) home.notify('originals-wss-event', event);
   t.mock.timers.tick(100);
-  const heard = ({ received }: WindowDouble) =>
-    received.filter(({ channel }) => channel === 'originals-wss-event').map(({ payload }) => payload);
-  assert.deepEqual([home, shell.windows[1]!, dice, gone].map(heard), [events, events, events, []]);
+  assert.deepEqual([home, shell.windows[1]!, dice, gone].map(liveEvents), [events, events, events, []]);
+});
+
+test('game windows hear at once when no home window follows the feeds of a player any longer', (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const ends: ((home: WindowDouble) => void)[] = [
+    (home) => home.end(),
+    (home) => home.crashed.emit(),
+    (home) => home.navigated.emit(home.url),
+  ];
+  for (const end of ends) {
+    const { shell, home, open } = begin();
+    home.notify('open-originals-window');
+    const other = shell.windows[1]!;
+    const dice = open(DICE);
+    const event = { type: 'alive', player: 'ana', payload: null };
+    for (const one of [home, other]) one.notify('originals-wss-event', event);
+    end(other);
+    t.mock.timers.tick(100);
+    assert.deepEqual(liveEvents(dice), [event, event]);
+    end(home);
+    t.mock.timers.tick(100);
+    assert.deepEqual(liveEvents(dice).slice(2), [{ ...event, type: 'ended' }]);
+  }
 });

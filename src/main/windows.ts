@@ -24,6 +24,8 @@ export class Windows {
   #entries: readonly OwnWindow[] = [];
   #mainWindow: ShellWindow | undefined;
   readonly allClosed = new Emitter();
+  /** The page of a home window has gone: the window has closed, crashed, or loads another page. */
+  readonly homeLeft = new Emitter<ShellWindow>();
 
   constructor(shell: Pick<Shell, 'openWindow'>) {
     this.#shell = shell;
@@ -59,6 +61,9 @@ export class Windows {
     window.closed.listen(() => {
       if (this.#mainWindow === window) this.#mainWindow = undefined;
     });
+    for (const end of [window.closed, window.crashed, window.navigated]) {
+      end.listen(() => this.homeLeft.emit(window));
+    }
     this.#keep({ window });
     return window;
   }

@@ -11,7 +11,6 @@ export interface SupervisorOptions {
   readonly clock?: Clock;
 }
 
-const FIRST_SUBSCRIPTION_MS = 1000;
 /** A new connection is not checked before this time. */
 const GRACE_MS = 12_000;
 const WATCHDOG_MS = 2000;
@@ -92,16 +91,12 @@ export class SocketSupervisor {
     socket.on('balancesFollowed', () => {
       if (socket === this.#socket) this.#options.onGap();
     });
-    const unlessReplaced = (ms: number, step: () => void) => () => {
-      if (socket === this.#socket) this.#after(ms, step);
-    };
-    socket.connectAsync('main', CHAT, true).then(
-      unlessReplaced(FIRST_SUBSCRIPTION_MS, () => {
-        socket.subscribeToHouseBets();
-        socket.subscribeToAvailableBalances();
-      }),
-      unlessReplaced(RETRY_FAILED_MS, () => this.#connect()),
-    );
+    socket.connectAsync('main', CHAT, true).catch(() => {
+      if (socket === this.#socket) this.#after(RETRY_FAILED_MS, () => this.#connect());
+    });
+    // They begin as soon as the casino has acknowledged the connection. Until then, bets get no public numbers.
+    socket.subscribeToHouseBets();
+    socket.subscribeToAvailableBalances();
   }
 
   #hears(socket: WebSocketService, feed: Feed): boolean {

@@ -12,7 +12,7 @@ const ada = {
   userName: 'Ada',
 };
 
-test("a window takes its own player's balances alone, and finds a way of its own to them once home is silent", async () => {
+function follow() {
   const { push, asked } = scriptBridge({ 'stake-ws-open': () => true, 'get-window-settings': () => ({}) });
   const clock = new ManualClock();
   const heard: unknown[] = [];
@@ -21,6 +21,11 @@ test("a window takes its own player's balances alone, and finds a way of its own
     { onHouseBet: (bet) => heard.push(bet), onBalance: (update) => heard.push(update), onGap() {} },
     clock,
   );
+  return { push, asked, clock, heard, end };
+}
+
+test("a window takes its own player's balances alone, and finds a way of its own to them once home is silent", async () => {
+  const { push, asked, clock, heard, end } = follow();
   const tell = (player: string) => {
     push('originals-wss-event', { type: 'availableBalance', player, payload: `balance of ${player}` });
     push('originals-wss-event', { type: 'houseBet', player, payload: `bet told to ${player}` });
@@ -43,5 +48,17 @@ test("a window takes its own player's balances alone, and finds a way of its own
   }
   assert.deepEqual(new Set(heard), new Set(['bet told to bob']));
   assert.ok(asked.length > 0);
+  end();
+});
+
+test('a window does not wait for the silence of a home window that has gone', async () => {
+  const { push, asked, clock, end } = follow();
+  push('originals-wss-event', { type: 'alive', player: 'ada', payload: null });
+  push('originals-wss-event', { type: 'ended', player: 'bob', payload: null });
+  await clock.pass(0);
+  assert.equal(asked.length, 0);
+  push('originals-wss-event', { type: 'ended', player: 'ada', payload: null });
+  await clock.pass(0);
+  assert.ok(asked.some(({ channel }) => channel === 'stake-ws-open'));
   end();
 });

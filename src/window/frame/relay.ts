@@ -11,8 +11,8 @@ const SHARED_WSS_FRESH_MS = 10_000;
 export type FeedListeners = Pick<SupervisorOptions, 'onHouseBet' | 'onBalance' | 'onGap'>;
 
 /**
- * Follows the casino's live feeds through the socket of the home window. If the home window is silent, this
- * window opens a socket of its own and keeps it. Returns the function that stops both.
+ * Follows the casino's live feeds through the socket of the home window. If the home window is silent or has
+ * gone, this window opens a socket of its own and keeps it. Returns the function that stops both.
  */
 export function followCasinoFeeds(
   params: PlayerLogin,
@@ -22,9 +22,22 @@ export function followCasinoFeeds(
   let heardAt = Number.NEGATIVE_INFINITY;
   let own: SocketSupervisor | null = null;
 
+  const openOwn = () => {
+    if (own || !params.accessToken || !params.apiUrl) return;
+    own = new SocketSupervisor({
+      ...listeners,
+      clock,
+      createSocket() {
+        const { accessToken, cookieHeader, userAgent, apiUrl } = params;
+        return new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl);
+      },
+    });
+  };
+
   const stopListening = vornMessages.listen('originals-wss-event', ({ type, player, payload }) => {
     // The home window may have another player now. The feed's bets are public, but balances are not.
     const isOwn = player === playerOf(params);
+    if (isOwn && type === 'ended') return openOwn();
     if (isOwn) heardAt = clock.now();
     if (!payload) return;
     if (type === 'houseBet') listeners.onHouseBet(payload as HouseBetDetail);
@@ -33,15 +46,7 @@ export function followCasinoFeeds(
   const stopChecking = every(
     SHARED_WSS_FALLBACK_CHECK_MS,
     () => {
-      if (own || !params.accessToken || !params.apiUrl || since(heardAt, clock) < SHARED_WSS_FRESH_MS) return;
-      own = new SocketSupervisor({
-        ...listeners,
-        clock,
-        createSocket() {
-          const { accessToken, cookieHeader, userAgent, apiUrl } = params;
-          return new WebSocketService(accessToken, cookieHeader, userAgent, apiUrl);
-        },
-      });
+      if (since(heardAt, clock) >= SHARED_WSS_FRESH_MS) openOwn();
     },
     clock,
   );
