@@ -3,6 +3,7 @@ import { beforeEach, test } from 'node:test';
 import type { GraphqlBody } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import type { CurrencyConfig } from '../../common/money/currencies.ts';
+import { Emitter, next } from '../../common/signal.ts';
 import { storageIn } from '../storage-double.ts';
 import { readBalances } from './balances.ts';
 import { displayUnit } from './display-unit.ts';
@@ -200,14 +201,39 @@ test('a refresh that brings no balances keeps the last ones and says why', async
   }
 });
 
-test('a change that comes before the answer to an older question stays', async () => {
-  const { wallet } = openWallet(HOME_VOICE, {
-    UserBalances: { data: { user: { balances: [{ available: { amount: 5, currency: 'btc' } }] } } },
-  });
-  const refreshed = wallet.refresh();
-  wallet.applyBalanceUpdate({ currency: 'btc', balanceAmount: 4 });
-  await refreshed;
-  assert.equal(wallet.balances[0]?.available.amount, 4);
+test('an answer that was overtaken by a change or by a later answer brings no old balance back', async () => {
+  for (const [order, expected] of [
+    [
+      [0, 1],
+      [4, 3],
+    ],
+    [
+      [1, 0],
+      [3, 3],
+    ],
+  ] as const) {
+    const questions = [5, 3].map((amount) => {
+      const reply = { data: { user: { balances: [{ available: { amount, currency: 'btc' } }] } } };
+      const answered = new Emitter();
+      return { reply: next(answered).then(() => reply), answer: () => answered.emit() };
+    });
+    const replies = questions.map(({ reply }) => reply);
+    const { wallet, clock } = openWallet(HOME_VOICE, {
+      get UserBalances() {
+        return replies.shift();
+      },
+    });
+    void wallet.refresh();
+    wallet.applyBalanceUpdate({ currency: 'btc', balanceAmount: 4 });
+    void wallet.refresh();
+    const seen: unknown[] = [];
+    for (const place of order) {
+      questions[place]!.answer();
+      await clock.pass(0);
+      seen.push(wallet.balances[0]?.available.amount);
+    }
+    assert.deepEqual(seen, expected);
+  }
 });
 
 test('where the casino tells the balances of whoever has signed in at its site, those of another player are none', async () => {

@@ -63,9 +63,11 @@ export class PlayerWallet {
   #state: BalanceState;
   #balances: readonly BalanceEntry[];
   #currencyConfig: CurrencyConfig | null;
-  /** The last update of each currency since the last question. An answer on its way may be older. */
-  readonly #news = new Map<string, BalanceUpdate>();
-  #isAnswered = false;
+  /** The number of times that the casino was asked for the balances, and the question of the latest answer. */
+  #asked = 0;
+  #answered = 0;
+  /** The last update of each currency, with `#asked` at that moment. An answer on its way may be older. */
+  readonly #news = new Map<string, { readonly update: BalanceUpdate; readonly asked: number }>();
   #trouble: Error | null = null;
   #isClosed = false;
   #cancelRefresh = () => {};
@@ -114,7 +116,7 @@ export class PlayerWallet {
 
   /** False until the casino has sent the balances. */
   get isKnown(): boolean {
-    return this.#isAnswered || this.#balances.length > 0;
+    return this.#answered > 0 || this.#balances.length > 0;
   }
 
   /** Why the last request for the balances failed. Null: it didn't fail. */
@@ -169,7 +171,7 @@ export class PlayerWallet {
   applyBalanceUpdate(update: BalanceUpdate): void {
     if (this.#isClosed || !update.currency) return;
     const currency = update.currency.toLowerCase();
-    this.#news.set(currency, update);
+    this.#news.set(currency, { update, asked: this.#asked });
     this.#setBalances(applyBalanceUpdate(this.#balances, update), currency);
   }
 
@@ -185,7 +187,8 @@ export class PlayerWallet {
 
   /** Never fails. Without an answer, the old values stay, and `trouble` tells why the balances are old. */
   async refresh(): Promise<void> {
-    this.#news.clear();
+    this.#asked += 1;
+    const question = this.#asked;
     const balances = await this.#ask(USER_BALANCES, (reply) => {
       const stranger = tellStranger(dataOf(reply).user, { userId: this.#account });
       if (stranger) throw new Error(stranger);
@@ -194,9 +197,10 @@ export class PlayerWallet {
     if (this.#isClosed) return;
     this.#trouble = balances instanceof Error ? balances : null;
     if (balances instanceof Error) this.changed.emit();
-    else {
-      this.#isAnswered = true;
-      const latest = [...this.#news.values()].reduce(applyBalanceUpdate, balances);
+    else if (question > this.#answered) {
+      this.#answered = question;
+      const news = [...this.#news.values()].filter(({ asked }) => asked >= question);
+      const latest = news.reduce((list, { update }) => applyBalanceUpdate(list, update), balances);
       this.#setBalances(latest, this.#state.selectedCurrency);
     }
 
