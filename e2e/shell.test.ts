@@ -309,22 +309,25 @@ test('what is asked about cookies is answered though the network process dies me
 test('a window comes though the network process dies while it loads, and loads at most once more', {
   skip,
 }, async () => {
-  // On a slow computer, all pages take this long.
   writeFileSync(join(pagesFolder, 'slow.html'), '<!doctype html><script src="slow.js"></script>');
-  writeFileSync(join(pagesFolder, 'slow.js'), 'for (const end = Date.now() + 1500; Date.now() < end; );');
-  const window = shell.openWindow({ url: pageAddress('slow'), kind: 'app', width: 600, height: 400 });
-  const { session } = await window.page.attached;
-  let loads = 0;
-  session.on('Fetch.requestPaused', ({ request }) => {
-    if (request.url !== pageAddress('slow')) return;
-    loads += 1;
-    if (loads === 1) killNetworkProcess();
-  });
-  await next(window.loaded);
-  assert.equal(await window.run('() => location.pathname'), '/slow.html');
-  // The first load may still succeed.
-  assert.ok(loads === 1 || loads === 2, `${loads} loads`);
-  window.close();
+  // On a slow computer, all pages take this long.
+  const script = 'for (const end = Date.now() + 1500; Date.now() < end; );\nvar hasRun = true;';
+  writeFileSync(join(pagesFolder, 'slow.js'), script);
+  for (const lost of ['slow.html', 'slow.js']) {
+    const window = shell.openWindow({ url: pageAddress('slow'), kind: 'app', width: 600, height: 400 });
+    const { session } = await window.page.attached;
+    const asked: string[] = [];
+    session.on('Fetch.requestPaused', ({ request }) => {
+      const file = request.url.split('/').at(-1)!;
+      if (file === lost && !asked.includes(lost)) killNetworkProcess();
+      asked.push(file);
+    });
+    await until(() => window.run('() => globalThis.hasRun').catch(() => false), `${asked}`);
+    // The first load may still succeed.
+    const loads = asked.filter((file) => file === 'slow.html').length;
+    assert.ok(loads === 1 || loads === 2, `${loads} loads`);
+    window.close();
+  }
 });
 
 test('a window whose process dies as it starts does not stay without a page', { skip }, async () => {

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, afterEach, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
-import type { PageHandle } from '../practice/page-handle.ts';
+import { drive, type PageHandle } from '../practice/page-handle.ts';
 import { killNetworkProcess } from '../practice/processes.ts';
 import { says, sumsUp, typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
@@ -233,6 +233,10 @@ test('two accounts play at two addresses of the casino, each with its own login 
 
 const skip = process.platform !== 'linux' && 'Only there can the process be found.';
 
+/** The live connections break with the network process. The next test needs them. */
+const followsFeedAgain = () =>
+  until(() => play.simulator.listeners('houseBets'), 'Nobody listens to the house bets any more.');
+
 test('the login outlives the network process of the browser', { skip }, async () => {
   const { simulator, shell } = play;
   const page = await play.openGame('dice');
@@ -250,8 +254,23 @@ test('the login outlives the network process of the browser', { skip }, async ()
     Array(3).fill(`session=${simulator.account.session}`),
   );
   assert.equal((await shell.cookies.read(simulator.url)).length, 1);
-  // The live connections also broke. The next test needs them.
-  await until(() => simulator.listeners('houseBets'), 'Nobody listens to the house bets any more.');
+  await followsFeedAgain();
+});
+
+test('a game comes though the network process dies while its scripts are loading', { skip }, async () => {
+  for (const script of ['/originals-game.js', '/games/dice.js']) {
+    play.application.openGame(play.params('dice'));
+    const window = play.shell.windows.at(-1)!;
+    const { session } = await window.page.attached;
+    let isLost = false;
+    session.on('Fetch.requestPaused', ({ request }) => {
+      if (!isLost && request.url.endsWith(script)) killNetworkProcess();
+      isLost ||= request.url.endsWith(script);
+    });
+    await drive(window).waitFor(() => document.querySelector('.dice-start-button'));
+    assert.ok(isLost);
+  }
+  await followsFeedAgain();
 });
 
 test('a hit is named, and who has its number posted reads what became of that', async () => {

@@ -18,6 +18,11 @@ interface Surroundings {
   readonly headless: boolean;
 }
 
+/** If the browser's network process dies, it takes files with it. They end without a status or any content. */
+const HAS_ITS_FILES = `() => performance.getEntriesByType('resource').every(
+  ({ initiatorType, responseStatus, decodedBodySize }) =>
+    !['script', 'link'].includes(initiatorType) || responseStatus !== 0 || decodedBodySize > 0)`;
+
 /** Makes the browser ask before it closes the page. */
 const CLOSE_GUARD = `() => addEventListener('beforeunload', (event) => event.preventDefault())`;
 
@@ -84,15 +89,18 @@ export class ChromiumWindow extends ChromiumPage implements ShellWindow {
    * can only fail if a process of the browser has crashed.
    */
   async open(url: string): Promise<void> {
-    const settled = Promise.race([next(this.loaded), next(this.closed)]).then(() => true);
     // Each try ends the one before it. So each gets twice as much time as the last.
     for (let restMs = REST_MS; !this.isClosed; restMs *= 2) {
+      const settled = Promise.race([next(this.loaded), next(this.closed)]).then(() => true);
       this.navigate(url).catch(() => {});
       // The browser reports the end of the last try late. It says nothing about this one.
       const failed = next(this.failed, ({ code }) => code !== LOAD_REPLACED);
       const lost = Promise.race([failed, next(this.crashed)]).then(() => wait(restMs, systemClock));
       const load = inTime(Promise.race([settled, lost]), 40 * restMs, 'It has not come.', systemClock);
-      if (await load.catch(() => false)) return;
+      if (!(await load.catch(() => false))) continue;
+      // A page that has crashed or was reloaded in the meantime gives no answer.
+      if (await this.run(HAS_ITS_FILES).catch(() => true)) return;
+      await wait(restMs, systemClock);
     }
   }
 

@@ -1,5 +1,6 @@
 import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
 import type { ChallengeSetup, PrepareChallenge } from '../games/kit/challenge.ts';
+import { loadPart } from '../load-part.ts';
 
 declare global {
   /** The ids of all `*.challenge.ts` files. The build inserts them. */
@@ -11,8 +12,8 @@ export async function prepareChallenge(rule: ChallengeRuleConfig): Promise<Chall
   if (!globalThis.BUILT_CHALLENGES?.includes(rule.game)) {
     return { refused: 'Challenges of this game are not supported yet.' };
   }
-  const module: { readonly prepareChallenge: PrepareChallenge } = await import(
-    `/games/${rule.game}.challenge.js`
-  );
+  const load = (): Promise<{ readonly prepareChallenge: PrepareChallenge }> =>
+    import(`/games/${rule.game}.challenge.js`);
+  const module = await loadPart(load);
   return module.prepareChallenge(rule);
 }

@@ -2,6 +2,7 @@ import type { ChallengePlan } from '../../common/challenges/run.ts';
 import { systemClock } from '../../common/clock.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ChallengeWindow } from '../challenges/run/table.ts';
+import { loadPart } from '../load-part.ts';
 import type { LoadResult } from './loader.ts';
 
 type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading' | 'wallet'>;
@@ -16,7 +17,7 @@ export async function startChallenge(loaded: LoadResult, around: Surroundings): 
     }
     return;
   }
-  const { playChallenge } = await import('../challenges/run/play.ts');
+  const { playChallenge } = await loadPart(() => import('../challenges/run/play.ts'));
   await playChallenge({
     ...around,
     // `resolveGameParams` has already parsed the plan.

@@ -4,6 +4,7 @@ import { element } from '../dom.ts';
 import type { Frame } from '../games/kit/desk.ts';
 import type { GameDriver } from '../games/kit/driver.ts';
 import type { GameModule } from '../games/kit/loops/mount.ts';
+import { loadPart } from '../load-part.ts';
 
 export type LoadResult =
   { readonly ok: true; readonly driver: GameDriver } | { readonly ok: false; readonly reason: 'boot-failed' };
@@ -20,10 +21,14 @@ export async function loadGameScript(
   const flag = `__VORN_${game.cardId.toUpperCase().replaceAll('-', '_')}_LOADED__`;
   delete flags[flag];
   try {
-    const styles = loadStyles(game.id);
-    // The build makes this file from `ID.game.ts`.
-    const module: { readonly game: GameModule } = await import(`/games/${game.id}.js`);
-    await styles;
+    const load = async () => {
+      const styles = loadStyles(game.id);
+      // The build makes this file from `ID.game.ts`.
+      const module: { readonly game: GameModule } = await import(`/games/${game.id}.js`);
+      await styles;
+      return module;
+    };
+    const module = await loadPart(load);
     const driver = module.game.mount(content, frame);
     flags[flag] = true;
     return { ok: true, driver };

@@ -1,6 +1,7 @@
 import { windowSettings } from '../casino/window-settings.ts';
 import type { SectionOptions } from '../challenges/section.ts';
 import { element } from '../dom.ts';
+import { loadPart } from '../load-part.ts';
 
 /** The section is empty at first. Its code is loaded when the player opens it for the first time. */
 export function createChallengesSection(options: Omit<SectionOptions, 'settings'>): {
@@ -23,7 +24,7 @@ export function createChallengesSection(options: Omit<SectionOptions, 'settings'
       isOpen = true;
       const { challenges } = await windowSettings();
       if (!challenges) return;
-      const { openChallenges } = await import('../challenges/section.ts');
+      const { openChallenges } = await loadPart(() => import('../challenges/section.ts'));
       if (!isClosed) end = openChallenges(section, { ...options, settings: challenges }).close;
     },
     close() {

@@ -1,5 +1,6 @@
 import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
+import { loadPart } from '../load-part.ts';
 import { publishPageBridge } from '../page-bridge.ts';
 import { publishSeedState } from '../seeds/publish.ts';
 import { publishLiveStats } from '../statistics/publish.ts';
@@ -26,7 +27,7 @@ let home: HomeScreen | null = null;
 
 windowSettings()
   .then(async ({ mirrors, homeScreen }) => {
-    const slots = homeScreen === 'slots' ? await import('./slots/start-up.ts') : null;
+    const slots = homeScreen === 'slots' ? await loadPart(() => import('./slots/start-up.ts')) : null;
     const open = slots?.openSlots ?? openHomeScreen;
     const kept = slots?.keepCasinoSession(mirrors);
     const enter = (session: CasinoSession) => {
