@@ -39,21 +39,45 @@ test('the channel does not decide how much is bet', async () => {
   assert.ok(ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
 });
 
-test('while a run goes on without the feed, the home window does not say that no bets are placed', async () => {
-  announce('Limbo', HOPELESS);
-  const game = await letPlay();
-  await hasRows(game, 3);
+/** Prepares the challenge by hand, and waits until the player may press Start. */
+async function prepare(rules: string): Promise<PageHandle> {
+  await home.waitFor(
+    (text) => document.querySelector('.challenge-rules')?.textContent?.includes(text),
+    rules,
+  );
+  const game = await openBy('.challenge-prepare');
+  await game.waitFor(() =>
+    document.querySelector('#challengeRunNotice')?.textContent?.includes('Press Start'),
+  );
+  return game;
+}
+
+/** Cuts the channel off, and returns what the home window says while bets are still placed. */
+async function loseFeed() {
   channel.refuse(503);
-  const notice = () => document.querySelector('.challenges-notice:not([hidden])')?.textContent;
   await home.waitFor(
     () => document.querySelector('.challenges-view .link-state')?.textContent === 'Feed lost',
   );
   const before = ledger.bets.length;
   await until(() => ledger.bets.length > before + 5, 'No bets are placed without the feed.');
-  assert.equal(await home.run(notice), undefined);
+  return home.run(notice);
+}
+const notice = () => document.querySelector('.challenges-notice:not([hidden])')?.textContent;
+
+test('while a run goes on without the feed, the home window does not say that no bets are placed', async () => {
+  announce('Limbo', HOPELESS);
+  await hasRows(await letPlay(), 3);
+  assert.equal(await loseFeed(), undefined);
   await home.click('.challenges-auto-option input');
   assert.match(await home.waitFor(notice), /New bets are paused/);
-  channel.refuse(null);
+});
+
+test('nor does it say so while the player plays a game that he has prepared', async () => {
+  announce('Limbo', HOPELESS);
+  const game = await prepare(HOPELESS);
+  await game.click('.dice-start-button');
+  await hasRows(game, 3);
+  assert.equal(await loseFeed(), undefined);
 });
 
 test('a blackjack round of a challenge costs no more than its stake', async () => {
@@ -114,8 +138,7 @@ test('the bet count that the player has allowed is spent once, whatever interrup
 
 test('a window that the player has prepared follows its challenge and the switches', async () => {
   const id = announce('Limbo', HOPELESS);
-  await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('1,000,000x'));
-  const game = await openBy('.challenge-prepare');
+  const game = await prepare(HOPELESS);
   const says = (text: string) =>
     game.waitFor(
       (piece) => document.querySelector('#challengeRunNotice')?.textContent?.includes(piece),
@@ -126,7 +149,6 @@ test('a window that the player has prepared follows its challenge and the switch
     await game.waitFor(() => document.querySelector('.dice-start-button')?.ariaDisabled !== 'true');
     await game.click('.dice-start-button');
   };
-  await says('Press Start');
   await click();
   await hasRows(game, 3);
 

@@ -52,6 +52,7 @@ export async function startChallenged(options: PlayOptions = {}): Promise<Challe
       ),
     async tidyUp() {
       simulator.behave();
+      simulator.channel.refuse(null);
       const isOn = await home.run(
         () => document.querySelector<HTMLInputElement>('.challenges-auto-option input')?.checked,
       );

@@ -32,7 +32,7 @@ const TABLE = {
   /** The error says it all. */
   other: { text: '{why}' },
 
-  'no-feed': { text: 'The channel cannot be reached. No bets are placed until it answers.' },
+  'no-feed': { text: 'The channel cannot be reached. No game is started until it answers.' },
   'numbers-lost': { text: 'The casino sends no bet IDs now. No bets are placed until it does.' },
   'launch-retry': { text: 'Trying again in a moment.' },
   'plan-unconfirmed': { text: 'The rules have just changed. Trying again in a moment.' },

@@ -1,4 +1,5 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
+import { getAutomationTarget } from '../../common/challenges/target.ts';
 import { getGame } from '../../common/games.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { actionButton, element, ignoreHeldEnter, setText } from '../dom.ts';
@@ -108,17 +109,22 @@ export function createChallengesView(
   const openDays = new Map<number, boolean>();
   /** The games that the player has prepared, with their rules. Changed rules must be prepared again. */
   const prepared = new Set<string>();
+  const nameOf = ({ sessionId }: MonitorState, { index, config }: ChallengeGame) =>
+    JSON.stringify([sessionId, index, config]);
+  /** Whether the player may be playing the active game, which he has prepared. */
+  const mayBePlayed = (state: MonitorState, now: number) =>
+    getAutomationTarget(state, now, { isPlaying: true }) !== null &&
+    prepared.has(nameOf(state, state.activeGame!));
   const drawGames = whenChanged((state: MonitorState, canPrepare: boolean, redraw: () => void) => {
-    const nameOf = ({ index, config }: ChallengeGame) => JSON.stringify([state.sessionId, index, config]);
     const prepare = (game: ChallengeGame) => {
       if (!actions.onPrepare(game)) return;
-      prepared.add(nameOf(game));
+      prepared.add(nameOf(state, game));
       redraw();
     };
     const focused = document.activeElement?.closest<HTMLElement>('.challenge-card')?.dataset.index;
     games.replaceChildren(
       ...currentGames(state).map((game) =>
-        drawCard(game, state, { canPrepare, isPrepared: prepared.has(nameOf(game)), prepare }),
+        drawCard(game, state, { canPrepare, isPrepared: prepared.has(nameOf(state, game)), prepare }),
       ),
     );
     // The old button had the focus, and its card has a new one.
@@ -143,7 +149,7 @@ export function createChallengesView(
       const doubts = state.reviewReasons.filter((reason) => !activeGame?.reviewReasons.includes(reason));
       const remarks = phase === 'ended' ? [] : [describeReasons(doubts), ...describeConditions(state)];
       // The error says that no bets are placed. But a run goes on during a short failure of the feed.
-      const trouble = automation.status === 'playing' ? null : error;
+      const trouble = automation.status === 'playing' || mayBePlayed(state, now) ? null : error;
       const text = [trouble, ...remarks].filter(Boolean).join(' ');
       setText(notice, text);
       notice.hidden = text === '';
