@@ -49,11 +49,14 @@ const SENTENCES = new RegExp(
   ].join('|'),
   'i',
 );
+/** In the answer to a bet of a game, these words mean a refusal too. */
+const WORDS = /minimum|maximum|limit|invalid/i;
 /**
- * In the answer to a bet of a game, these words mean a refusal too. But a casino that fails after it has
- * placed the bet may say "Invalid time value" or "Time limit exceeded".
+ * But not beside one of these. A casino that fails after it has placed the bet may say "Invalid time value",
+ * "Maximum call stack size exceeded" or "Memory limit exceeded".
  */
-const WORDS = /minimum|maximum|(?<!time )limit|invalid(?! time)/i;
+const TECHNICAL =
+  /\b(time(out)?|call stack|memory|array|string|date|count value|syntax|response|connections?)\b/i;
 
 /**
  * Whether the casino refused before it placed anything. An internal error may have any message, and the bet
@@ -64,7 +67,8 @@ function comesFirst({ type, message }: CasinoError): boolean {
 }
 
 const isInternal = (type: string) => /internal|server/i.test(type);
-const soundsRefused = ({ type, message }: CasinoError) => !isInternal(type) && WORDS.test(message);
+const soundsRefused = ({ type, message }: CasinoError) =>
+  !isInternal(type) && WORDS.test(message) && !TECHNICAL.test(message);
 
 /** Whether the casino already has this bet. Then the bet was sent twice, and the first answer was lost. */
 function knowsIdentifier({ type, message }: CasinoError): boolean {
@@ -90,7 +94,10 @@ export function isRefused(reply: unknown, status?: number | null): boolean {
   const errors = replyErrors(reply);
   if (holdsBet(reply) || errors.some(provesNothing)) return false;
   if (REFUSED.includes(status ?? 0)) return true;
-  return errors.length > 0 && errors.every((error) => comesFirst(error) || soundsRefused(error));
+  const hasFailed = (status ?? 0) >= 500;
+  return (
+    errors.length > 0 && errors.every((error) => comesFirst(error) || (!hasFailed && soundsRefused(error)))
+  );
 }
 
 /** The casino has not placed the bet because an earlier one is still open. The run may go on. */

@@ -145,6 +145,8 @@ test('an answer with a good status is a refusal only where its error comes befor
     { message: 'Invalid time value' },
     { extensions: { code: 'INTERNAL_SERVER_ERROR' }, message: 'Your balance is below its minimum.' },
     { message: 'Time limit exceeded' },
+    { message: 'Maximum call stack size exceeded' },
+    { message: 'Invalid response from the game server' },
     { errorType: 'notFound', path: ['plinkoBet', 'user'] },
     { errorType: 'notFound', path: ['slideBets', 0] },
     {},
