@@ -275,13 +275,19 @@ test('the last sentence of a run holds all: its hit, what was lost, and what cam
   const { table, start } = atInterval();
   localRuleOn = true;
   start();
-  for (let i = 0; i < 3; i++) table.tick();
+  for (let i = 0; i < 4; i++) table.tick();
   await table.bets[0]!.fail(new Error('Early'));
   await table.bets[1]!.answer(settled('a', 2, { hit: true }));
   await table.bets[2]!.fail(new Error('Late'));
+  await table.bets[3]!.fail(new HttpError(403, '<html>'));
   table.houseBets.hear(publicNumber('a', '17'));
   const lost = 'Nobody knows whether a bet was placed:';
-  assert.equal(table.message, `Stopped on a hit. ${lost} Early. ${lost} Late. Bet casino:17 was the hit.`);
+  const check =
+    'The casino refused the last bet: The casino wants to check that you are a person. Open its site and pass the check.';
+  assert.equal(
+    table.message,
+    `Stopped on a hit. ${lost} Early. ${lost} Late. ${check} Bet casino:17 was the hit.`,
+  );
 });
 
 test('a stake that is typed while a bet is on its way is bet before that one’s loss raises it', async () => {

@@ -174,18 +174,17 @@ function loop(manner: Manner) {
       console.error(`${game.id} request failed:`, error);
       const isOfThisRun = ofRun === run.number;
       const tone = toneOf(failure);
-      // The player must hear of an uncertain bet, even after its run.
-      if (fate === 'uncertain') run.report.warn(text, tone);
+      // The player must hear of an uncertain bet even after its run, and of a check that only he can pass.
+      const isWarning = fate === 'uncertain' || needsPlayer;
+      if (isWarning) run.report.warn(text, tone, fate === 'uncertain');
       else if (isOfThisRun && run.isOn) screen.say(text, tone);
       if (isOfThisRun && isStrict) {
         const why = `${getGame(game.id)!.title} request failed. Stopped.`;
-        // The text follows as a warning or as news.
-        run.end(fate === 'uncertain' || needsPlayer ? why : `${why} ${text}`, tone);
+        // The end of a run repeats its warnings.
+        run.end(isWarning ? why : `${why} ${text}`, tone);
       }
       // Only the player can pass the casino's check. Until then, every bet would fail.
       if (isOfThisRun && needsPlayer) run.end(text, tone);
-      // He hears of it after Stop too. But the end of the next run doesn't repeat it: he may have passed it.
-      if (fate !== 'uncertain' && needsPlayer) run.report.add(text, tone, ofRun);
       if (fate === 'uncertain') run.countUnknown(1, ofRun);
     }
 

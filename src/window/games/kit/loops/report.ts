@@ -27,8 +27,8 @@ export class Report {
   #ending: Remark = { text: '' };
   /** The latest news since the end of the run. */
   #addition: Remark = { text: '' };
-  /** By their texts. */
-  readonly #warnings = new Map<string, Remark>();
+  /** By their texts. Those that last are repeated by the next run, if the player may not have read them. */
+  readonly #warnings = new Map<string, Remark & { readonly lasts: boolean }>();
   #warnedAt = Number.NEGATIVE_INFINITY;
   /** The last message about the end of the run. */
   #told: Remark | null = null;
@@ -41,6 +41,7 @@ export class Report {
     const { desk, screen } = this.#options;
     this.#run = run;
     this.#addition = { text: '' };
+    for (const [text, { lasts }] of this.#warnings) if (!lasts) this.#warnings.delete(text);
     if (isResumed) return;
     this.#bets = this.#unknown = 0;
     this.#profits.clear();
@@ -87,12 +88,11 @@ export class Report {
     if (isOn()) return;
     const stake = raised();
     // A run may end for the reason of a warning.
-    const news = [...this.#warnings.values(), this.#addition].filter(
-      ({ text }) => text !== this.#ending.text,
-    );
+    const warnings = [...this.#warnings.values()].filter(({ text }) => text !== this.#ending.text);
     const parts: readonly Remark[] = [
       this.#ending,
-      ...news,
+      ...warnings,
+      this.#addition,
       { text: stake ? `The bet amount is now ${stake}.` : '' },
     ];
     const whole = parts
@@ -111,10 +111,13 @@ export class Report {
     if (this.#options.screen.said === this.#told) this.tellEnd();
   }
 
-  /** Shows a warning and repeats it at the end of the run, even if it is about a bet of an older run. */
-  warn(text: string, tone: ErrorTone = 'error'): void {
+  /**
+   * Shows a warning and repeats it at the end of the run, even if it is about a bet of an older run. `lasts`:
+   * the warning still holds when the next run begins.
+   */
+  warn(text: string, tone: ErrorTone = 'error', lasts = true): void {
     const { desk, screen, isOn } = this.#options;
-    this.#warnings.set(text, { text, tone });
+    this.#warnings.set(text, { text, tone, lasts });
     this.#warnedAt = desk.clock.now();
     if (isOn()) screen.say(text, tone);
     else this.tellEnd();
