@@ -170,6 +170,8 @@ test('after a doubt the home window still hears what became of a bet that fulfil
     [{ reason: 'goal-reached' }, 'post', refused, refused],
     [{ reason: 'goal-reached' }, 'post', { ...hit, reason: 'posted' }, { ...hit, reason: 'goal-reached' }],
     [doubt, 'stopping', { ...doubt, ...hit }, { ...doubt, ...hit }],
+    // The page is still posting the number.
+    [doubt, 'stopping', { reason: 'goal-reached', ...hit }, { reason: 'post-unconfirmed' }],
   ];
   for (const [first, status, told, end] of cases) {
     const { clock, launch, report, heard } = setUp();

@@ -124,8 +124,6 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     if (!run || run.isDrained) return;
     const { id: runId, owner } = run;
     run.end ??= { reason };
-    // The page was still posting the bet's public number in the chat.
-    if (run.end.reason === 'goal-reached') run.end = { reason: 'post-unconfirmed' };
     if (!run.isTakenUp) return drain(run, { runId, status: 'drained', ...run.end });
     if (!window.isClosed) tell(run, { runId, status: 'stopping', ...run.end });
     else push(owner, 'originals-challenge-status', { runId, status: 'closed', reason: CLOSED_REASON });
@@ -255,7 +253,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     run.isTakenUp = true;
     run.hasBegun ||= status.status === 'running';
     const { status: phase, reason, error, publicBetId } = status;
-    const end = reason && { reason: reason === 'posted' ? 'goal-reached' : reason, error, publicBetId };
+    const end = reason && endOf({ reason, error, publicBetId });
     // After a doubt, the page does not report the end of the run, but still what became of the other bets.
     if (end && (phase === 'stopping' || phase === 'post')) run.end = end;
     if (end && phase === 'review') run.end ??= end;
@@ -270,6 +268,13 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     const run = runOf(window);
     if (run) closeIfOver(run);
   });
+}
+
+/** Returns how the run has ended, if its page doesn't report anything more. */
+function endOf(told: ChallengeEnd): ChallengeEnd {
+  if (told.reason === 'posted') return { ...told, reason: 'goal-reached' };
+  // The page is still posting the public number of the bet. The list of posted bets will say more.
+  return told.reason === 'goal-reached' ? { reason: 'post-unconfirmed' } : told;
 }
 
 /** Pages may send texts that are too long, or no text at all. */

@@ -287,15 +287,20 @@ test('a doubt is the player to settle, a refusal is none', () => {
   assert.match(checked.details.at(-1)!, /you are a person/);
 });
 
-test('a doubt does not hide a bet whose number was refused', async () => {
-  const { run, told, details, clock, send, win, nameBet, refusePosts } = setUp();
-  refusePosts({ result: 'post-rejected', why: 'You are muted.' });
-  const other = send();
-  nameBet('bet:1', 'casino:10');
-  win('bet:1');
-  await clock.pass(0);
-  run.hooks.onFailure!(other, new Error('lost'));
-  assert.deepEqual([told.at(-1), details.at(-1)], ['review outcome-unconfirmed', 'casino:10']);
+test('a doubt does not hide a bet whose number was refused, but says nothing of one that may be posted', async () => {
+  for (const [result, named] of [
+    ['post-rejected', 'casino:10'],
+    ['post-unconfirmed', ''],
+  ] as const) {
+    const { run, told, details, clock, send, win, nameBet, refusePosts } = setUp();
+    refusePosts({ result, why: 'You are muted.' });
+    const other = send();
+    nameBet('bet:1', 'casino:10');
+    win('bet:1');
+    await clock.pass(0);
+    run.hooks.onFailure!(other, new Error('lost'));
+    assert.deepEqual([told.at(-1), details.at(-1)], ['review outcome-unconfirmed', named]);
+  }
 });
 
 test('a run waits for a hand that is still open', () => {

@@ -88,8 +88,9 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     onDoubt(reason) {
       isInDoubt = true;
       stop(reason);
-      // The player may want to post the number himself, unless the run has posted it or is doing so.
-      tell('review', end.reason === GOAL_REACHED ? { reason } : { publicBetId: end.publicBetId, reason });
+      // The player may want to post the number himself, unless the run may have posted it.
+      const isSentIn = end.reason === GOAL_REACHED || end.reason === 'post-unconfirmed';
+      tell('review', isSentIn ? { reason } : { publicBetId: end.publicBetId, reason });
     },
     onSettled: judge,
     onEnd: finishIfQuiet,
