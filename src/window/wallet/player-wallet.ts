@@ -194,10 +194,10 @@ export class PlayerWallet {
       if (stranger) throw new Error(stranger);
       return readUserBalances(reply);
     });
-    if (this.#isClosed) return;
+    if (this.#isClosed || question < this.#answered) return;
     this.#trouble = balances instanceof Error ? balances : null;
     if (balances instanceof Error) this.changed.emit();
-    else if (question > this.#answered) {
+    else {
       this.#answered = question;
       const news = [...this.#news.values()].filter(({ asked }) => asked >= question);
       const latest = news.reduce((list, { update }) => applyBalanceUpdate(list, update), balances);
