@@ -4,6 +4,7 @@ import type { GameParams } from '../../common/session.ts';
 import type { Signal } from '../../common/signal.ts';
 import { openLiveSocket } from '../casino/bridged-socket.ts';
 import { stakeGraphqlRequest } from '../casino/request.ts';
+import { loadPart } from '../load-part.ts';
 import { mountSidebar } from '../panels/sidebar.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { fail, loadStyles } from './loader.ts';
@@ -24,12 +25,14 @@ export async function mountSports(content: HTMLElement, around: Surroundings): P
   });
   try {
     const origin = casinoOrigin(params.apiUrl);
-    const [{ SportsController }, { SPORTS_PATH }, { keptBooks }] = await Promise.all([
-      import('../sports/controller.ts'),
-      import('../sports/queries.ts'),
-      import('../sports/books.ts'),
-      loadStyles('sports'),
-    ]);
+    const load = () =>
+      Promise.all([
+        import('../sports/controller.ts'),
+        import('../sports/queries.ts'),
+        import('../sports/books.ts'),
+        loadStyles('sports'),
+      ]);
+    const [{ SportsController }, { SPORTS_PATH }, { keptBooks }] = await loadPart(load);
     const sports = await SportsController.open({
       root: content,
       params,
