@@ -14,6 +14,8 @@ const PATIENCE_MS = 60_000;
 const RELAUNCH_MS = 2000;
 /** The longest wait for an old browser to end. */
 const LONGEST_END_MS = 15_000;
+/** The longest wait for the lock of an old browser that no longer answers. */
+const LONGEST_LOCK_MS = 3000;
 
 export interface Running {
   readonly connection: Connection;
@@ -62,14 +64,17 @@ async function start(browser: Browser, clock: Clock): Promise<Running> {
 
 /** After the application was killed, its browser needs the profile until its windows have closed. */
 async function endOfOldBrowser(profile: string): Promise<void> {
-  const end = performance.now() + LONGEST_END_MS;
-  while ((await isInUse(profile)) && performance.now() < end) await pause(50);
+  await waitWhile(() => isInUse(profile), LONGEST_END_MS);
+  await waitWhile(() => isLocked(profile), LONGEST_LOCK_MS);
+}
+
+async function waitWhile(isSo: () => boolean | Promise<boolean>, longestMs: number): Promise<void> {
+  const end = performance.now() + longestMs;
+  while ((await isSo()) && performance.now() < end) await pause(50);
 }
 
 async function isInUse(profile: string): Promise<boolean> {
-  if (process.platform !== 'win32') {
-    return (await isAnswered(join(profile, 'SingletonSocket'))) || isLocked(profile);
-  }
+  if (process.platform !== 'win32') return isAnswered(join(profile, 'SingletonSocket'));
   try {
     // Windows can't delete the file while the browser has it open.
     rmSync(join(profile, 'lockfile'), { force: true });
@@ -79,7 +84,7 @@ async function isInUse(profile: string): Promise<boolean> {
   }
 }
 
-/** A browser that is closing no longer answers, but keeps its lock a little longer. */
+/** A browser that is closing no longer answers, but keeps its lock a little longer. Not on Windows. */
 function isLocked(profile: string): boolean {
   try {
     // The socket's file is lost when the computer restarts. Then another program may have the number in the
