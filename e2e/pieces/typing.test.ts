@@ -13,7 +13,9 @@ before(async () => {
     html: '<div class="game-field" id="field"></div><button id="elsewhere">Elsewhere</button>',
     script: `
       import { numberInput } from './src/window/games/kit/controls/fields.ts';
+      import { guardStart } from './src/window/start-button.ts';
       import { typedText, writeField } from './src/window/typing.ts';
+      guardStart(document);
       const input = numberInput({ id: 'amount', value: 10, min: 0, max: 5000 });
       document.querySelector('#field').append(input);
       input.addEventListener('change', () => field.commits.push(typedText(input)));
@@ -202,3 +204,18 @@ for (const [typed, why] of [
     assert.equal(await page.run(() => document.querySelector('.field-refusal')), null);
   });
 }
+
+test('a click counts though the message of the field above comes or goes under it', async () => {
+  await page.run(() => {
+    document.querySelector('#elsewhere')!.addEventListener('click', () => field.commits.push('clicked'));
+  });
+  for (const text of ['6000', '5', '7000']) {
+    await selectAll();
+    await press(text);
+    await page.click('#elsewhere');
+  }
+  assert.deepEqual(await commits(), ['6000', 'clicked', '5', 'clicked', '7000', 'clicked']);
+  // A player who moves the mouse away before he releases it has changed his mind.
+  await page.drag('#elsewhere', 300);
+  assert.equal((await commits()).length, 6);
+});

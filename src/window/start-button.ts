@@ -9,18 +9,32 @@ const REST_MS = 500;
  * Enter key must not start the next run. Stop always works.
  */
 export function guardStart(page: Document): void {
+  let pressed: DOMRect | null = null;
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
   const drop = (event: Event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
+  // A player who goes from a field to Stop also ends his entry. The message about the entry may move the button
+  // before he releases the mouse. The click still belongs to the button that he has pressed.
+  page.addEventListener(
+    'pointerdown',
+    (event) => {
+      const button = event.isTrusted ? buttonOf(event) : null;
+      pressed = button?.getBoundingClientRect() ?? null;
+      button?.setPointerCapture(event.pointerId);
+    },
+    { capture: true },
+  );
   page.addEventListener(
     'click',
     (event) => {
       const button = buttonOf(event);
       const isSecond = event.detail > 1 && button?.matches(BEGINS_RUN);
       const isResting = button !== null && resting.has(button);
-      if (event.isTrusted && (isSecond || isResting)) drop(event);
+      // The player has pressed the button, but then moved the mouse away from it.
+      const isLeft = event.detail > 0 && pressed !== null && !holds(pressed, event);
+      if (event.isTrusted && (isSecond || isResting || isLeft)) drop(event);
     },
     { capture: true },
   );
@@ -45,6 +59,10 @@ export function guardStart(page: Document): void {
     before = now;
   });
 }
+
+/** The browser rounds the place of a click down. */
+const holds = ({ left, right, top, bottom }: DOMRect, { clientX: x, clientY: y }: MouseEvent) =>
+  left - 1 < x && x <= right && top - 1 < y && y <= bottom;
 
 const resting = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 
