@@ -89,6 +89,15 @@ test('an amount keeps the digits that its field has no room for', async () => {
   assert.deepEqual(await stake(), { why: 'Enter an amount.' });
 });
 
+test('an unfinished entry is not replaced by an older amount when the unit changes', async () => {
+  await page.type('#amount', '100');
+  await page.press('Enter');
+  await page.type('#amount', '8');
+  await show(false);
+  assert.deepEqual([await shown(), await stake()], ['', { why: 'Enter an amount.' }]);
+  assert.match(await page.text('.field-refusal'), /Enter the amount again/);
+});
+
 test('a percent by which the amount is to grow chooses "Increase"', async () => {
   const type = async (percent: string) => {
     await page.type('#lossIncrease', percent);

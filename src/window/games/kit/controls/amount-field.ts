@@ -84,8 +84,18 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     if (!isKept) typed.emit();
   });
   unit.changed.listen(() => {
+    const entry = input.value;
     // Drops an unfinished entry: "50", typed for USDT, must not become 50 BTC in a new currency.
-    if (endTyping(input)) isTyped = false;
+    if (endTyping(input)) {
+      isTyped = false;
+      // The amount from before is not what the player wants to bet.
+      if (isBet && !isInUse?.() && entry !== input.value) {
+        written = null;
+        writeField(input, '');
+        refuse(input, 'The unit has changed. Enter the amount again.');
+        typed.emit();
+      }
+    }
     unitNote.textContent = currency();
     renderAmountHint();
   });
