@@ -78,6 +78,7 @@ const ENDS_HELP =
 const RANGES_HELP =
   'Inclusive final-digit ranges. Keep both bounds the same length (e.g. 300-350, 600-620). This filter also requires any other enabled RH conditions.';
 
+const BOTH_RULES = 'If a stop rule of the game is on too, a bet must meet both.';
 const NEVER = 'No bet ID can meet this rule, so it never stops the run.';
 
 function createControls() {
@@ -151,6 +152,7 @@ function createControls() {
     ends.row,
     ranges.row,
     element('div', { class: 'rh-row inline' }, parity.label, odd.label, even.label),
+    element('p', { class: 'rh-both' }, BOTH_RULES),
     element('div', { class: 'rh-row inline' }, chat.label, room),
   );
   const card = element(

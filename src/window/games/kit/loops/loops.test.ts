@@ -137,7 +137,7 @@ test('a player who waits for a bet number hears of a bet whose number never came
     await table.bets[0]!.answer(settled('a', 0));
     if (isOver) start();
     await table.clock.pass(15_000);
-    assert.match(table.message, /^(Stopped\. )?A bet ID did not arrive/);
+    assert.match(table.message, /^(Stopped\. )?At least one bet got no bet ID/);
   }
 });
 

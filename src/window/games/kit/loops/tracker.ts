@@ -10,7 +10,7 @@ import type { Run } from './run.ts';
 import type { ResultRow, RunScreen } from './run-screen.ts';
 import { isHit } from './stop-rules.ts';
 
-const NO_NUMBER = 'A bet ID did not arrive, so Mode RH could not check that bet.';
+const NO_NUMBER = 'At least one bet got no bet ID, so Mode RH could not check it.';
 
 export interface TrackerOptions {
   readonly desk: Desk;
