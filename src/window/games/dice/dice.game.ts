@@ -1,4 +1,5 @@
 import { fieldsOf } from '../../../common/json.ts';
+import { outcomeOfBet } from '../../../common/outcome.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import { actionButton, element } from '../../dom.ts';
 import { isFieldRefused, refuse, typedText, writeField } from '../../typing.ts';
@@ -123,8 +124,9 @@ export const game = intervalGame<DiceChoices, DiceResult>({
           { enabled: stopOnTarget.input.checked, matched: side === 'win' && paysAtLeast(paid, choices) },
           { enabled: exact.isOn(), matched: exact.results.matches(roll) },
         ),
-      draw: ({ roll, side }) => slider.showRoll(roll, side === 'win'),
-      pill: ({ roll, side }) => ({ text: roll.toFixed(2), side }),
+      draw: ({ roll, amount, payout, multiplier: paid }) =>
+        slider.showRoll(roll, outcomeOfBet(amount, payout, paid)),
+      pill: ({ roll }) => ({ text: roll.toFixed(2) }),
       running(isRunning) {
         held.disabled = isRunning;
         slider.lock(isRunning);

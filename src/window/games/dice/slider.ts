@@ -1,3 +1,4 @@
+import type { Side } from '../../../common/outcome.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { type Condition, chanceOf, clampDiceTarget, type DiceChoices, multiplierOf } from './model.ts';
@@ -8,7 +9,7 @@ export interface DiceSlider {
   readonly moved: Signal<void>;
   choices(): DiceChoices;
   set(change: Partial<DiceChoices>): void;
-  showRoll(roll: number, won: boolean): void;
+  showRoll(roll: number, outcome: Side): void;
   lock(isLocked: boolean): void;
 }
 
@@ -86,9 +87,9 @@ export function createDiceSlider(): DiceSlider {
     lock(isLocked) {
       input.disabled = isLocked;
     },
-    showRoll(roll, won) {
+    showRoll(roll, outcome) {
       marker.textContent = roll.toFixed(2);
-      marker.className = `dice-roll-marker number shown ${won ? 'win' : 'lose'}`;
+      marker.className = `dice-roll-marker number shown ${outcome}`;
       marker.style.setProperty('--roll', String(roll));
     },
   };

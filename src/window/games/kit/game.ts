@@ -34,7 +34,7 @@ export interface Play<Choices, Result extends Outcome> {
   readonly localRule?: (result: Result, choices: Choices) => LocalRule;
   readonly draw: (result: Result) => void;
   /** The entry in the list above the game. Default: the multiplier. Null: the game adds it later itself. */
-  readonly pill?: (result: Result) => Pill | null;
+  readonly pill?: (result: Result) => Omit<Pill, 'side'> | null;
   /** Called when a run begins or ends, for example to lock controls. */
   readonly running?: (isRunning: boolean) => void;
 }

@@ -102,7 +102,7 @@ export const game = intervalGame<LimboChoices, LimboResult>({
       }),
       localRule: ({ localRule }) => localRule,
       draw: ({ result, side }) => stage.show(result, side),
-      pill: ({ result, side }) => (Number.isFinite(result) ? { text: formatTimes(result), side } : null),
+      pill: ({ result }) => (Number.isFinite(result) ? { text: formatTimes(result) } : null),
     };
   },
 });

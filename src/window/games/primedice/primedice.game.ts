@@ -103,7 +103,7 @@ export const game = generationGame<PrimediceChoices, PrimediceResult>({
         ),
       // Judged by the payout, not by `side`: the widest ranges win, but pay less than the stake.
       draw: ({ roll, multiplier }) => ranges.showRoll(roll, outcomeOf(1, multiplier)),
-      pill: ({ roll, multiplier }) => ({ text: roll.toFixed(2), side: outcomeOf(1, multiplier) }),
+      pill: ({ roll }) => ({ text: roll.toFixed(2) }),
     };
   },
 });

@@ -1,3 +1,4 @@
+import { outcomeOfBet } from '../../../../common/outcome.ts';
 import { createPanels } from '../../../panels/panels.ts';
 import { endTyping } from '../../../typing.ts';
 import type { Outcome } from '../bet.ts';
@@ -22,7 +23,10 @@ function listing<R extends Outcome>({ draw, pill }: Pick<Play<never, R>, 'draw' 
   return (result: R) => {
     draw(result);
     const shown = pill ? pill(result) : multiplierPill(result.multiplier);
-    if (shown) screen.history.add(shown);
+    if (!shown) return;
+    // As in the row: a "win" of the game can pay less than the stake.
+    const side = outcomeOfBet(result.amount, result.payout, result.multiplier);
+    screen.history.add({ ...shown, side });
   };
 }
 
