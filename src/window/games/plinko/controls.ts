@@ -2,7 +2,7 @@ import { PLINKO_RISKS } from '../../../common/choices.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { refuse } from '../../typing.ts';
-import { checkBox, field, NEVER_MET, selectInput, wordOptions } from '../kit/controls/fields.ts';
+import { checkBox, field, NEVER_MET, selectInput, showInUse, wordOptions } from '../kit/controls/fields.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
 import { range } from '../kit/numbers.ts';
 import { binSide, chooseTarget, formatMultiplier, meetsTarget, type StopTarget, targetsOf } from './model.ts';
@@ -63,19 +63,23 @@ export function createPlinkoControls(): PlinkoControls {
     );
     target.value = String(chooseTarget(targets, wanted));
   };
-  const markSide = () => {
-    const { target, rows } = read();
-    const isMet = table().some((multiplier, bin) => meetsTarget({ bin, multiplier, rows }, target));
-    refuse(side, stopOnTarget.input.checked && !isMet ? NEVER_MET : '');
+  const markRule = () => {
+    const wanted = read();
+    const isMet = table().some((multiplier, bin) =>
+      meetsTarget({ bin, multiplier, rows: wanted.rows }, wanted.target),
+    );
+    const isOn = stopOnTarget.input.checked;
+    showInUse(target, isOn);
+    refuse(side, isOn && !isMet ? NEVER_MET : '');
   };
   const update = () => {
     side.disabled = !useSide.input.checked;
-    markSide();
+    markRule();
     changed.emit();
   };
   for (const input of [risk, rows]) input.addEventListener('change', fillTargets);
   for (const input of [risk, rows, target, useSide.input, side]) input.addEventListener('change', update);
-  stopOnTarget.input.addEventListener('change', markSide);
+  stopOnTarget.input.addEventListener('change', markRule);
   fillTargets();
   update();
 

@@ -1,6 +1,6 @@
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
-import { checkBox, exclusive, field, numberInput, selectInput } from '../kit/controls/fields.ts';
+import { checkBox, exclusive, field, numberInput, selectInput, showInUse } from '../kit/controls/fields.ts';
 import { createLevelSelect } from '../kit/controls/levels.ts';
 import { markTarget, offerMultipliers } from '../kit/controls/multiplier-stop.ts';
 import { checkSetting, numberSetting, type Setting, textSetting } from '../kit/driver.ts';
@@ -28,15 +28,23 @@ export function createTarotControls(): TarotControls {
     const values = cardValues(difficulty.level() ?? 'easy', position.value as Position);
     offerMultipliers(cardTarget, values);
   };
-  const markTotal = () =>
+  const markTotal = () => {
+    showInUse(totalTarget, total.input.checked);
     markTarget(totalTarget, total.input.checked, (target) =>
       reaches(mostTotal(difficulty.level() ?? 'easy'), target),
     );
+  };
+  const markCard = () => {
+    for (const select of [position, cardTarget]) showInUse(select, card.input.checked);
+  };
   for (const select of [difficulty.select, position]) select.addEventListener('change', offerCards);
   for (const control of [difficulty.select, totalTarget, total.input]) {
     control.addEventListener('change', markTotal);
   }
+  card.input.addEventListener('change', markCard);
   offerCards();
+  markTotal();
+  markCard();
 
   return {
     difficulty,

@@ -79,6 +79,14 @@ export function selectInput(
   return element('select', { id, class: 'select' }, ...children);
 }
 
+/**
+ * Greys out the value of a stop rule while the rule is off. The player can still type there: he may need the
+ * value first, because some runs end at a rule without one.
+ */
+export function showInUse(control: HTMLElement, isOn: boolean): void {
+  control.toggleAttribute('data-unused', !isOn);
+}
+
 export interface CheckBox {
   readonly row: HTMLLabelElement;
   readonly input: HTMLInputElement;

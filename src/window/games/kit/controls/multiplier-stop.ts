@@ -11,7 +11,7 @@ import {
 } from '../multipliers.ts';
 import { readWhole } from '../numbers.ts';
 import { walkWithArrows } from './arrow-keys.ts';
-import { checkBox, exclusive, field, NEVER_MET, numberInput } from './fields.ts';
+import { checkBox, exclusive, field, NEVER_MET, numberInput, showInUse } from './fields.ts';
 
 export interface MultiplierStopOptions {
   readonly ids: { readonly target: string; readonly exact: string; readonly minimum: string };
@@ -47,12 +47,17 @@ export function createMultiplierStop({ ids, captions, control }: MultiplierStopO
     target: readWhole(typedText(target)),
   });
   let canBeMet = (_rule: MultiplierRule) => true;
-  const mark = () => markTarget(target, rule().mode !== '', () => canBeMet(rule()));
+  const mark = () => {
+    const isOn = rule().mode !== '';
+    showInUse(target, isOn);
+    markTarget(target, isOn, () => canBeMet(rule()));
+  };
   const check = () => {
     mark();
     changed.emit();
   };
   for (const control of [target, exact.input, minimum.input]) control.addEventListener('change', check);
+  mark();
 
   return {
     rows: [field(captions?.target ?? 'Stop', target), exact.row, minimum.row],
@@ -128,7 +133,8 @@ export function createMultiplierChips(
     for (const chip of root.querySelectorAll('button')) mark(chip, Number(chip.dataset.multiplier));
   };
   const mark = () => {
-    const { target } = stop.rule();
+    const { mode, target } = stop.rule();
+    showInUse(root, mode !== '');
     forEach((chip, own) => chip.setAttribute('aria-pressed', String(isSameMultiplier(own, target))));
   };
   stop.changed.listen(mark);
