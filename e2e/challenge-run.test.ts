@@ -248,6 +248,52 @@ test('a game that the player has prepared is his to stop and to start, by the ru
   await says('Your bet count is used up.');
 });
 
+test('a game that the player has won is not played again, whatever window the player starts it in', async () => {
+  const { simulator, home } = play;
+  announce('Limbo', 'Hit at least 1,000,000x');
+  await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('1,000,000x'));
+  const says = (game: PageHandle, text: string) =>
+    game.waitFor(
+      (piece) => document.querySelector('#challengeRunNotice')?.textContent?.includes(piece),
+      text,
+    );
+  /** Removes the old text, so that the next one must be the answer to this click. */
+  const pressStart = async (game: PageHandle) => {
+    await game.run(() => document.querySelector('#challengeRunNotice')!.replaceChildren());
+    await game.click('.dice-start-button');
+  };
+  const won = await openBy('.challenge-prepare');
+  await says(won, 'Press Start');
+  simulator.fix('limbo', 1_000_000);
+  await won.click('.dice-start-button');
+  await says(won, 'was posted');
+  await rests(won);
+  const number = simulator.casino.chat.at(-1)!.message;
+  const count = simulator.ledger.bets.length;
+  const finished = `You have finished this game. Bet ${number} was posted to the Challenges chat.`;
+  await pressStart(won);
+  await says(won, finished);
+  await play.tidyUp();
+
+  const again = await openBy('.challenge-prepare');
+  await says(again, finished);
+  await pressStart(again);
+  await says(again, finished);
+  await rests(again);
+  assert.equal(simulator.ledger.bets.length, count);
+
+  // Another window wins the game during a run, and the chat's answer is lost.
+  const key = 'vornChallengePostLedger';
+  const write = (text: string) => home.run((name, value) => localStorage.setItem(name, value), key, text);
+  const posts = await home.run((name) => localStorage.getItem(name)!, key);
+  await write('{"version":1,"entries":[]}');
+  await pressStart(again);
+  await again.waitFor(() => document.querySelectorAll('#resultsBody > *').length > 1);
+  await write(posts.replaceAll(',"isTaken":true', ''));
+  await says(again, `Bet ${number} fulfils the rules. The Bet ID delivery could not be confirmed.`);
+  await rests(again);
+});
+
 test('nothing is bet for a number that could not be sent in', async () => {
   const { simulator, home, shell } = play;
   const write = (ledger: string) => localStorage.setItem('vornChallengePostLedger', ledger);

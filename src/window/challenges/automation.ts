@@ -7,6 +7,7 @@ import { getAutomationTarget, type PlayedGame, whyOver } from '../../common/chal
 import { type Clock, since, systemClock } from '../../common/clock.ts';
 import { messageOf } from '../../common/errors.ts';
 import type { AutomationPhase, AutomationStatus } from './automation-status.ts';
+import { endOf } from './claims.ts';
 import { type MonitorState, withoutHistory } from './monitor.ts';
 import { describeTooMuch } from './texts.ts';
 
@@ -111,11 +112,11 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
     const obstacle = blocked.get(key);
     // If the run has reported the same bet, its report counts. This window sees the game window's entry in
     // the ledger a moment later.
-    const last: Obstacle | undefined =
-      claim && (!obstacle?.publicBetId || obstacle.publicBetId !== claim.publicBetId)
-        ? { reason: claim.isTaken ? 'goal-reached' : 'post-unconfirmed', publicBetId: claim.publicBetId }
-        : obstacle;
-    if (last?.reason === 'goal-reached') return say('waiting', { ...last, reason: 'already-played' });
+    const isReported = obstacle?.publicBetId && obstacle.publicBetId === claim?.publicBetId;
+    const last: Obstacle | undefined = claim && !isReported ? endOf(claim) : obstacle;
+    if (last?.reason === 'goal-reached' || last?.reason === 'already-played') {
+      return say('waiting', { ...last, reason: 'already-played' });
+    }
     if (last && isInTheWay(last, target, state.sessionId)) return say('review', last);
     const minUSD = target.config.minUSD ?? 0;
     if (minUSD > maxBetUsd)

@@ -1,10 +1,10 @@
 import type { ChallengeGame } from '../../common/challenges/challenge.ts';
-import { findClaim, LEDGER_KEY, readPostLedger } from '../../common/challenges/post-ledger.ts';
 import { systemClock } from '../../common/clock.ts';
 import { accountOf, type GameCard, type GameParams, type PlayerLogin } from '../../common/session.ts';
 import type { WindowSettings } from '../../common/window-settings.ts';
 import { element } from '../dom.ts';
 import { createAutomation } from './automation.ts';
+import { claimOf, readLedger } from './claims.ts';
 import { cardFor, launchChallenge } from './launch.ts';
 import { watchChannel } from './monitor.ts';
 import { betCountOf, isUsedUp } from './run/bet-count.ts';
@@ -13,8 +13,6 @@ import { prepareChallenge } from './setups.ts';
 import { isPostingOn, keepSwitch } from './switches.ts';
 import { describeLost } from './texts.ts';
 import { createChallengesView } from './view.ts';
-
-const readLedger = () => readPostLedger(localStorage.getItem(LEDGER_KEY));
 
 export interface SectionOptions {
   readonly settings: NonNullable<WindowSettings['challenges']>;
@@ -63,15 +61,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       const setup = await prepareChallenge(rules);
       return 'refused' in setup ? setup.refused : null;
     },
-    claimOf(sessionId, ordinal) {
-      const ledger = readLedger();
-      // Older versions stored the bets under the player's name.
-      const accountKeys = [accountOf(player), accountOf({ userName: player.userName })];
-      const claims = accountKeys.map(
-        (accountKey) => ledger && findClaim(ledger, { accountKey, sessionId, ordinal }),
-      );
-      return claims.find((claim) => claim) ?? undefined;
-    },
+    claimOf: (sessionId, ordinal) => claimOf(player, sessionId, ordinal),
     isCountUsedUp: (sessionId) => isUsedUp(betCountOf(accountOf(player), sessionId)),
     maxBetUsd: settings.maxBetUsd,
     newRunId: () => `challenge-${crypto.randomUUID()}`,

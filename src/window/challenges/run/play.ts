@@ -86,7 +86,8 @@ async function letPlayerPlay(
   const hear: ChallengeRunOptions['tell'] = (status, end = {}) => {
     const { offersRetry } = meaningOf(end);
     isSentIn ||= status === 'post' && !offersRetry;
-    if (status !== 'drained' || isSentIn) return;
+    // After a win, Start only says that the game is finished.
+    if (status !== 'drained' || (isSentIn && !table.describeWin(plan))) return;
     table.onStart = begin;
     const advice = offersRetry
       ? 'Press Start to try again.'
@@ -96,6 +97,8 @@ async function letPlayerPlay(
   const takeUp = () =>
     table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, onMoney() {}, hear });
   const begin = () => {
+    const won = table.describeWin(plan);
+    if (won) return notice.say(won);
     table.onStart = null;
     prepared.set();
     takeUp().start();
@@ -104,7 +107,10 @@ async function letPlayerPlay(
   takeUp();
   table.onStart = begin;
   const stake = describeStake(prepared);
-  notice.say(`The game is set to these rules. Press Start: each bet is ${stake}, the minimum.`);
+  notice.say(
+    table.describeWin(plan) ??
+      `The game is set to these rules. Press Start: each bet is ${stake}, the minimum.`,
+  );
 
   const monitor = watchChannel(settings.channel, (next) => {
     // The state from the home window applies until the channel has answered in this window.

@@ -20,7 +20,7 @@ export interface ChallengeRunOptions {
   readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read' | 'markBet'>;
   /** Returns the smallest stake that counts now. Null: there is no rate. */
   readonly quote: () => ChallengeAmount | null;
-  /** Returns which of the player's limits forbids this stake. Null: none, or the player plays himself. */
+  /** Returns why this stake may not be bet now, for example a limit of the player. Null: it may. */
   readonly refuse: (stake: ChallengeAmount) => string | null;
   readonly fulfils: (bet: Fields) => boolean;
   readonly onMoney: GateOptions['onMoney'];

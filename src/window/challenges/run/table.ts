@@ -12,6 +12,8 @@ import type { GameDriver } from '../../games/kit/driver.ts';
 import type { BetCountStore } from '../../panels/bet-limit.ts';
 import { catchStart } from '../../start-button.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
+import { claimOf, endOf } from '../claims.ts';
+import { describeEnd } from '../texts.ts';
 import { betCountOf, isUsedUp, spend } from './bet-count.ts';
 import { type ChallengeNotice, createNotice } from './notice.ts';
 import { postBet } from './post.ts';
@@ -41,6 +43,8 @@ export interface ChallengeTable {
   readonly ended: AbortSignal;
   /** Sets the game to the rules of a plan. Null: this has failed, and the notice tells the player why. */
   prepare(plan: ChallengePlan): Promise<Prepared | null>;
+  /** Says which of the player's bets has won this game, so that no other bet can. Null: none. */
+  describeWin(plan: ChallengePlan): string | null;
   /** Creates the next run. `hear` is called with each status of the run. */
   takeUp(
     plan: ChallengePlan,
@@ -81,7 +85,11 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
         return null;
       }
     },
-    takeUp(plan, prepared, { hear, ...options }) {
+    describeWin({ sessionId, game }) {
+      const claim = claimOf(params, sessionId, game.index);
+      return claim ? describeEnd(endOf(claim), { isHere: true }) : null;
+    },
+    takeUp(plan, prepared, { hear, refuse, ...options }) {
       const { sessionId, gameId, game } = plan;
       run = createChallengeRun({
         plan,
@@ -89,6 +97,8 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
         houseBets,
         ...prepared,
         ...options,
+        // The player may have won the game in another window since.
+        refuse: (stake) => table.describeWin(plan) ?? refuse(stake),
         post: (internalBetId, label, objection) =>
           postBet({ accountKey, sessionId, ordinal: game.index, gameId, internalBetId }, label, {
             say: (message) => postToChat(params, settings.chatRoom, message),
