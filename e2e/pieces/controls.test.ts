@@ -325,6 +325,42 @@ test('the bet count that a player types during a run holds, also the one that st
   assert.equal(await card.run(() => betLimit.getLimit()), 12);
 });
 
+test('only an empty field or a 0 means that there is no limit, and no run starts with a count that is none', async () => {
+  const WRONG = 'Enter a whole number of bets, or 0 for no limit.';
+  for (const game of ['dice/dice', 'blackjack/blackjack']) {
+    const window = await openPage({
+      script: `
+        import { game } from './src/window/games/${game}.game.ts';
+        import { sit } from './src/window/games/kit/loops/test-table.ts';
+        game.mount(document.body, sit().desk);`,
+    });
+    for (const [typed, shown, state, refusal] of [
+      ['-3', '-3', 'no limit', WRONG],
+      ['0', '0', 'no limit', ''],
+      ['abc', 'abc', 'no limit', WRONG],
+      ['', '0', 'no limit', ''],
+      ['12abc', '12', 'per run', ''],
+      ['-3', '12', 'per run', `${WRONG} The last count still holds.`],
+      ['0', '0', 'no limit', ''],
+      ['0.5', '0.5', 'no limit', WRONG],
+    ] as const) {
+      await window.type('#betLimitInput', typed);
+      await window.press('Enter');
+      const now = await window.run(() => [
+        document.querySelector<HTMLInputElement>('#betLimitInput')!.value,
+        document.querySelector('.bet-limit-state')!.textContent,
+        document.querySelector('.bet-limit-panel .field-refusal')?.textContent ?? '',
+      ]);
+      assert.deepEqual(now, [shown, state, refusal], typed);
+    }
+    await window.click('.dice-start-button');
+    assert.equal(await window.text('.originals-status'), WRONG);
+    await window.type('#betLimitInput', '3');
+    await window.press('Enter');
+    assert.equal(await window.text('.originals-status'), '');
+  }
+});
+
 test('the controls are as wide as the player drags them, and a window too narrow for it lets go of the pointer', async () => {
   const game = await openPage({
     html: '<main><div class="originals-layout"><div></div><div class="originals-right">Controls</div></div></main>',

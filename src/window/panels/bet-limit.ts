@@ -1,7 +1,7 @@
 import { plural } from '../../common/plural.ts';
 import { element, setText } from '../dom.ts';
 import { plainNumber } from '../plain-number.ts';
-import { followTyping, typedText, writeField } from '../typing.ts';
+import { followTyping, isFieldRefused, refuse, typedText, writeField } from '../typing.ts';
 
 /** The number of allowed bets, and how many are left. A `limit` of 0 means that there is no limit. */
 export interface BetCount {
@@ -17,6 +17,8 @@ export interface BetCountStore {
 }
 
 export interface BetLimit {
+  /** Returns why no run may begin: the typed count is refused, and there is no older one. Empty: it may. */
+  whyNot(): string;
   /** Called when a new run begins. Reads the number in the field. */
   reset(): void;
   /** Called when a run is resumed. The old count goes on. */
@@ -36,9 +38,13 @@ export interface BetLimit {
   getCount(): number;
 }
 
-/** Returns the whole number at the start of a text. Without a number, or with a negative one, returns 0. */
-function parseCount(text: string): number {
-  return Math.max(0, Number.parseInt(plainNumber(text, { isWhole: true }) ?? text, 10) || 0);
+/** Returns the whole number at the start of a text. An empty text is 0. Null: the text is no count. */
+function parseCount(text: string): number | null {
+  const plain = plainNumber(text, { isWhole: true }) ?? text;
+  const count = Number.parseInt(plain, 10);
+  if (count > 0) return count;
+  // There is no limit only if the player wants none: "0.5" must not become 0.
+  return Number(plain) === 0 ? 0 : null;
 }
 
 /** Creates the card "Bet Count", which limits the bets of a run. */
@@ -72,7 +78,7 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   let store: BetCountStore | null = null;
   const show = () => {
     if (limit === 0) {
-      writeField(input, '0');
+      if (!isFieldRefused(input)) writeField(input, '0');
       return setText(state, 'no limit');
     }
     const isRest = isCounting || store !== null;
@@ -85,10 +91,17 @@ export function createBetLimit({ container = document.body }: { container?: HTML
     store?.write(count);
     show();
   };
+  const advice = () => `Enter a whole number of ${counted}s, or 0 for no limit.`;
   /** During a run, a new number in the field sets how many bets are left. */
   const take = () => {
     const count = parseCount(typedText(input));
-    change({ limit: count, remaining: count });
+    if (count !== null) {
+      refuse(input, '');
+      return change({ limit: count, remaining: count });
+    }
+    // The last count still protects the player. Without one, no run can start before the field is corrected.
+    refuse(input, limit > 0 ? `${advice()} The last count still holds.` : advice());
+    show();
   };
   const consume = () => {
     // Another window may have used some of the bets.
@@ -100,9 +113,11 @@ export function createBetLimit({ container = document.body }: { container?: HTML
   show();
 
   return {
+    whyNot: () => (limit === 0 && isFieldRefused(input) ? advice() : ''),
     reset() {
       isCounting = true;
       if (store) change(store.read() ?? { limit, remaining });
+      else if (isFieldRefused(input)) change({ limit, remaining: limit });
       else take();
     },
     resume() {

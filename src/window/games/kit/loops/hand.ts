@@ -107,6 +107,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   function start(stake?: GivenStake): boolean {
     if (run.isOn || isBusy || known.isInDoubt) return false;
     if (!desk.params.accessToken) return refuse(NO_TOKEN);
+    const whyNoCount = run.whyNoCount();
+    if (whyNoCount) return refuse(whyNoCount);
     const { hand } = known;
     // An open hand keeps its stake and its choices.
     if (!hand) {

@@ -102,6 +102,8 @@ function loop(manner: Manner) {
       screen.clearError();
       if (play.mayStart?.() === false) return false;
       if (!desk.params.accessToken) return refuse(game.noToken ?? manner.noToken);
+      const whyNoCount = run.whyNoCount();
+      if (whyNoCount) return refuse(whyNoCount);
       const refused = stakes.begin();
       if (refused) return refuse(refused.why ?? advice);
       if (!play.choices()) return refuse(play.whyNot?.() ?? advice);

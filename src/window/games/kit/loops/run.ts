@@ -76,6 +76,11 @@ export class Run {
     return !this.isOn || (code.isActive() && !code.isRunning());
   }
 
+  /** Returns what is wrong with the bet count, so that no run may begin. Empty: nothing. */
+  whyNoCount(): string {
+    return this.areRulesResting ? '' : this.#options.desk.betLimit.whyNot();
+  }
+
   /** `isResumed`: the bet count and the sums of the last run go on. */
   begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;

@@ -107,6 +107,7 @@ export function sit() {
       setLastBetId: () => {},
     },
     betLimit: {
+      whyNot: () => '',
       reset: () => {
         table.betsLeft = table.limit;
       },
