@@ -1,9 +1,8 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
 import { test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { startPlaying } from '../practice/application.ts';
-import { workForOthers } from '../practice/processes.ts';
+import { keepToTwoCores, workForOthers } from '../practice/processes.ts';
 import { typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 
@@ -30,8 +29,7 @@ declare global {
 const skip = process.platform !== 'linux' && 'Elsewhere nothing keeps a process to two cores.';
 
 test('ten windows on two cores bet on, and none of them blames the casino', { skip }, async (t) => {
-  // Limits this process, and all that it starts later, to two cores.
-  execFileSync('taskset', ['-a', '-p', '-c', '0-1', String(process.pid)]);
+  const cores = keepToTwoCores();
   const play = await startPlaying({ settings: { browserFlags: [] } });
   t.after(() => play.stop());
   await play.signIn();
@@ -41,7 +39,7 @@ test('ten windows on two cores bet on, and none of them blames the casino', { sk
     await (SAMPLES.get(game)?.begin ?? typeAmount)(page, '0.01');
     pages.push(page);
   }
-  const before = workForOthers();
+  const before = workForOthers(cores);
   for (const page of pages) {
     await page.run(() => {
       const status = document.querySelector('.originals-status')!;
@@ -54,7 +52,7 @@ test('ten windows on two cores bet on, and none of them blames the casino', { sk
   }
   await pause(SECONDS * 1000);
   // If other programs take much of the cores, this casino is late too, and the windows are right.
-  const hasCores = workForOthers() - before < SECONDS / 2;
+  const hasCores = workForOthers(cores) - before < SECONDS / 2;
   if (!hasCores) t.diagnostic('Other programs have kept the two cores busy.');
   for (const page of pages) {
     const { isOn, texts } = await page.run(() => ({

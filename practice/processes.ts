@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 
 /** The kernel counts CPU time in hundredths of a second. */
@@ -41,10 +42,25 @@ export function loadOfChildren(): Load {
   };
 }
 
-/** Returns the seconds that the first two cores have worked for other programs. Only differences are exact. */
-export function workForOthers(): number {
+/**
+ * Limits this process, and all that it starts later, to two of its cores. Returns their numbers. They need not
+ * be the first ones of the machine: a container may have only some of the others.
+ */
+export function keepToTwoCores(): readonly number[] {
+  const [, list = ''] = /^Cpus_allowed_list:\s*(.+)/m.exec(read('/proc/self/status')) ?? [];
+  const cores = list.split(',').flatMap((range) => {
+    const [first = 0, last = first] = range.split('-').map(Number);
+    return Array.from({ length: last - first + 1 }, (_, i) => first + i);
+  });
+  const kept = cores.slice(0, 2);
+  execFileSync('taskset', ['-a', '-p', '-c', kept.join(), String(process.pid)]);
+  return kept;
+}
+
+/** Returns the seconds that these cores have worked for other programs. Only differences are exact. */
+export function workForOthers(kept: readonly number[]): number {
   const [idle, waiting] = [3, 4];
-  const cores = read('/proc/stat').match(/(?<=^cpu[01] ).+/gm) ?? [];
+  const cores = read('/proc/stat').match(new RegExp(`(?<=^cpu(${kept.join('|')}) ).+`, 'gm')) ?? [];
   const busy = cores.flatMap((times) =>
     times.split(' ').flatMap((time, column) => (column === idle || column === waiting ? [] : Number(time))),
   );
