@@ -66,10 +66,12 @@ test('a player whose key has run out signs in with a new one, and goes on in the
 });
 
 describe('at a casino that goes by the cookie of its site', () => {
+  const pace = 20;
   let casino: Playing;
   before(async () => {
     const accounts = [{ name: 'ada' }, { name: 'bob' }];
-    casino = await startPlaying({ simulator: { accounts, goesByCookie: true, pace: 20 } });
+    casino = await startPlaying({ simulator: { accounts, goesByCookie: true, pace } });
+    casino.simulator.rounds.crash.decide(...Array(1000).fill(20));
     await casino.signIn();
   });
   after(() => casino.stop());
@@ -93,19 +95,29 @@ describe('at a casino that goes by the cookie of its site', () => {
   // One game for each kind of loop.
   for (const game of ['dice', 'wheel', 'hilo', 'crash']) {
     test(`a run of ${game} ends when somebody else signs in there, and lists what was booked on him`, async () => {
-      const { ledger } = casino.simulator;
+      const { accounts, ledger, misbehave, rounds } = casino.simulator;
       const countOf = (user: string) => ledger.totals({ currency: 'usdt', game, user }).bets;
       await signInAtSite(0);
       const page = await casino.openGame(game, { betIntervalMs: 200 });
       await typeAmount(page, '1');
       await page.click('.dice-start-button');
       await until(() => countOf('ada'), 'Nothing was bet.');
+      // Several bets may be on their way to bob before the window can know. The first answer must end the run:
+      // until then, the others are held back, and the round of crash goes on.
+      const isOver = page.waitFor(() => !document.querySelector('[data-run="running"]'));
+      const wait = async () => {
+        if (accounts[1]!.liveBets.size) rounds.crash.pace = 0.4;
+        if (countOf('bob') > 1) await isOver;
+      };
+      misbehave({ on: game, wait, times: Number.POSITIVE_INFINITY });
       await signInAtSite(1);
+      await isOver;
+      rounds.crash.pace = pace;
       await isInState(page, 'idle');
       await says(page, 'who is signed in on the casino’s site. Sign in there yourself before you continue.');
       await offersSite(page);
       const [own, others] = [countOf('ada'), countOf('bob')];
-      assert.ok(others > 0 && others < 5, `${others} bets on the other account`);
+      assert.ok(others > 0, 'No bet on the other account.');
       await page.waitFor(
         (count) => document.querySelectorAll('.originals-results-row').length === count,
         own + others,
