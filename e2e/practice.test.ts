@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
+import type { PageHandle } from '../practice/page-handle.ts';
 import { isRight, playRun } from '../practice/play-run.ts';
 import { takeProfile } from '../src/shell/chromium/one-start.ts';
 
@@ -54,6 +55,12 @@ test('a bet whose answer is lost shows in the comparison', async () => {
     bets: 3,
     amount: '1',
     currency: 'usdt',
+    start: async (shown: PageHandle, bets: number) => {
+      await shown.type('#betLimitInput', String(bets));
+      await shown.click('.dice-start-button');
+      // The lost bet never gets a row, so the patience must end. It begins only now.
+      await shown.waitFor(() => document.querySelector('[data-run="idle"] .originals-results-row'));
+    },
     tell: (row: string) => rows.push(row),
     patienceMs: 3000,
   };
