@@ -117,17 +117,30 @@ test('the keyboard alone signs in, opens a game, sets it, starts it and stops it
   await typeKeys(game, '2,5');
   await tabTo(game, '#limboTarget');
   await typeKeys(game, '900000');
+  const state = '[role="status"].originals-run-state';
+  // A busy computer is told of a second later, in the same place.
+  const firstHeard = game.run(
+    (selector) =>
+      new Promise((resolve) => {
+        const place = document.querySelector(selector)!;
+        new MutationObserver(() => resolve(place.textContent)).observe(place, {
+          childList: true,
+          characterData: true,
+          subtree: true,
+        });
+      }),
+    state,
+  );
   await tabTo(game, START);
   await game.press(' ');
-  const heard = () => game.text('[role="status"].originals-run-state');
   await game.waitFor(() => document.querySelector('[data-run="running"] .originals-results-row'));
-  assert.equal(await heard(), 'Running');
+  assert.equal(await firstHeard, 'Running');
   await tabTo(game, '.vorn-live-stats-launcher');
   await game.press('Enter');
   await tabTo(game, '.vorn-live-stats-select');
   await game.press('Escape');
   await game.waitFor(() => document.querySelector('[data-run="idle"]'));
-  assert.equal(await heard(), 'Ready');
+  assert.equal(await game.text(state), 'Ready');
   const spoken = await game.waitFor(() => document.querySelector('.spoken[role="status"]')?.textContent);
   assert.equal(spoken, await game.text('.originals-run-sums'));
   const [bet] = simulator.ledger.bets;
