@@ -125,7 +125,10 @@ export async function takeWheel(shell: ChromiumShell, opened: ShellWindow | unde
   const window = shell.windows.find((one) => one === opened);
   if (!window) throw new Error('The window is not open.');
   const page = drive(window);
-  await next(window.loaded);
+  const closed = next(window.closed).then(() => {
+    throw new Error('The window has closed before its page was there.');
+  });
+  await Promise.race([next(window.loaded), closed]);
   return page;
 }
 
