@@ -69,29 +69,45 @@ test('slide: after a script the player finds what he has typed, worth the same i
 
 const LATE = { errorType: 'bettingSuspended', message: 'Betting is suspended.', status: 400 };
 const SLOW_DOWN = { errorType: 'busy', message: 'Please slow down!' };
-const ROUND_FAULTS: readonly [what: string, fault: Misbehaviour, status: string, button: string][] = [
+interface RoundFault extends Misbehaviour {
+  /** The answer comes when the window has told the result. */
+  readonly isAfterResult?: true;
+  /** The round goes on until the window has found its bets there. Some rounds later, it looks no more. */
+  readonly isFound?: true;
+}
+const ROUND_FAULTS: readonly [what: string, fault: RoundFault, status: string, button: string][] = [
   ['a bet that comes too late is taken by the next round', { answer: LATE }, 'Stopped.', 'Start'],
   ['asked to slow down, the script bets in the next round', { answer: 429 }, 'Stopped.', 'Start'],
   ['the same in a sentence', { answer: SLOW_DOWN }, 'Stopped.', 'Start'],
   ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
   [
     'an answer that is lost after the result',
-    { delayMs: 2500, answer: 500, booked: true },
+    { isAfterResult: true, answer: 500, booked: true },
     'Stopped.',
     'Start',
   ],
-  ['a lost answer', { answer: 'cut', booked: true }, 'has been found and settled', 'Start'],
+  ['a lost answer', { isFound: true, answer: 'cut', booked: true }, 'has been found and settled', 'Start'],
 ];
 
 test('slide: what goes wrong with a round is told as it is', async () => {
   const { simulator } = play;
+  const { slide } = simulator.rounds;
+  const { pace } = slide;
   const page = await play.openGame('slide', { betIntervalMs: 20 });
   const source = `gameName = 'slide'; bets = [{ amount: 0.1, multiplier: 2 }, { amount: 0.2, multiplier: 3 }];
     bot.onBet(() => { if (betNumber === 6) bot.stop(); });`;
   await writeScript(page, source);
-  for (const [what, fault, status, caption] of ROUND_FAULTS) {
-    simulator.misbehave({ on: 'slide', ...fault });
+  for (const [what, { isAfterResult, isFound, ...fault }, status, caption] of ROUND_FAULTS) {
+    const rows = await page.run(() => document.querySelectorAll('.originals-results-row').length);
+    const moreRows = (before: number) => document.querySelectorAll('.originals-results-row').length > before;
+    const wait = async () => {
+      if (isFound) slide.pace = 1;
+      if (isAfterResult) await page.waitFor(moreRows, rows);
+    };
+    simulator.misbehave({ on: 'slide', ...fault, wait });
     await page.click('.vorn-code-primary');
+    if (isFound) await page.waitFor(() => document.querySelector('.round-standing[data-tone="in"]'));
+    slide.pace = pace;
     await page.waitFor(
       (text) => document.querySelector('.vorn-code-status')?.textContent?.includes(text),
       status,
