@@ -25,7 +25,15 @@ const BUSY = 'The computer or the connection was too busy.';
 
 /** What a request does at the casino. This decides how long it may wait. */
 type Errand =
-  'question' | 'change' | 'bet' | 'step' | 'confirmed step' | 'crash bet' | 'slide bet' | 'sports bet';
+  | 'question'
+  | 'change'
+  | 'new seed'
+  | 'bet'
+  | 'step'
+  | 'confirmed step'
+  | 'crash bet'
+  | 'slide bet'
+  | 'sports bet';
 
 interface Patience {
   /** The request must leave within this time after its window has sent it. Default: no limit. */
@@ -44,6 +52,8 @@ const ROUND: Patience = { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: AT_ONCE_MS
 const PATIENCE: Readonly<Record<Errand, Patience>> = {
   question: {},
   change: { awaitsCasinoMs: 1000 },
+  // The player's bets wait for it anyway. On a busy computer, the casino's answer may need some seconds.
+  'new seed': { awaitsCasinoMs: 10_000 },
   bet: { leavesWithinMs: AT_ONCE_MS, awaitsCasinoMs: 0, isMadeAnew: true },
   // A lost step would leave the player with an open hand. If the casino has just confirmed the hand, the
   // connection works, and the step need not wait.
@@ -172,8 +182,9 @@ export class CasinoRequests {
   }
 }
 
-/** Bets without a seed, by the names of their operations. */
-const HASTY_BETS = new Map<unknown, Errand>([
+/** Errands with a patience of their own, by the names of their operations. */
+const NAMED_ERRANDS = new Map<unknown, Errand>([
+  ['RotateSeedPair', 'new seed'],
   ['MultiplayerCrashBet', 'crash bet'],
   ['SlideBets', 'slide bet'],
   ['VornSportsBet', 'sports bet'],
@@ -183,11 +194,11 @@ function errandOf({ apiUrl, options, seed }: BridgeFetchRequest, changesSomethin
   if (seed?.goesOn) return seed.isConfirmed ? 'confirmed step' : 'step';
   if (seed) return 'bet';
   const isPost = options?.method?.toUpperCase() === 'POST';
-  const hasty =
+  const named =
     isPost && /^\/_api\/(v1\/)?graphql$/.test(new URL(apiUrl).pathname)
-      ? HASTY_BETS.get(fieldsOf(readJson(options?.body ?? '')).operationName)
+      ? NAMED_ERRANDS.get(fieldsOf(readJson(options?.body ?? '')).operationName)
       : undefined;
-  return hasty ?? (changesSomething ? 'change' : 'question');
+  return named ?? (changesSomething ? 'change' : 'question');
 }
 
 /** Returns a normal answer that says that the bet was not sent. */

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { randomBytes } from 'node:crypto';
 import { test } from 'node:test';
+import { REQUEST_NOT_SENT } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
 import type { SeedBetInfo } from '../../common/seeds.ts';
 import { type SeedCoordinatorOptions, type SeedExecuteRequest, VornSeedCoordinator } from './coordinator.ts';
@@ -177,6 +178,17 @@ test('a new seed whose answer was lost is looked up, and never sent a second tim
   casino.before = () => {};
   assert.equal((await seeds.reset('w1')).error, null);
   assert.deepEqual(casino.mutations.slice(3), [casino.clientSeed]);
+});
+
+test('a new seed that never left the computer leaves no doubt, and the next reset goes ahead', async () => {
+  const { casino, seeds } = await setUp();
+  casino.before = ({ operation }) => {
+    const message = 'The casino cannot be reached.';
+    if (operation === 'RotateSeedPair') throw Object.assign(new Error(message), { code: REQUEST_NOT_SENT });
+  };
+  await assert.rejects(seeds.reset('w1'), { code: REQUEST_NOT_SENT });
+  casino.before = () => {};
+  assert.equal((await seeds.reset('w1')).error, null);
 });
 
 test('a new seed that the casino refuses is forgotten', async () => {

@@ -1,3 +1,4 @@
+import { neverLeft } from '../../common/bridge.ts';
 import { messageOf } from '../../common/errors.ts';
 import type { SeedSnapshot } from '../../common/seeds.ts';
 import { next } from '../../common/signal.ts';
@@ -185,12 +186,14 @@ async function rotate(seeds: Seeds, reset: Reset): Promise<void> {
 /** Sends the new seed once. If the answer is lost, asks the casino for its current seed. */
 async function sendRotation(seeds: Seeds, account: SeedAccount, seed: string): Promise<SeedPair> {
   const { auth } = account;
-  let refusal: SeedError | null = null;
+  /** After this error, the old seed is certainly still there. */
+  let refusal: unknown = null;
   const pair = await seeds
     .runSeedOperation(auth, 'RotateSeedPair', seed)
     .catch((error: unknown) => {
-      if (error instanceof SeedError && [REFUSED_BY_CASINO, LOGIN_REJECTED].includes(error.code))
-        refusal = error;
+      const isRefused =
+        error instanceof SeedError && [REFUSED_BY_CASINO, LOGIN_REJECTED].includes(error.code);
+      if (isRefused || neverLeft(error)) refusal = error;
       return seeds.runSeedOperation(auth, 'UserSeedPair');
     })
     .catch(() => null);
