@@ -99,6 +99,15 @@ test('a window that is opened while the first one still loads appears all the sa
   assert.equal(await home.run('() => location.pathname'), '/one.html');
 });
 
+test('a window comes though the one that opens it is just being loaded anew', patience, async () => {
+  for (let time = 0; time < 3; time++) {
+    home.run('() => void setTimeout(() => location.reload())').catch(() => {});
+    const window = await open(pageAddress('two'));
+    window.close();
+    await next(window.closed);
+  }
+});
+
 test('a page finds its messages before its first script, and nothing else of the shell', async () => {
   assert.deepEqual(await home.run('() => found'), ['vornMessages']);
   assert.equal(await home.run('() => Object.isFrozen(vornMessages)'), true);

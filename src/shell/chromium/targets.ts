@@ -59,14 +59,28 @@ export class Targets {
    */
   async open(page: Page, opener: Page, placeOn: (screen: Bounds) => Bounds): Promise<void> {
     const { targetId: openerId } = await opener.attached;
-    // A call to a page that is loading another document would be lost.
-    if (!opener.url || opener.isLoading) {
-      await Promise.race([opener.loaded, opener.crashed, opener.closed].map((end) => next(end)));
+    const entry = { page, openerId };
+    this.#opened = [...this.#opened, entry];
+    for (;;) {
+      // A call to a page that is loading another document would be lost.
+      if (!opener.url || opener.isLoading) {
+        await Promise.race([opener.loaded, opener.crashed, opener.closed].map((end) => next(end)));
+      }
+      try {
+        const { left, top, width, height } = placeOn(await opener.run<Bounds>(USABLE_SCREEN));
+        const features = `popup,noopener,left=${left},top=${top},width=${width},height=${height}`;
+        return await opener.run(
+          `(features) => void window.open('about:blank', '', features)`,
+          [features],
+          true,
+        );
+      } catch (error) {
+        if (opener.isGone) throw error;
+        // The opener was loaded anew during the call. If the browser has made the window, we know it by now.
+        await Promise.all(this.#making);
+        if (!this.#opened.includes(entry)) return;
+      }
     }
-    this.#opened = [...this.#opened, { page, openerId }];
-    const { left, top, width, height } = placeOn(await opener.run<Bounds>(USABLE_SCREEN));
-    const features = `popup,noopener,left=${left},top=${top},width=${width},height=${height}`;
-    await opener.run(`(features) => void window.open('about:blank', '', features)`, [features], true);
   }
 
   /** Attaches a page. If it has crashed while starting, closes it, because it would never answer. */
