@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
-import { typeAmount } from '../practice/sample.ts';
+import { says, typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 import { findGame } from '../simulator/games.ts';
 
@@ -115,7 +115,8 @@ const choose = (currency: string) =>
     currency,
   );
 
-test('half an amount, typed before another window chooses a currency, is not bet in that one', async () => {
+test('half an amount, typed before another window chooses a currency, is not bet, nor is the one before it', async () => {
+  const { ledger } = play.simulator;
   const page = await play.openGame('dice');
   const field = '.dice-basic-controls input.number';
   await page.type(field, '8');
@@ -124,11 +125,17 @@ test('half an amount, typed before another window chooses a currency, is not bet
   await choose('btc');
   await page.waitFor(() => document.querySelector('.amount-unit')?.textContent === 'BTC');
   await page.press('Enter');
+  const before = ledger.bets.length;
+  await page.click('.dice-start-button');
+  await says(page, 'Enter an amount.');
+  assert.equal(ledger.bets.length, before);
+
+  await page.type(field, '0.0001');
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelector('.originals-results-row'));
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
-  assert.equal(Number(play.simulator.ledger.bets.at(-1)?.amount), 0.000125);
+  assert.equal(Number(ledger.bets.at(-1)?.amount), 0.0001);
   await choose('usdt');
 });
 
