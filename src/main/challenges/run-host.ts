@@ -253,7 +253,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     run.isTakenUp = true;
     run.hasBegun ||= status.status === 'running';
     const { status: phase, reason, error, publicBetId } = status;
-    const end = reason && endOf({ reason, error, publicBetId });
+    const end = reason && endIfSilent({ reason, error, publicBetId });
     // After a doubt, the page does not report the end of the run, but still what became of the other bets.
     if (end && (phase === 'stopping' || phase === 'post')) run.end = end;
     if (end && phase === 'review') run.end ??= end;
@@ -271,7 +271,7 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
 }
 
 /** Returns how the run has ended, if its page doesn't report anything more. */
-function endOf(told: ChallengeEnd): ChallengeEnd {
+function endIfSilent(told: ChallengeEnd): ChallengeEnd {
   if (told.reason === 'posted') return { ...told, reason: 'goal-reached' };
   // The page is still posting the public number of the bet. The list of posted bets will say more.
   return told.reason === 'goal-reached' ? { reason: 'post-unconfirmed' } : told;
