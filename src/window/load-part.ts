@@ -1,9 +1,20 @@
 import { systemClock, wait } from '../common/clock.ts';
 
-/** If the browser's network process dies, the next one works after this time. */
-const REST_MS = 250;
+/** The pause before the second try. Each further one is twice as long. */
+const FIRST_REST_MS = 250;
+const LONGEST_REST_MS = 4000;
 
-/** Loads a part of the page that it did not load at first. Tries twice: a process of the browser may die. */
-export function loadPart<T>(load: () => Promise<T>): Promise<T> {
-  return load().catch(() => wait(REST_MS, systemClock).then(load));
+/**
+ * Loads a part of the page that it did not load at first. If the browser's network process dies, a slow
+ * computer needs some seconds to start the next one, so this tries several times.
+ */
+export async function loadPart<T>(load: () => Promise<T>): Promise<T> {
+  for (let restMs = FIRST_REST_MS; restMs <= LONGEST_REST_MS; restMs *= 2) {
+    try {
+      return await load();
+    } catch {
+      await wait(restMs, systemClock);
+    }
+  }
+  return load();
 }
