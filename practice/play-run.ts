@@ -134,10 +134,16 @@ type Count = Record<'bets' | 'wagered' | 'payout', number>;
 function subtract(after: Count, before: Count): Pick<Sums, keyof Count> {
   return {
     bets: after.bets - before.bets,
-    wagered: (after.wagered - before.wagered).toFixed(8),
-    payout: (after.payout - before.payout).toFixed(8),
+    wagered: roundOff(after.wagered - before.wagered),
+    payout: roundOff(after.payout - before.payout),
   };
 }
+
+/**
+ * Payouts can have nine decimals. Both sides add them up in their own way, so 0.000000005 may be a tiny bit less
+ * on one of them, and would be rounded down there alone. The first rounding makes both the same number.
+ */
+const roundOff = (sum: number) => Number(sum.toFixed(10)).toFixed(8);
 
 /** `isIdle` and `readRows` run in the page. */
 function isIdle(): boolean {
