@@ -6,7 +6,7 @@
  *   await display.click(dice, { x: 100, y: 50 });   // a place in its page
  *   await display.press(dice, 'close');             // a button of its title bar
  */
-import { execFile, spawn, spawnSync } from 'node:child_process';
+import { type ChildProcess, execFile, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 import { promisify } from 'node:util';
@@ -51,9 +51,14 @@ export async function openDisplay(): Promise<Display> {
   // Xvfb chooses a free display number and writes it here.
   const [number] = await once(server.stdio[3] as Readable, 'data');
   process.env.DISPLAY = `:${String(number).trim()}`;
-  // Openbox ends by itself when the display closes.
-  spawn('openbox', { stdio: 'ignore' });
-  const isManaged = async () => (await ask('xprop', '-root', '_NET_SUPPORTING_WM_CHECK')).includes('#');
+  let manager: ChildProcess | null = null;
+  const isManaged = async () => {
+    // Openbox ends by itself when the display closes. But on a busy computer it may also end as it starts.
+    if (!manager || manager.exitCode !== null || manager.signalCode !== null) {
+      manager = spawn('openbox', { stdio: 'ignore' });
+    }
+    return (await ask('xprop', '-root', '_NET_SUPPORTING_WM_CHECK')).includes('#');
+  };
   await until(isManaged, 'The display has no window manager.');
 
   const ids = async () => (await ask('xprop', '-root', '_NET_CLIENT_LIST')).match(/0x\w+/g) ?? [];
