@@ -140,8 +140,8 @@ function subtract(after: Count, before: Count): Pick<Sums, keyof Count> {
 }
 
 /**
- * Payouts can have nine decimals. Both sides add them up in their own way, so 0.000000005 may be a tiny bit less
- * on one of them, and would be rounded down there alone. The first rounding makes both the same number.
+ * Payouts can have nine decimals. Both sides add them up in their own way, so 0.000000005 may be a tiny bit
+ * less on one of them, and would be rounded down there alone. The first rounding makes both the same number.
  */
 const roundOff = (sum: number) => Number(sum.toFixed(10)).toFixed(8);
 

@@ -51,8 +51,8 @@ export function answerWindows(options: WindowMessagesOptions): void {
   windows.homeLeft.listen((home) => {
     const player = players.get(home);
     players.delete(home);
-    const isFollowed = [...players.values()].includes(player!);
-    if (player !== undefined && !isFollowed) relay.add({ type: 'ended', player, payload: null });
+    if (player === undefined || [...players.values()].includes(player)) return;
+    relay.add({ type: 'ended', player, payload: null });
   });
 
   hub.hear('open-scripts-page', ({ page, gameId }) => {

@@ -15,8 +15,8 @@ export function guardStart(page: Document): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  // A player who goes from a field to Stop also ends his entry. The message about the entry may move the button
-  // before he releases the mouse. The click still belongs to the button that he has pressed.
+  // A player who goes from a field to Stop also ends his entry. The message about the entry may move the
+  // button before he releases the mouse. The click still belongs to the button that he has pressed.
   page.addEventListener(
     'pointerdown',
     (event) => {

@@ -85,5 +85,6 @@ test('every event arrives once and unchanged, and none after the end', async () 
   handlers.houseBet!(BET);
   await clock.pass(100_000);
   assert.equal(heard.length, 2);
-  assert.equal(log.at(-1), '0 disconnect 1, 0 attempts left');
+  const begun = ['0 connect 1', '0 house bets', '0 balances'];
+  assert.deepEqual(log, [...begun, '0 disconnect 1, 0 attempts left']);
 });

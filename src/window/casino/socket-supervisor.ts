@@ -94,7 +94,7 @@ export class SocketSupervisor {
     socket.connectAsync('main', CHAT, true).catch(() => {
       if (socket === this.#socket) this.#after(RETRY_FAILED_MS, () => this.#connect());
     });
-    // They begin as soon as the casino has acknowledged the connection. Until then, bets get no public numbers.
+    // The feeds begin as soon as the casino has acknowledged the connection. Until then, bets get no numbers.
     socket.subscribeToHouseBets();
     socket.subscribeToAvailableBalances();
   }

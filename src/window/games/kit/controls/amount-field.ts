@@ -86,15 +86,14 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   unit.changed.listen(() => {
     const entry = input.value;
     // Drops an unfinished entry: "50", typed for USDT, must not become 50 BTC in a new currency.
-    if (endTyping(input)) {
-      isTyped = false;
-      // The amount from before is not what the player wants to bet.
-      if (isBet && !isInUse?.() && entry !== input.value) {
-        written = null;
-        writeField(input, '');
-        refuse(input, 'The unit has changed. Enter the amount again.');
-        typed.emit();
-      }
+    const isDropped = endTyping(input);
+    if (isDropped) isTyped = false;
+    // The amount from before is not what the player wants to bet.
+    if (isDropped && isBet && !isInUse?.() && entry !== input.value) {
+      written = null;
+      writeField(input, '');
+      refuse(input, 'The unit has changed. Enter the amount again.');
+      typed.emit();
     }
     unitNote.textContent = currency();
     renderAmountHint();
