@@ -75,7 +75,7 @@ test('the stop on a multiplier asks for one when it is on, and takes it from a c
   await page.click('.chip[data-multiplier="1200"]');
   assert.deepEqual(await rule(), { mode: 'exact', target: 1200 });
   assert.equal(await page.run(() => document.querySelector('.field-refusal')), null);
-  assert.equal(await page.text('.chip[aria-pressed="true"]'), '1,200.00x');
+  assert.equal(await page.text('.chip[aria-pressed="true"]'), '1200.00x');
   await page.click('#minimum');
   await page.type('#target', '1,5');
   await page.press('Enter');

@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { formatShort } from '../kit/multipliers.ts';
-import { isSameChoice, isSoundStop, meetsStop, metalOf, tilePayouts } from './model.ts';
+import { formatShort, isSameChoice, isSoundStop, meetsStop, metalOf, tilePayouts } from './model.ts';
 
 test('the picked tiles share what each of them pays', () => {
   for (const [level, picks, texts] of [

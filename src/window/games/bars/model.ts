@@ -35,6 +35,14 @@ export function tilePayouts(level: Level, picks: number): readonly number[] {
   return picks > 0 ? WORTH[level].map((worth) => cutMultiplier(worth / picks)) : [];
 }
 
+/** Short enough for a tile, for example "0.37x", "352.5x" or "3,000x". */
+export function formatShort(multiplier: number): string {
+  const digits = multiplier < 100 ? 2 : multiplier < 1000 ? 1 : 0;
+  const cut = Math.floor(multiplier * 10 ** digits + 1e-7) / 10 ** digits;
+  const format = { minimumFractionDigits: digits, maximumFractionDigits: digits };
+  return `${cut.toLocaleString('en-US', format)}x`;
+}
+
 export type Metal = 'lead' | 'gold' | 'best';
 
 /** `gold` returns at least the tile's share of the stake. `best` is the highest multiplier of the level. */

@@ -6,9 +6,8 @@ import { capitalize } from '../kit/controls/fields.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import type { Picks } from '../kit/controls/picks.ts';
 import { arrive, createPace } from '../kit/motion.ts';
-import { formatShort } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
-import { COLORS, COLUMNS, MOST_PICKS, metalOf, TILES, tilePayouts } from './model.ts';
+import { COLORS, COLUMNS, formatShort, MOST_PICKS, metalOf, TILES, tilePayouts } from './model.ts';
 
 export interface BarsStage {
   readonly elements: readonly HTMLElement[];

@@ -2,7 +2,7 @@ import type { Level } from '../../../common/choices.ts';
 import { element } from '../../dom.ts';
 import { capitalize } from '../kit/controls/fields.ts';
 import { createMultiplierChips, type MultiplierStop } from '../kit/controls/multiplier-stop.ts';
-import { formatShort, formatTimes } from '../kit/multipliers.ts';
+import { formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
 import { createCaseBelt } from './belt.ts';
 import { lookOf, ODDS, palette } from './model.ts';
@@ -27,7 +27,6 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
     id: 'casesOdds',
     label: 'Multiplier chances',
     chipClass: 'cases-odd',
-    format: formatShort,
   });
 
   return {

@@ -2,7 +2,7 @@ import { element } from '../../dom.ts';
 import type { DifficultyRounds } from '../kit/controls/difficulty-rounds.ts';
 import { createRoundButtons } from '../kit/controls/round-buttons.ts';
 import { arrive, createPace } from '../kit/motion.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatGrouped } from '../kit/multipliers.ts';
 
 export interface Crossing {
   readonly won: boolean;
@@ -31,7 +31,7 @@ export function createChickenStage(way: DifficultyRounds, summary: HTMLElement):
     title: (round) => `Select round ${round}`,
     content: (worth, round) => [
       element('span', { class: 'chicken-step-index' }, `R${round}`),
-      element('span', { class: 'chicken-step-mult number' }, formatTimes(worth)),
+      element('span', { class: 'chicken-step-mult number' }, formatGrouped(worth)),
     ],
     picked: () => draw(),
   });

@@ -10,7 +10,7 @@ import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { pieces } from '../kit/loops/identifier.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
 import { allRules } from '../kit/loops/stop-rules.ts';
-import { formatPlainTimes } from '../kit/multipliers.ts';
+import { formatTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
 import {
   beats,
@@ -135,7 +135,7 @@ export const game = intervalGame<DiceChoices, DiceResult>({
   },
 });
 
-const timesCell = (multiplier: number) => (multiplier > 0 ? formatPlainTimes(multiplier) : '-');
+const timesCell = (multiplier: number) => (multiplier > 0 ? formatTimes(multiplier) : '-');
 
 function conditionButtons(choose: (condition: Condition) => void) {
   const buttons = (['below', 'above'] as const).map((value) => {

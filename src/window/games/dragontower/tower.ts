@@ -2,7 +2,7 @@ import { Emitter, type Signal } from '../../../common/signal.ts';
 import { actionButton, drawing, element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
 import { arrive, arriveInTurn, createPace } from '../kit/motion.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatGrouped } from '../kit/multipliers.ts';
 import { type Ascent, type Climb, ROWS } from './model.ts';
 
 interface LastClimb {
@@ -52,7 +52,7 @@ export function createTower(): Tower {
         Array.from({ length: width }, (_, tile) => createTile(row, tile)),
       );
       const lines = rows.map((cells, row) =>
-        element('div', { class: 'dragon-row', 'data-pays': formatTimes(pays[row]!) }, ...cells),
+        element('div', { class: 'dragon-row', 'data-pays': formatGrouped(pays[row]!) }, ...cells),
       );
       board.style.setProperty('--tiles', String(width));
       board.replaceChildren(...lines.reverse());

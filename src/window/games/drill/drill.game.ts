@@ -7,7 +7,7 @@ import { createResultRule, matchesResult, type ResultRule } from '../kit/control
 import { checkSetting, numberSetting } from '../kit/driver.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
 import { allRules } from '../kit/loops/stop-rules.ts';
-import { formatPlainTimes } from '../kit/multipliers.ts';
+import { formatTimes } from '../kit/multipliers.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { createGround } from './ground.ts';
 import { DRILLS, readDepths } from './model.ts';
@@ -115,9 +115,9 @@ export const game = intervalGame<DrillChoices, DrillResult>({
       row: ({ amount, payout, currency, multiplier, pick, target, depths }) => ({
         cells: [
           drawPick(pick),
-          formatPlainTimes(Math.max(0, depths.get(pick) ?? 0)),
-          formatPlainTimes(target),
-          formatPlainTimes(multiplier),
+          formatTimes(Math.max(0, depths.get(pick) ?? 0)),
+          formatTimes(target),
+          formatTimes(multiplier),
           unit.formatMoneyCell(amount, currency),
           unit.formatMoneyCell(payout, currency),
         ],
@@ -125,7 +125,7 @@ export const game = intervalGame<DrillChoices, DrillResult>({
       localRule: ({ rule }) => rule,
       draw({ pick, target, depths }) {
         const reached = depths.get(pick) ?? 0;
-        readout.textContent = reached > 0 ? formatPlainTimes(reached) : '-';
+        readout.textContent = reached > 0 ? formatTimes(reached) : '-';
         ground.drill(depths, target);
       },
     };

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { formatPlainTimes, formatTimes, isSoundRule, type MultiplierRule, meetsRule } from './multipliers.ts';
+import { formatGrouped, formatTimes, isSoundRule, type MultiplierRule, meetsRule } from './multipliers.ts';
 
 test('a run stops on the exact multiplier, or on it and all above', () => {
   const cases: [number, MultiplierRule, boolean][] = [
@@ -22,7 +22,7 @@ test('a run stops on the exact multiplier, or on it and all above', () => {
 });
 
 test('a multiplier is cut after two decimals, never rounded up', () => {
-  const cases = { 1.5: '1.50x', 1.999: '1.99x', 1.15: '1.15x', 0: '0.00x', 5649504.98: '5,649,504.98x' };
+  const cases = { 1.5: '1.50x', 1.999: '1.99x', 1.15: '1.15x', 0: '0.00x', 1999.999: '1999.99x' };
   for (const [multiplier, text] of Object.entries(cases)) assert.equal(formatTimes(Number(multiplier)), text);
-  assert.equal(formatPlainTimes(1999.999), '1999.99x');
+  assert.equal(formatGrouped(1999.999), '1,999.99x');
 });

@@ -10,22 +10,14 @@ export function nearestHundredth(multiplier: number): number {
   return Number(multiplier.toFixed(2));
 }
 
-/** For example "5,649,504.98x". */
+/** For example "1999.99x". */
 export function formatTimes(multiplier: number): string {
-  return `${GROUPED.format(cutMultiplier(multiplier))}x`;
-}
-
-/** Without commas, for example "5649504.98x". */
-export function formatPlainTimes(multiplier: number): string {
   return `${cutMultiplier(multiplier).toFixed(2)}x`;
 }
 
-/** Short enough for a tile or a chip, for example "0.37x", "352.5x" or "3,000x". */
-export function formatShort(multiplier: number): string {
-  const digits = multiplier < 100 ? 2 : multiplier < 1000 ? 1 : 0;
-  const cut = Math.floor(multiplier * 10 ** digits + 1e-7) / 10 ** digits;
-  const format = { minimumFractionDigits: digits, maximumFractionDigits: digits };
-  return `${cut.toLocaleString('en-US', format)}x`;
+/** With commas, for games whose rounds add up to millions. For example "5,649,504.98x". */
+export function formatGrouped(multiplier: number): string {
+  return `${GROUPED.format(cutMultiplier(multiplier))}x`;
 }
 
 export const isSameMultiplier = (a: number, b: number) => Math.abs(a - b) <= 1e-9;

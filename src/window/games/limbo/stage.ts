@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { arrive, createPace } from '../kit/motion.ts';
-import { formatPlainTimes } from '../kit/multipliers.ts';
+import { formatTimes } from '../kit/multipliers.ts';
 
 export interface LimboStage {
   readonly elements: readonly HTMLElement[];
@@ -72,4 +72,4 @@ export function createLimboStage(): LimboStage {
 }
 
 export const timesOrDash = (multiplier: number) =>
-  Number.isFinite(multiplier) ? formatPlainTimes(multiplier) : '-';
+  Number.isFinite(multiplier) ? formatTimes(multiplier) : '-';

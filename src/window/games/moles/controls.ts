@@ -4,7 +4,6 @@ import type { LocalRule } from '../kit/bet.ts';
 import { checkBox, field, selectInput } from '../kit/controls/fields.ts';
 import { createRoundSelect } from '../kit/controls/round-select.ts';
 import { checkSetting, numberSetting, type Setting } from '../kit/driver.ts';
-import { formatTimes } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { HOLES, MOST_MOLES, MOST_ROUNDS, type Picks, payouts, readPicks } from './model.ts';
 
@@ -24,13 +23,16 @@ export interface MolesControls {
   judge(isHit: boolean): LocalRule;
 }
 
+/** For example "3x" or "5,649,504.98x". */
+const formatPay = (multiplier: number) => `${multiplier.toLocaleString('en-US')}x`;
+
 export function createMolesControls(random: () => number): MolesControls {
   const changed = new Emitter<void>();
   let picks: Picks = [];
 
   const count = selectInput('molesCount', range(1, MOST_MOLES));
   count.classList.add('moles-select');
-  const rounds = createRoundSelect({ id: 'molesRounds', class: 'moles-select' });
+  const rounds = createRoundSelect({ id: 'molesRounds', class: 'moles-select', format: formatPay });
   const stopOnHit = checkBox('molesStopTargetHit', 'Stop on target hit');
 
   const moles = () => Number(count.value) || 1;
@@ -72,7 +74,7 @@ export function createMolesControls(random: () => number): MolesControls {
     },
     summary() {
       const worth = payouts(moles())[rounds.count - 1]!;
-      return `Moles: ${moles()} | Rounds: ${rounds.count} | Mult: ${formatTimes(worth)}`;
+      return `Moles: ${moles()} | Rounds: ${rounds.count} | Mult: ${formatPay(worth)}`;
     },
     add: (hole) => choose(picks.length < MOST_ROUNDS ? [...picks, hole] : picks),
     undo: () => choose(picks.slice(0, -1)),

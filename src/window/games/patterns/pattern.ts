@@ -5,7 +5,7 @@ import { createButtonBoard } from '../kit/controls/button-board.ts';
 import { field } from '../kit/controls/fields.ts';
 import { createRoundSelect } from '../kit/controls/round-select.ts';
 import { numberSetting, type Setting } from '../kit/driver.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatGrouped } from '../kit/multipliers.ts';
 
 const CELLS = 20;
 
@@ -71,7 +71,7 @@ export function createPattern<Guess extends string>(options: PatternOptions<Gues
   const showRounds = () => {
     for (const [i, { cell }] of cells.entries()) cell.hidden = i >= rounds.count;
     const unit = plural(rounds.count, 'round');
-    summary.textContent = `${rounds.count} ${unit} active • ${formatTimes(roundsMultiplier(rounds.count))}`;
+    summary.textContent = `${rounds.count} ${unit} active • ${formatGrouped(roundsMultiplier(rounds.count))}`;
   };
   const read = () => pattern.slice(0, rounds.count);
 

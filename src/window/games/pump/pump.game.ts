@@ -3,7 +3,7 @@ import type { Outcome } from '../kit/bet.ts';
 import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/controls/difficulty-rounds.ts';
 import { intervalGame } from '../kit/loops/mount.ts';
 import { moneyPair } from '../kit/money-pair.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatGrouped } from '../kit/multipliers.ts';
 import { PUMPS, type Pumping, readPumping } from './model.ts';
 import { createPumpStage } from './stage.ts';
 
@@ -42,7 +42,7 @@ export const game = intervalGame<WayChoice, PumpResult>({
         cells: [
           `${difficulty} / ${round} / ${pumping.popPoint}`,
           String(pumping.reached),
-          formatTimes(pumping.worth),
+          formatGrouped(pumping.worth),
           moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
         ],
       }),

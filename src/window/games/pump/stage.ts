@@ -1,7 +1,7 @@
 import { element } from '../../dom.ts';
 import type { DifficultyRounds } from '../kit/controls/difficulty-rounds.ts';
 import { createRoundButtons } from '../kit/controls/round-buttons.ts';
-import { formatTimes } from '../kit/multipliers.ts';
+import { formatGrouped } from '../kit/multipliers.ts';
 import { createBalloon } from './balloon.ts';
 import type { Pumping } from './model.ts';
 
@@ -19,7 +19,7 @@ export function createPumpStage(way: DifficultyRounds, summary: HTMLElement): Pu
     class: 'pump-targets',
     buttonClass: 'pump-target number',
     title: (round) => `Round ${round}`,
-    content: (worth) => [formatTimes(worth)],
+    content: (worth) => [formatGrouped(worth)],
     picked: () => draw(),
   });
 
@@ -29,7 +29,7 @@ export function createPumpStage(way: DifficultyRounds, summary: HTMLElement): Pu
     summary.textContent = way.summary();
     info.textContent = describe(way.rounds, pumping);
     targets.mark(pumping && { reached: pumping.reached, end: pumping.won ? 0 : pumping.popPoint });
-    balloon.show(strokes / pays.length, formatTimes(pumping?.worth || pays[way.rounds - 1]!), pumping?.won);
+    balloon.show(strokes / pays.length, formatGrouped(pumping?.worth || pays[way.rounds - 1]!), pumping?.won);
   }
 
   draw();
@@ -40,5 +40,5 @@ function describe(target: number, pumping?: Pumping): string {
   if (!pumping) return `Pump ${target === 1 ? 'once' : `${target} times`} before it pops`;
   const { won, popPoint, reached, worth } = pumping;
   const end = won ? `Reached: ${reached}` : `Pop point: ${popPoint} | Reached: ${reached}`;
-  return `${end} | Multiplier: ${formatTimes(worth)}`;
+  return `${end} | Multiplier: ${formatGrouped(worth)}`;
 }

@@ -1,5 +1,5 @@
 import { element } from '../../../dom.ts';
-import { formatTimes } from '../multipliers.ts';
+import { formatGrouped } from '../multipliers.ts';
 import { selectInput } from './fields.ts';
 
 export interface RoundSelect {
@@ -17,10 +17,17 @@ export interface RoundSelectOptions {
   readonly class?: string;
   /** The text before the multiplier, for example "Round 8". Default: "8". */
   readonly caption?: (count: number) => string;
+  /** How the multiplier is written. Default: with two decimals and commas. */
+  readonly format?: (multiplier: number) => string;
 }
 
 /** A select for the number of rounds. Each option shows the payout too: "8 - 5,649,504.98x". */
-export function createRoundSelect({ id, caption = String, ...more }: RoundSelectOptions = {}): RoundSelect {
+export function createRoundSelect({
+  id,
+  caption = String,
+  format = formatGrouped,
+  ...more
+}: RoundSelectOptions = {}): RoundSelect {
   const select = selectInput(id, []);
   if (more.class) select.classList.add(more.class);
   const count = () => Number(select.value) || 1;
@@ -32,7 +39,7 @@ export function createRoundSelect({ id, caption = String, ...more }: RoundSelect
     offer(multipliers) {
       const chosen = Math.min(count(), multipliers.length);
       const options = multipliers.map((multiplier, i) =>
-        element('option', { value: i + 1 }, `${caption(i + 1)} - ${formatTimes(multiplier)}`),
+        element('option', { value: i + 1 }, `${caption(i + 1)} - ${format(multiplier)}`),
       );
       select.replaceChildren(...options);
       select.value = String(chosen);
