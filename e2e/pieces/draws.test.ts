@@ -194,6 +194,20 @@ test('bars: a run shows the tiles that it bets, not those of the last result', a
   assert.deepEqual(await shown(), ['barsTile2', 'barsTile4']);
 });
 
+test('bars: a sixth tile is refused, and leaves the last result on the board', async () => {
+  const page = await openGame('bars');
+  const tiles = [0, 1, 2, 3, 4];
+  await page.run((picked) => void driver.apply({ tiles: picked }), tiles);
+  await page.run(() => driver.start(() => 1));
+  const state = { difficulty: 'easy', tiles };
+  await page.run((bet) => playBet('barsBet', bet), { state, any: { name: Array(30).fill(0.3) } });
+  await page.run(() => table.clock.pass(1000));
+  await page.click('#barsTile9');
+  assert.equal(await page.text('#barsTile9'), '0.30x');
+  await page.click('#barsTile4');
+  assert.equal(await page.text('#barsTile9'), '10');
+});
+
 test('packs: the rule that is on says that no pack can meet it, and no other does', async () => {
   const page = await openGame('packs');
   const refused = () =>

@@ -56,15 +56,17 @@ export const game = generationGame<BarsChoices, BarsResult>({
     screen.addStopRule(...stop.rows);
 
     let picks: Picks = [];
+    const rest = () => stage.rest(difficulty.level() ?? 'easy', picks);
     const pick = (next: Picks) => {
+      if (next === picks) return;
       picks = next;
-      stage.rest(difficulty.level() ?? 'easy', picks);
+      rest();
     };
     stage.clicked.listen((tile) => pick(togglePick(picks, tile, MOST_PICKS)));
     again.addEventListener('click', () => pick(randomPicks(MOST_PICKS, TILES, Math.random)));
     clear.addEventListener('click', () => pick([]));
-    difficulty.select.addEventListener('change', () => pick(picks));
-    pick([]);
+    difficulty.select.addEventListener('change', rest);
+    rest();
 
     return {
       settings: {
@@ -74,7 +76,7 @@ export const game = generationGame<BarsChoices, BarsResult>({
       },
       mayStart() {
         // The board may still show the last result, whose tiles can differ from the current picks.
-        pick(picks);
+        rest();
         return true;
       },
       choices() {
