@@ -62,11 +62,11 @@ export const diamonds = entry({
       ? { ...state, hand: state.hand.map((gem) => (/^orange$/i.test(String(gem)) ? 'pink' : gem)) }
       : state,
   example: {
-    goal: 'Draw until three gems of one colour come together.',
-    explanation: 'Each bet draws five gems. The script counts how often the colour of each occurs.',
+    goal: 'Draw until three gems of one color come together.',
+    explanation: 'Each bet draws five gems. The script counts how often the color of each occurs.',
     editTips: [
       'Change SAME_COLOR_COUNT for four or five of a kind.',
-      'The colours are called as on the screen: the pink one is "pink".',
+      'The colors are called as on the screen: the pink one is "pink".',
     ],
     constants: { SAME_COLOR_COUNT: 3 },
     until: 'countMostAlike(bet.state.hand) >= SAME_COLOR_COUNT',

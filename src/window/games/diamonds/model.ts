@@ -34,7 +34,7 @@ export const HAND = 5;
 export const MODES = {
   sequence: 'In this order',
   counts: 'Any order',
-  sameColor: 'All of one colour',
+  sameColor: 'All of one color',
 } as const;
 export type Mode = keyof typeof MODES;
 

@@ -14,7 +14,7 @@ export interface PatternControls {
 
 /** The controls of the stop rule for a certain hand. */
 export function createPatternControls(): PatternControls {
-  const box = checkBox('usePatternCheck', 'Stop on colour pattern');
+  const box = checkBox('usePatternCheck', 'Stop on color pattern');
   const mode = selectInput('diamondsPatternMode', Object.entries(MODES));
   const description = element('div', { class: 'diamonds-pattern-text muted' });
   let pattern: readonly Gem[] = ['yellow', 'green', 'blue', 'green', 'green'];
@@ -52,13 +52,13 @@ export function createPatternControls(): PatternControls {
       if (slot.dataset.color === gem) continue;
       slot.dataset.color = gem;
       slot.title = GEMS[gem];
-      slot.setAttribute('aria-label', `Gem ${place + 1}: ${GEMS[gem]}`);
+      slot.setAttribute('aria-label', `${GEMS[gem]}, gem ${place + 1}`);
       slot.replaceChildren(drawGem(gem));
     }
     const labels = pattern.map((gem) => GEMS[gem]).join(', ');
     description.textContent = isOneColour
-      ? 'All five diamonds in one colour'
-      : `${mode.value === 'counts' ? 'Colours' : 'Pattern'}: ${labels}`;
+      ? 'All five diamonds in one color'
+      : `${mode.value === 'counts' ? 'Colors' : 'Pattern'}: ${labels}`;
   };
   for (const control of [box.input, mode]) control.addEventListener('change', show);
   show();

@@ -117,7 +117,7 @@ export function openedWay(random: Random): Way {
   ]);
   const count = numberInput({ id: 'hiloOpenedTarget', value: 3, min: 2, max: 100, step: 1 });
   const color = selectInput('hiloOpenedColor', [
-    ['', 'Any colour'],
+    ['', 'Any color'],
     ['red', 'All red'],
     ['black', 'All black'],
   ]);
