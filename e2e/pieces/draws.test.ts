@@ -67,6 +67,10 @@ test('diamonds: a run does not begin with a stop that has no multiplier', async 
   assert.equal(await page.run(() => driver.start(() => 1)), false);
   assert.equal(await page.text('.field-refusal'), 'Enter a multiplier above 0 to stop at.');
   await page.click('.diamonds-mult-row[data-multiplier="0.1"]');
+  assert.equal(
+    await page.run(() => document.querySelector<HTMLInputElement>('#diamondsStopMultiplier')!.value),
+    '0.10',
+  );
   assert.equal(await page.run(() => driver.start(() => 1)), true);
 });
 

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { element } from '../../dom.ts';
-import { refuse } from '../../typing.ts';
+import { refuse, writeField } from '../../typing.ts';
 import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { numberInput } from '../kit/controls/fields.ts';
 import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
@@ -53,9 +53,10 @@ export const game = intervalGame<object, DiamondsResult>({
     stop.changed.listen(syncTarget);
     syncTarget();
     // A click on a payout also turns on the stop rule for it.
-    stage.payouts.addEventListener('click', ({ target }) => {
-      const isChip = target instanceof Element && target.closest('button');
-      if (isChip && stop.rule().mode === '') stop.settings.stopMinimum!.write(true);
+    stage.payouts.addEventListener('click', (event) => {
+      if (!(event.target as Element).closest('button')) return;
+      writeField(target, stop.rule().target.toFixed(2));
+      if (stop.rule().mode === '') stop.settings.stopMinimum!.write(true);
     });
 
     const judgeMultiplier = (multiplier: number): LocalRule => {
