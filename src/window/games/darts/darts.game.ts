@@ -35,6 +35,9 @@ interface DartsResult extends Outcome, Throw {
   readonly isTargetHit: boolean;
 }
 
+/** The multiplier of a field of the board, for example "0.5x". */
+const formatField = (multiplier: number) => `${multiplier}x`;
+
 export const game = generationGame<DartsChoices, DartsResult>({
   id: 'darts',
   columns: ['BetId', 'Difficulty', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
@@ -57,7 +60,11 @@ export const game = generationGame<DartsChoices, DartsResult>({
       picture.element,
     );
     const total = createTotal('dartResult');
-    const chips = createMultiplierChips(stop, { label: 'Stop multiplier', chipClass: 'dart-multiplier' });
+    const chips = createMultiplierChips(stop, {
+      label: 'Stop multiplier',
+      chipClass: 'dart-multiplier',
+      format: formatField,
+    });
     screen.stage.classList.add('dart-stage');
     screen.stage.append(board, total.element, chips.element);
     screen.addControl(difficulty.row);
@@ -73,7 +80,7 @@ export const game = generationGame<DartsChoices, DartsResult>({
     const rest = () => {
       const level = difficulty.level() ?? 'easy';
       const { multipliers } = BOARDS[level];
-      offerMultipliers(target, multipliers);
+      offerMultipliers(target, multipliers, formatField);
       chips.show(multipliers.map((multiplier, place) => ({ multiplier, color: COLORS[place] })));
       total.rest();
       show(level);

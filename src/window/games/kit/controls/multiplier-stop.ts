@@ -94,9 +94,13 @@ export function markTarget(
 }
 
 /** Fills a select with multipliers. Keeps the player's choice if possible, or else chooses the last one. */
-export function offerMultipliers(select: HTMLSelectElement, multipliers: readonly number[]): void {
+export function offerMultipliers(
+  select: HTMLSelectElement,
+  multipliers: readonly number[],
+  format = formatTimes,
+): void {
   const chosen = Number(select.value || Number.NaN);
-  select.replaceChildren(...multipliers.map((value) => element('option', { value }, formatTimes(value))));
+  select.replaceChildren(...multipliers.map((value) => element('option', { value }, format(value))));
   select.value = String(multipliers.includes(chosen) ? chosen : multipliers.at(-1));
 }
 
