@@ -208,6 +208,8 @@ test('bars: a sixth tile is refused, and leaves the last result on the board', a
   await page.run(() => table.clock.pass(1000));
   await page.click('#barsTile9');
   assert.equal(await page.text('#barsTile9'), '0.30x');
+  const picked = await page.run(() => document.querySelector('#barsTile4')!.ariaLabel);
+  assert.equal(picked, 'Tile 5, 0.30x, selected');
   await page.click('#barsTile4');
   assert.equal(await page.text('#barsTile9'), '10');
 });

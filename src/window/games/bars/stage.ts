@@ -74,7 +74,7 @@ export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): Bar
       for (const [index, { tile, text }] of bars.entries()) {
         text.textContent = String(index + 1);
         delete tile.dataset.metal;
-        tile.setAttribute('aria-label', `Tile ${index + 1}`);
+        tile.setAttribute('aria-label', nameTile(index, picks));
       }
     },
     open(level, picks, multipliers, paid) {
@@ -85,7 +85,7 @@ export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): Bar
         const multiplier = multipliers[index]!;
         text.textContent = formatShort(multiplier);
         tile.dataset.metal = metalOf(level, picks.length, multiplier);
-        tile.setAttribute('aria-label', `Tile ${index + 1}, ${text.textContent}`);
+        tile.setAttribute('aria-label', nameTile(index, picks, text.textContent));
       }
       for (const [turn, index] of picks.entries()) {
         const offset = [0, 0.12 * turn, 0.5 + 0.12 * turn];
@@ -94,4 +94,9 @@ export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): Bar
       total.show(paid, duration);
     },
   };
+}
+
+/** For example "Tile 7", or "Tile 7, 0.60x, selected" after a bet. */
+function nameTile(index: number, picks: Picks, ...worth: readonly string[]): string {
+  return [`Tile ${index + 1}`, ...worth, ...(picks.includes(index) ? ['selected'] : [])].join(', ');
 }
