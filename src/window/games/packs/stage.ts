@@ -62,7 +62,8 @@ function createSlot(place: number) {
   const picture = element('div', { class: 'pack-card-picture' });
   const id = element('div', { class: 'pack-card-id number' }, '—');
   const multiplier = element('div', { class: 'pack-card-multiplier number' }, '—');
-  const top = element('div', { class: 'pack-card-top' }, element('span', {}, String(place)), id);
+  const caption = element('span', { class: 'pack-card-caption' }, 'ID');
+  const top = element('div', { class: 'pack-card-top' }, element('span', {}, String(place)), caption, id);
   const slot = element('div', { class: 'pack-card unknown', role: 'img' }, top, picture, multiplier);
   slot.setAttribute('aria-label', `Card ${place}`);
   return {
