@@ -28,6 +28,8 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
     label: 'Multiplier chances',
     chipClass: 'cases-odd',
   });
+  // Names the two lines of all chips.
+  const captions = element('div', { class: 'cases-captions' }, 'Multiplier', element('span', {}, 'Chance'));
 
   return {
     elements: [board, chips.element],
@@ -40,6 +42,7 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
           more: `${chance}%`,
         })),
       );
+      chips.element.prepend(captions);
       belt.rest();
       total.rest();
       board.setAttribute('aria-label', 'Cases, waiting for a result');
