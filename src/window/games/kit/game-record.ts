@@ -9,6 +9,8 @@ export interface GameRecord {
   readonly gridClass?: string;
   /** The table keeps this many results. Default: 50. */
   readonly maxRows?: number;
+  /** How screen readers call the list above the game. Default: "Last results". */
+  readonly historyLabel?: string;
 }
 
 export interface AmountStyle {

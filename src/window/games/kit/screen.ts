@@ -107,7 +107,7 @@ export function createScreen(
   codePanel!.append(element('div', { class: 'originals-code-empty muted' }, noScripts));
 
   const summary = element('span', { id: `${game.id}Summary`, class: 'stage-summary muted' });
-  const history = createRollHistory(`${game.id}RollHistory`);
+  const history = createRollHistory(`${game.id}RollHistory`, game.historyLabel);
   const stage = element('div', {});
   const stageCard = element(
     'section',

@@ -1,3 +1,4 @@
+import { getGame } from '../../../common/games.ts';
 import type { Fields } from '../../../common/json.ts';
 import { trimZeros } from '../../../common/money/decimal.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
@@ -80,6 +81,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
     columns: ['BetId', 'Result', 'Selections', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'table-results-grid',
     amount: { limitsIn: 'USD' },
+    historyLabel: `Recent ${getGame(table.id)!.title} results, newest first`,
     advice: 'Check the chips on the table.',
 
     build(screen, { unit, code }) {
