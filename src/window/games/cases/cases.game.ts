@@ -25,6 +25,7 @@ export const game = generationGame<CasesChoices, CasesResult>({
   id: 'cases',
   columns: ['BetId', 'Difficulty', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'cases-results-grid',
+  historyLabel: 'Recent multipliers',
   amount: { id: 'casesAmount' },
   advice: 'Check amount, difficulty and stop settings.',
 
