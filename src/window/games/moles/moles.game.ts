@@ -17,8 +17,6 @@ interface MolesResult extends Outcome, MolesChoices {
   readonly isHit: boolean;
 }
 
-const NO_PICKS = 'Pick a hole for each round.';
-
 export const game = intervalGame<MolesChoices, MolesResult>({
   id: 'moles',
   columns: ['BetId', 'Moles', 'Picks', 'Rounds', 'Bet Size', 'Payout'],
@@ -60,10 +58,10 @@ export const game = intervalGame<MolesChoices, MolesResult>({
       choices() {
         const { moles, picks } = controls;
         if (picks.length > 0) return { molesCount: moles, picks };
-        note.textContent = NO_PICKS;
+        note.textContent = 'Completa todas las rondas antes de iniciar.';
         return null;
       },
-      whyNot: () => NO_PICKS,
+      whyNot: () => 'Pick a hole for each round.',
       request: ({ molesCount, picks }, { amount, currency, identifier }) => ({
         amount,
         currency,
