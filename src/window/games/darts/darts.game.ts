@@ -40,6 +40,7 @@ const formatField = (multiplier: number) => `${multiplier}x`;
 
 export const game = generationGame<DartsChoices, DartsResult>({
   id: 'darts',
+  idPrefix: 'dart',
   columns: ['BetId', 'Difficulty', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'dart-results-grid',
   amount: { id: 'dartAmount' },

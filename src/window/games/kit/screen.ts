@@ -71,6 +71,7 @@ export function createScreen(
   const tabChanged = new Emitter<void>();
   const changed = new Emitter<void>();
   const style = game.amount ?? {};
+  const { idPrefix = game.id } = game;
   const amount = amountField(unit, {
     id: style.id,
     step: '0.00000001',
@@ -82,7 +83,7 @@ export function createScreen(
   });
   const start = element(
     'button',
-    { class: 'dice-start-button', type: 'button', 'data-begins': true },
+    { id: `${idPrefix}Start`, class: 'dice-start-button', type: 'button', 'data-begins': true },
     'Start',
   );
   const stop = element('button', { class: 'dice-start-button', type: 'button', hidden: true }, 'Stop');
@@ -115,7 +116,7 @@ export function createScreen(
     element('div', { class: 'stage-head' }, summary, history.element),
     stage,
   );
-  const status = element('div', { class: 'originals-status', role: 'status' });
+  const status = element('div', { id: `${idPrefix}Status`, class: 'originals-status', role: 'status' });
   const site = createSiteButton(params.apiUrl);
   site.hidden = true;
   const runState = element('span', { class: 'originals-run-state', role: 'status' }, RUN_STATES.idle.text);

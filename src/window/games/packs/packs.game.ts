@@ -15,6 +15,7 @@ interface PacksResult extends Outcome {
 
 export const game = generationGame<PackStop, PacksResult>({
   id: 'packs',
+  idPrefix: 'pack',
   columns: ['BetId', 'Card IDs', 'Card x', 'Total x', 'Bet Size', 'Payout'],
   gridClass: 'pack-results-grid',
   amount: { id: 'packAmount' },
