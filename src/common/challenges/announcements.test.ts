@@ -65,6 +65,12 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     { betIdParity: 'even', stop: { result: 'win' } },
   ],
   ['Dice', 'Win the bet. Your bet ID must be odd and must end with 4', 'conflicting-rules'],
+  ['Dice', 'Win the bet\nYour Bet ID must end with 1\nYour Bet ID must end with 2 or 3', 'conflicting-rules'],
+  [
+    'Dice',
+    'Win the bet\nYour Bet ID must end with 17\nYour Bet ID must end with 7 or 8',
+    { stop: { result: 'win' }, betId: { endsWith: '17', endsWithAny: ['7', '8'] } },
+  ],
   ['Dice', 'Win the bet, but never roll 50', 'unsupported-rules'],
   ['Dice', 'Roll 50.5 and 49.5', 'unsupported-rules'],
   ['Dice', 'Roll 5 times', 'unsupported-rules'],

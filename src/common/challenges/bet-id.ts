@@ -1,8 +1,19 @@
-import type { ChallengeRuleConfig } from './rule.ts';
+import type { BetIdRule, ChallengeRuleConfig } from './rule.ts';
 
 /** Whether the rule has conditions for the bet's public number. */
 export function wantsBetId({ betId, betIdParity }: ChallengeRuleConfig): boolean {
   return betId !== undefined || betIdParity !== undefined;
+}
+
+/**
+ * Returns the endings that fulfil both `endsWith` and `endsWithAny`. If the rule has neither, this is an empty
+ * text, with which every number ends. An empty list: no number can fulfil both.
+ */
+export function endingsOf({ endsWith = '', endsWithAny = [endsWith] }: BetIdRule): readonly string[] {
+  const endings = endsWithAny.flatMap((ending) =>
+    ending.endsWith(endsWith) ? ending : endsWith.endsWith(ending) ? endsWith : [],
+  );
+  return [...new Set(endings)];
 }
 
 /** Whether the rule accepts a public number like "casino:123456". */
@@ -10,10 +21,9 @@ export function matchesPublicBetId({ betId = {}, betIdParity }: ChallengeRuleCon
   const digits = /^(?:casino|house):(\d+)$/.exec(label)?.[1];
   if (!digits) return false;
   if (betIdParity && (Number(digits.at(-1)) % 2 === 1) !== (betIdParity === 'odd')) return false;
-  const { contains, endsWith, endsWithAny, endsWithRanges } = betId;
+  const { contains, endsWithRanges } = betId;
   if (contains !== undefined && !digits.includes(contains)) return false;
-  if (endsWith !== undefined && !digits.endsWith(endsWith)) return false;
-  if (endsWithAny && !endsWithAny.some((ending) => digits.endsWith(ending))) return false;
+  if (!endingsOf(betId).some((ending) => digits.endsWith(ending))) return false;
   return (
     !endsWithRanges || endsWithRanges.some(({ min, max }) => isWithin(digits.slice(-min.length), min, max))
   );

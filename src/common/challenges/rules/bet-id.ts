@@ -1,3 +1,4 @@
+import { endingsOf } from '../bet-id.ts';
 import type { DigitRange, Parity } from '../rule.ts';
 import type { RuleReading } from './reading.ts';
 
@@ -27,7 +28,7 @@ export function readBetId(reading: RuleReading): void {
   readRows(reading);
   readEndings(reading);
   readContained(reading);
-  checkParity(reading);
+  checkEndings(reading);
 }
 
 function readRanges(reading: RuleReading): void {
@@ -125,9 +126,10 @@ function readContained(reading: RuleReading): void {
   if (reading.config.betId || reading.config.betIdParity) reading.take(`[and] ${digits}`, understand);
 }
 
-function checkParity(reading: RuleReading): void {
-  const { betId, betIdParity } = reading.config;
-  const endings = betId?.endsWithAny ?? (betId?.endsWith ? [betId.endsWith] : []);
-  const fits = (ending: string) => Number(ending.at(-1)) % 2 === (betIdParity === 'odd' ? 1 : 0);
-  if (betIdParity && endings.length > 0 && !endings.some(fits)) reading.doubt('conflicting-rules');
+/** The conditions may exclude each other. Then no bet could fulfil them. */
+function checkEndings(reading: RuleReading): void {
+  const { betId = {}, betIdParity } = reading.config;
+  const fits = (ending: string) =>
+    !betIdParity || ending === '' || Number(ending.at(-1)) % 2 === (betIdParity === 'odd' ? 1 : 0);
+  if (!endingsOf(betId).some(fits)) reading.doubt('conflicting-rules');
 }

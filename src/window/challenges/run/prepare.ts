@@ -1,4 +1,4 @@
-import { wantsBetId } from '../../../common/challenges/bet-id.ts';
+import { endingsOf, wantsBetId } from '../../../common/challenges/bet-id.ts';
 import { DEFAULT_MAX_AGE_MS } from '../../../common/challenges/derive.ts';
 import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
@@ -67,8 +67,8 @@ export async function prepareGame(
 /** Returns the rules that the card "Mode RH" shows to the player. The run checks the numbers itself. */
 function showBetIdRules(config: ChallengeRuleConfig): RhSettings {
   const { betId = {}, betIdParity } = config;
-  const { contains = '', endsWith = '', endsWithAny = [endsWith], endsWithRanges = [] } = betId;
-  const ends = endsWithAny.filter((ending) => ending.endsWith(endsWith)).join(', ');
+  const { contains = '', endsWithRanges = [] } = betId;
+  const ends = endingsOf(betId).join(', ');
   return {
     enabled: wantsBetId(config),
     containsEnabled: contains !== '',
