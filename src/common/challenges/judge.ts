@@ -36,7 +36,9 @@ export function highestOf(goal: MultiplierGoal | undefined): number {
   return goal?.mode === 'exact' ? goal.value : Number.POSITIVE_INFINITY;
 }
 
-/** Returns the first field of a rule that a game doesn't support. Null: it supports them all. */
-export function findUnsupported(record: object, supported: readonly string[]): string | null {
-  return Object.keys(record).find((key) => !supported.includes(key)) ?? null;
+/** Returns the fields of a rule that a game doesn't support, for example "mines, eggs". Empty: it supports them all. */
+export function listUnsupported(record: object, supported: readonly string[]): string {
+  return Object.keys(record)
+    .filter((key) => !supported.includes(key))
+    .join(', ');
 }

@@ -1,3 +1,4 @@
+import { leastOf } from '../../../common/challenges/judge.ts';
 import type { ChallengeGoal } from '../../../common/challenges/rule.ts';
 import { isRank, type Rank } from '../kit/cards/card.ts';
 import { challengeSetup } from '../kit/challenge.ts';
@@ -11,14 +12,22 @@ const LONG_PATTERN = Array(60).fill('5').join();
 const ANY_SUIT = { suit: 'S' } as const;
 
 export const prepareChallenge = challengeSetup(
-  { goals: ['multiplier', 'openedCards', 'directionGoal', 'sequence', 'noSkips'] },
+  {
+    goals: ['multiplier', 'openedCards', 'directionGoal', 'sequence', 'noSkips'],
+    canJustWin: false,
+    modes: ['atLeast'],
+  },
   ({ stop }) => {
     const { multiplier, ...goals } = stop;
+    if (multiplier && goals.sequence) {
+      return {
+        refused: 'A Hilo card sequence and an independent multiplier stop need a combined stop control.',
+      };
+    }
     const named = [multiplier, goals.openedCards, goals.directionGoal, goals.sequence];
     if (named.filter(Boolean).length !== 1) return null;
     if (multiplier) {
-      if (multiplier.mode !== 'atLeast') return null;
-      return { settings: { way: 'pattern', pattern: LONG_PATTERN, cashoutAt: multiplier.value } };
+      return { settings: { way: 'pattern', pattern: LONG_PATTERN, cashoutAt: leastOf(multiplier) } };
     }
     const way = findWay(goals);
     return (

@@ -1,4 +1,4 @@
-import { findUnsupported, hasWon, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { hasWon, listUnsupported, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import type { ChallengeGoal, ChallengeRuleConfig, MultiplierGoal } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
@@ -8,7 +8,13 @@ import type { Ways } from './controls/difficulty-rounds.ts';
 import type { Settings } from './driver.ts';
 import { nearestHundredth } from './multipliers.ts';
 
+/** Tells the player why the game can't play for this rule. */
+export interface Refusal {
+  readonly refused: string;
+}
+
 export type ChallengeSetup =
+  | Refusal
   | {
       /** The values for `apply` of the game's driver. */
       readonly settings: Settings;
@@ -17,20 +23,21 @@ export type ChallengeSetup =
        * so the game's own stop rules stay off.
        */
       readonly fulfils: (bet: Fields) => boolean;
-    }
-  /** Tells the player why the game can't play for this rule. */
-  | { readonly refused: string };
+    };
 
 /** Each file `games/ANY/ID.challenge.ts` exports one as `prepareChallenge`. It has no side effects. */
 export type PrepareChallenge = (rule: ChallengeRuleConfig) => ChallengeSetup;
 
-/** The parts of a rule that the game can play for. All games can play for a win and for the public number. */
+/** The parts of a rule that the game can play for. All games can play for the public number. */
 interface Vocabulary {
   readonly settings?: readonly (keyof ChallengeRuleConfig)[];
   readonly goals?: readonly (keyof ChallengeGoal)[];
+  /** False: a rule that only asks for a win is refused. Default: true. */
+  readonly canJustWin?: boolean;
   /**
-   * The multiplier modes that certainly mean the payout. Default: all. If the game also shows a result like
-   * "3.5x", a rule like 'between 3x and 4x' may mean that result.
+   * The multiplier modes that the game can play for. Default: all. If a game has very many payouts, an exact
+   * one may never come. If it also shows a result like "3.5x", a rule like 'between 3x and 4x' may mean that
+   * result.
    */
   readonly modes?: readonly MultiplierGoal['mode'][];
   /** Whether a rule may ask for the multiplier of a single card. */
@@ -50,35 +57,56 @@ export interface Aim {
 /** Whether this multiplier is a win, and is what the rule asks for. */
 export type Pays = (multiplier: number) => boolean;
 
-/** Makes the `prepareChallenge` of a game. `aim` returns the settings for the goal. Null: there are none. */
+/**
+ * Makes the `prepareChallenge` of a game. `aim` returns the settings for the goal, or why there are none. Null:
+ * there is no special reason.
+ */
 export function challengeSetup(
-  { settings = [], goals = [], modes, hasCards = false, shown = (multiplier) => multiplier }: Vocabulary,
-  aim: (rule: ChallengeRuleConfig, pays: Pays) => Aim | null,
+  vocabulary: Vocabulary,
+  aim: (rule: ChallengeRuleConfig, pays: Pays) => Aim | Refusal | null,
 ): PrepareChallenge {
+  const { shown = (multiplier) => multiplier } = vocabulary;
   return (rule) => {
-    const { result, requireWin, multiplier } = rule.stop;
-    const title = getGame(rule.game)?.title;
-    const isStrange =
-      findUnsupported(rule, ['game', 'stop', 'betId', 'betIdParity', 'minUSD', ...settings]) ??
-      findUnsupported(rule.stop, ['requireWin', ...(result === 'win' ? ['result'] : []), ...goals]);
-    const isOtherMode = multiplier !== undefined && modes?.includes(multiplier.mode) === false;
-    if (isStrange || isOtherMode || (multiplier?.scope === 'card' && !hasCards)) {
-      return { refused: `${title} cannot be set to these rules.` };
-    }
+    const { requireWin, multiplier } = rule.stop;
+    const refused = findStrange(rule, vocabulary);
+    if (refused) return { refused };
     const meets = (paid: number) => multiplier?.scope !== 'total' || meetsMultiplier(multiplier, shown(paid));
     const found = aim(rule, (paid) => paid > 1 && meets(paid));
-    const { fulfils, canWin = true } = found ?? {};
-    if (!found || (requireWin && !canWin)) {
-      return { refused: `No winning bet of ${title} can bring this result.` };
+    if (!found) return { refused: 'The requested conditions do not match the available game settings.' };
+    if ('refused' in found) return found;
+    const { settings, fulfils, canWin = true } = found;
+    if (requireWin && !canWin) {
+      return { refused: `No winning bet of ${getGame(rule.game)?.title} can bring this result.` };
     }
     return {
-      settings: found.settings,
+      settings,
       fulfils: (bet) =>
         meets(parseAmount(bet.payoutMultiplier)) &&
         (!canWin || hasWon(bet)) &&
         (fulfils?.(fieldsOf(bet.state), bet) ?? true),
     };
   };
+}
+
+const COMMON_SETTINGS = ['game', 'stop', 'betId', 'betIdParity', 'minUSD'];
+
+/** Tells the player which part of the rule the game can't play for. Null: it can play for all of them. */
+function findStrange(
+  rule: ChallengeRuleConfig,
+  { settings = [], goals = [], canJustWin = true, modes, hasCards = false }: Vocabulary,
+): string | null {
+  const { result, multiplier } = rule.stop;
+  const strange = listUnsupported(rule, [...COMMON_SETTINGS, ...settings]);
+  if (strange) return `This game cannot prepare the rule: ${strange}.`;
+  const isWin = canJustWin && result === 'win';
+  const strangeGoals = listUnsupported(rule.stop, ['requireWin', ...(isWin ? ['result'] : []), ...goals]);
+  if (strangeGoals) return `This game cannot prepare the stop condition: ${strangeGoals}.`;
+  if (multiplier?.scope === 'card' && !hasCards) {
+    return 'The current game controls do not support a multiplier for that part of the result.';
+  }
+  if (!multiplier || !modes || modes.includes(multiplier.mode)) return null;
+  const form = multiplier.mode === 'exact' ? 'exact multiplier' : 'multiplier range';
+  return `The current game controls do not yet support this condition: ${form}.`;
 }
 
 /** Returns the way to play with the highest chance. Null: no way has a chance. */
@@ -123,6 +151,11 @@ export function easiestRounds<Way>(
   );
 }
 
+/** Says that `easiestRounds` has found nothing. */
+export const NO_ROUNDS: Refusal = {
+  refused: 'No available round satisfies both the requested count and multiplier for these game settings.',
+};
+
 /** For games in which the player chooses a difficulty and the number of rounds. */
 export function wayChallenge(ways: Ways): PrepareChallenge {
   return challengeSetup(
@@ -133,7 +166,7 @@ export function wayChallenge(ways: Ways): PrepareChallenge {
         payouts: ways[way]!,
       }));
       const found = easiestRounds(ladders, rule, pays);
-      return found && { settings: { difficulty: found.way, rounds: found.count } };
+      return found ? { settings: { difficulty: found.way, rounds: found.count } } : NO_ROUNDS;
     },
   );
 }

@@ -1,4 +1,4 @@
-import { allowed, challengeSetup, easiestRounds } from '../kit/challenge.ts';
+import { allowed, challengeSetup, easiestRounds, NO_ROUNDS } from '../kit/challenge.ts';
 import { nearestHundredth } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { FIELDS, payouts } from './model.ts';
@@ -11,7 +11,7 @@ export const prepareChallenge = challengeSetup(
       payouts: payouts(mines),
     }));
     const board = easiestRounds(boards, rule, pays);
-    if (!board) return null;
+    if (!board) return NO_ROUNDS;
     const fields = Array.from({ length: board.count }, (_, field) => field);
     return { settings: { mines: board.way, fields } };
   },

@@ -1,4 +1,4 @@
-import { allowed, challengeSetup, easiestRounds } from '../kit/challenge.ts';
+import { allowed, challengeSetup, easiestRounds, NO_ROUNDS } from '../kit/challenge.ts';
 import { range } from '../kit/numbers.ts';
 import { MOST_MOLES, payouts } from './model.ts';
 
@@ -8,6 +8,7 @@ export const prepareChallenge = challengeSetup(
     const counts = allowed(allowed(range(1, MOST_MOLES), rule.moles), rule.stop.moles);
     const lawns = counts.map((moles) => ({ way: moles, payouts: payouts(moles) }));
     const lawn = easiestRounds(lawns, rule, pays);
-    return lawn && { settings: { moles: lawn.way, picks: Array<number>(lawn.count).fill(1) } };
+    if (!lawn) return NO_ROUNDS;
+    return { settings: { moles: lawn.way, picks: Array<number>(lawn.count).fill(1) } };
   },
 );

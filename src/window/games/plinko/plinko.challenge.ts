@@ -8,7 +8,7 @@ export const prepareChallenge = challengeSetup(
   { settings: ['risk', 'rows', 'side'], goals: ['multiplier'] },
   (rule, pays) => {
     const { side } = rule;
-    if (side && side !== 'left' && side !== 'right') return null;
+    if (side && side !== 'left' && side !== 'right') return { refused: 'Plinko side must be left or right.' };
     const isOnSide = (bin: number, rows: number) => !side || binSide(bin, rows) === side;
     const boards = allowed(PLINKO_RISKS, rule.risk).flatMap((risk) =>
       allowed(range(FEWEST_ROWS, MOST_ROWS), rule.rows).map((rows) => ({ risk, rows })),

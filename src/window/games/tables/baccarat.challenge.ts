@@ -4,5 +4,6 @@ import { layEvenly } from './slip.ts';
 
 export const prepareChallenge = challengeSetup({ goals: ['result'] }, ({ stop, minUSD }) => {
   const value = BACCARAT_CHOICES.find((choice) => choice === stop.result);
-  return value ? { settings: { chips: layEvenly([{ value }], minUSD ?? 0) } } : null;
+  if (!value) return { refused: 'Baccarat needs a Player, Tie, or Banker result to prepare its chips.' };
+  return { settings: { chips: layEvenly([{ value }], minUSD ?? 0) } };
 });

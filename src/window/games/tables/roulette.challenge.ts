@@ -1,32 +1,36 @@
-import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
 import { challengeSetup } from '../kit/challenge.ts';
+import { range } from '../kit/numbers.ts';
 import { layEvenly } from './slip.ts';
 
-/** The places on the table for the words of an announcement. */
+/** The places on the table for the words and the numbers of an announcement. */
 const PLACES: Readonly<Record<string, { readonly group: string; readonly value: string }>> = {
   red: { group: 'colors', value: 'colorRed' },
   black: { group: 'colors', value: 'colorBlack' },
   odd: { group: 'parities', value: 'parityOdd' },
   even: { group: 'parities', value: 'parityEven' },
   green: { group: 'numbers', value: 'number0' },
+  ...Object.fromEntries(
+    range(0, 36).map((number) => [number, { group: 'numbers', value: `number${number}` }]),
+  ),
 };
 /** With more numbers, even a win brings no profit. */
 const MOST_NUMBERS = 35;
 
-export const prepareChallenge = challengeSetup({ settings: ['numbers'], goals: ['result'] }, (rule) => {
-  const places = findPlaces(rule);
-  return places && { settings: { chips: layEvenly(places, rule.minUSD ?? 0) } };
-});
-
-function findPlaces({ numbers, stop: { result } }: ChallengeRuleConfig) {
-  if (typeof result === 'string' && result !== 'win')
-    return !numbers && PLACES[result] ? [PLACES[result]] : null;
-  const wanted = numbers ?? (typeof result === 'number' ? [result] : []);
-  const isSound =
-    wanted.length > 0 &&
-    wanted.length <= MOST_NUMBERS &&
-    new Set(wanted).size === wanted.length &&
-    wanted.every((number) => Number.isInteger(number) && number >= 0 && number <= 36) &&
-    (typeof result !== 'number' || (wanted.length === 1 && wanted[0] === result));
-  return isSound ? wanted.map((number) => ({ group: 'numbers', value: `number${number}` })) : null;
-}
+export const prepareChallenge = challengeSetup(
+  { settings: ['numbers'], goals: ['result'] },
+  ({ numbers, minUSD, stop: { result = 'win' } }) => {
+    const wanted = numbers ?? [result];
+    const places = [...new Set(wanted)].flatMap((one) => PLACES[one] ?? []);
+    if (places.length < wanted.length) {
+      const isWord = !numbers && typeof result === 'string';
+      return {
+        refused: isWord
+          ? 'Roulette needs numbers, a colour or a parity to prepare its chips.'
+          : 'Roulette requires distinct numbers from 0 to 36.',
+      };
+    }
+    const isOther = result !== 'win' && String(wanted) !== String(result);
+    if (isOther || places.length > MOST_NUMBERS) return null;
+    return { settings: { chips: layEvenly(places, minUSD ?? 0) } };
+  },
+);

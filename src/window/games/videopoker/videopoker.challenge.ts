@@ -16,6 +16,7 @@ export const prepareChallenge = challengeSetup(
       'suit',
       'sequence',
     ],
+    canJustWin: false,
   },
   ({ stop }) => {
     const target = readGoal(stop);
