@@ -143,6 +143,8 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Packs', 'Hit a card multiplier of 100x', NO_MATCH],
   ['Packs', 'Hit at least 100,000x in total', NO_MATCH],
   ['Packs', 'Hit a card multiplier of 150x', {}],
+  ['Packs', 'Unpack a legendary card', NO_MATCH],
+  ['Packs', 'Unpack a legendary card with a 1000x multiplier', {}],
   ['Bars', 'Choose 3 bars and hit at least 20x', { difficulty: 'medium', tiles: [0, 1, 2] }],
   ['Bars', 'Select numbers: 3, 17. Hit at least 2x', { difficulty: 'easy', tiles: [2, 16] }],
   ['Bars', 'Choose 3 bars and hit at least 20x on easy difficulty', NO_MATCH],
