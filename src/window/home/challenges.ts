@@ -22,10 +22,18 @@ export function createChallengesSection(options: Omit<SectionOptions, 'settings'
     async open() {
       if (isOpen) return;
       isOpen = true;
-      const { challenges } = await windowSettings();
-      if (!challenges) return;
-      const { openChallenges } = await loadPart(() => import('../challenges/section.ts'));
-      if (!isClosed) end = openChallenges(section, { ...options, settings: challenges }).close;
+      section.replaceChildren();
+      try {
+        const { challenges } = await windowSettings();
+        if (!challenges) return;
+        const { openChallenges } = await loadPart(() => import('../challenges/section.ts'));
+        if (!isClosed) end = openChallenges(section, { ...options, settings: challenges }).close;
+      } catch (error) {
+        console.error(error);
+        isOpen = false;
+        const text = 'Challenges unavailable. Press Challenges to try again.';
+        section.append(element('p', { class: 'notice error', role: 'alert' }, text));
+      }
     },
     close() {
       isClosed = true;
