@@ -1,3 +1,4 @@
+import type { ChallengeRunStatus } from '../../common/challenges/run.ts';
 import { cryptoValue, fiatValue, formatMoney, resolveAmount } from '../../common/money/stake.ts';
 import { parseRoll, toCents } from '../../common/rolls.ts';
 import type { GameParams } from '../../common/session.ts';
@@ -67,5 +68,7 @@ declare global {
   interface WindowEventMap {
     'vorn-house-bet': CustomEvent<HouseBetDetail>;
     'vorn-game-running': CustomEvent<GameRunningDetail>;
+    /** Only for the console of the page. */
+    'vorn-challenge-status': CustomEvent<ChallengeRunStatus>;
   }
 }

@@ -30,8 +30,11 @@ async function playForHome(
   const { challengeRunId: runId = '' } = plan;
   const { maxBetUsd, maxLossUsd } = settings;
   const losses = lossesOf(accountOf(params), clock);
-  const hear: ChallengeRunOptions['tell'] = (status, end) =>
-    vornMessages.notify('originals-challenge-status', { runId, status, ...end });
+  const hear: ChallengeRunOptions['tell'] = (status, end) => {
+    const detail = { runId, status, ...end };
+    dispatchEvent(new CustomEvent('vorn-challenge-status', { detail }));
+    vornMessages.notify('originals-challenge-status', detail);
+  };
   const ask = () => vornMessages.request('originals-challenge-state', { runId });
   const asked = await ask();
   if (!asked.ok) {
