@@ -20,7 +20,7 @@ export function drawGameCard(
   ...actions: readonly HTMLElement[]
 ): HTMLElement {
   const title = game.pending ? 'To be announced' : game.name || 'Challenge';
-  const rules = game.rules || (game.pending ? '' : 'Rules pending.');
+  const rules = game.rules || 'Rules pending.';
   const review = state === 'past' || state === 'finished' ? '' : describeReasons(game.reviewReasons);
   return element(
     'article',
