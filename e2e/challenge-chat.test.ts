@@ -48,7 +48,9 @@ test('a number that the chat refuses is told with its reason, and another bet ma
   const game = await playOn();
   simulator.misbehave({ on: 'SendMessage', answer: { errorType: 'chatMuted', message: 'You are muted.' } });
   const refused = await hit();
-  await doing(`Bet ${refused} fulfils the rules. Bet ID was not posted. You are muted.`);
+  await doing(
+    `Bet ${refused} fulfils the rules. Bet ID was not posted. Check the challenge rules and connection. You are muted.`,
+  );
   assert.match(await game.text('#challengeRunNotice'), new RegExp(`${refused} .* You are muted\\.$`));
   await isMarked(game, refused);
   assert.deepEqual(posted(), []);

@@ -38,7 +38,10 @@ test('from the announcement to the chat: one bet that fulfils the rules, once', 
     JSON.stringify([chat, bet]),
   );
   assert.ok(simulator.ledger.bets.every(({ amount }) => Number(amount) >= 0.1));
-  assert.match(await game.text('#challengeRunNotice'), /was posted to the Challenges chat/);
+  assert.equal(
+    await game.text('#challengeRunNotice'),
+    `Bet ID posted to the Challenges chat. It is ${chat[0]?.message}.`,
+  );
 
   const count = simulator.ledger.bets.length;
   await pause(1500);
@@ -83,7 +86,7 @@ test('a lost answer ends in the review of the player, with no further bet', asyn
   announce('Dice', 'Roll 50.50');
   const game = await letPlay();
   await doing('Nobody knows how the last bet has ended.');
-  assert.match(await game.text('#challengeRunNotice'), /Nobody knows how the last bet has ended/);
+  assert.match(await game.text('#challengeRunNotice'), /^The current round could not be confirmed\./);
   await rests(game);
   const count = simulator.ledger.bets.length;
   await pause(1500);
@@ -215,7 +218,7 @@ test('a game that the player has prepared waits for his Start, and looks after t
   simulator.fix('plinko', Array(16).fill('R'));
   await game.click('.dice-start-button');
   await game.waitFor(() =>
-    document.querySelector('#challengeRunNotice')?.textContent?.includes('was posted'),
+    document.querySelector('#challengeRunNotice')?.textContent?.includes('Bet ID posted'),
   );
   assert.equal(simulator.casino.chat.length, said + 1);
   assert.ok(simulator.ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
@@ -266,7 +269,7 @@ test('a game that the player has won is not played again, whatever window the pl
   await says(won, 'Press Start');
   simulator.fix('limbo', 1_000_000);
   await won.click('.dice-start-button');
-  await says(won, 'was posted');
+  await says(won, 'Bet ID posted');
   await rests(won);
   const number = simulator.casino.chat.at(-1)!.message;
   const count = simulator.ledger.bets.length;

@@ -20,7 +20,7 @@ interface Meaning {
   readonly text?: string;
   /** The same for a player who already looks at the game window. Missing: there is no difference. */
   readonly here?: string;
-  /** What became of the bet that fulfils the rules. Missing: its bet ID was not posted. */
+  /** What became of the bet that fulfils the rules, if there is one. Missing: its bet ID was not posted. */
   readonly bet?: string;
   /** True if the player may want to try again. */
   readonly offersRetry?: true;
@@ -49,7 +49,10 @@ const TABLE = {
     text: 'Your bet count is used up. Type a new one in the game window to go on.',
     here: 'Your bet count is used up. Type a new one to go on.',
   },
-  'automation-closed': { text: 'You have switched accounts.' },
+  'automation-closed': {
+    text: 'You have switched accounts.',
+    bet: '{bet} fulfils the rules. The challenge or account changed before posting.',
+  },
   'posting-preference-unconfirmed': {
     text: 'The game did not confirm your choice about the chat, so it was stopped.',
   },
@@ -85,6 +88,7 @@ const TABLE = {
   },
   'outcome-unconfirmed': {
     text: 'Nobody knows how the last bet has ended. Check your bets on the casino’s site.',
+    here: 'The current round could not be confirmed. Check the active game on Stake before continuing.',
   },
   'bet-open': {
     text: 'Your last bet is still open. Press Resume in its window, or finish it on the casino’s site.',
@@ -92,7 +96,7 @@ const TABLE = {
   },
 
   'goal-reached': { bet: '{bet} fulfils the rules. Its bet ID is being posted.' },
-  posted: { bet: '{id} was posted to the Challenges chat.' },
+  posted: { bet: 'Bet ID posted to the Challenges chat. It is {id}.' },
   'already-played': { text: 'You have finished this game.', bet: '{bet} was posted to the Challenges chat.' },
   'public-id-unconfirmed': {
     text: 'A bet fulfils the rules, but its bet ID did not arrive. Look at its window.',
@@ -115,7 +119,10 @@ const TABLE = {
     bet: '{bet} fulfils the rules. The list of posted bets is full, so nothing was posted.',
   },
   'already-posted': { bet: '{bet} fulfils the rules, but another bet was already posted for this game.' },
-  'post-rejected': { bet: '{bet} fulfils the rules. Bet ID was not posted. {why}', offersRetry: true },
+  'post-rejected': {
+    bet: '{bet} fulfils the rules. Bet ID was not posted. Check the challenge rules and connection. {why}',
+    offersRetry: true,
+  },
   'post-unconfirmed': {
     bet: '{bet} fulfils the rules. The Bet ID delivery could not be confirmed. Check Challenges chat.',
   },

@@ -13,8 +13,14 @@ test('the end of a run names the bet that fulfils the rules, whatever else has e
     ],
     [
       { reason: 'post-rejected', publicBetId, error: 'You are muted' },
-      'Bet casino:7 fulfils the rules. Bet ID was not posted. You are muted.',
+      'Bet casino:7 fulfils the rules. Bet ID was not posted. Check the challenge rules and connection. You are muted.',
     ],
+    [{ reason: 'automation-closed' }, 'You have switched accounts.'],
+    [
+      { reason: 'automation-closed', publicBetId },
+      'You have switched accounts. Bet casino:7 fulfils the rules. The challenge or account changed before posting.',
+    ],
+    [{ reason: 'posted', publicBetId }, 'Bet ID posted to the Challenges chat. It is casino:7.'],
     [
       { reason: 'other', publicBetId, error: 'Your limit is $1.' },
       'Your limit is $1. Bet casino:7 fulfils the rules. Its bet ID was not posted.',

@@ -68,13 +68,14 @@ const NOT_POSTED = '{bet} fulfils the rules. Its bet ID was not posted.';
 /** Returns why a run waits or has ended. `isHere`: the player reads it in the game window. */
 export function describeEnd(end: ChallengeEnd, { isHere = false } = {}): string {
   const { publicBetId, error } = end;
-  const { text, here = text, bet = publicBetId && NOT_POSTED } = meaningOf(end);
-  return [isHere ? here : text, bet]
+  const { text, here = text, bet = NOT_POSTED } = meaningOf(end);
+  // Only a reason without a text of its own is always about a bet.
+  return [isHere ? here : text, (publicBetId || !text) && bet]
     .filter(Boolean)
     .join(' ')
     .replace('{bet}', publicBetId ? `Bet ${publicBetId}` : 'A bet')
     .replace('{id}', publicBetId ?? '')
-    .replace('{why}', () => asSentence(error ?? 'Check the challenge rules and connection.'));
+    .replace('{why}', () => asSentence(error ?? 'The casino gave no reason.'));
 }
 
 /** Returns what the automation is doing, as a word and a sentence. */
