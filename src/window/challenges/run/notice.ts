@@ -10,6 +10,8 @@ export interface ChallengeNotice {
   readonly element: HTMLElement;
   /** Shows the game and its rules, and removes the message of an earlier run. */
   show(plan: ChallengePlan): void;
+  /** Says that the number of a bet that fulfils the rules is posted, or nothing. */
+  showPosting(isPosting: boolean): void;
   say(text: string, tone?: Tone): void;
   /** Called with each status of the run. Without an `end`, it goes on. */
   follow(end?: ChallengeEnd): void;
@@ -20,13 +22,18 @@ export function createNotice(apiUrl: string): ChallengeNotice {
   const line = element('p', { id: 'challengeRunNotice', role: 'status' });
   const title = element('b', {});
   const rules = element('p', { class: 'challenge-run-rules' });
+  const posting = element(
+    'p',
+    { class: 'challenge-run-posting', hidden: true },
+    'Qualifying Bet IDs are posted to the Challenges chat.',
+  );
   const site = createSiteButton(apiUrl);
   site.hidden = true;
   const notice = element(
     'section',
     { class: 'originals-card challenge-run', 'data-tone': 'info' },
     element('div', {}, title, rules),
-    element('div', {}, line, site),
+    element('div', {}, posting, line, site),
   );
 
   const say = (text: string, tone: Tone = 'info') => {
@@ -40,6 +47,9 @@ export function createNotice(apiUrl: string): ChallengeNotice {
       title.textContent = `Challenge, game ${game?.index ?? ''}`;
       rules.textContent = game?.rules ?? '';
       say('');
+    },
+    showPosting(isPosting) {
+      posting.hidden = !isPosting;
     },
     follow(end) {
       site.hidden = !end?.needsPlayer;

@@ -13,6 +13,7 @@ import type { BetCountStore } from '../../panels/bet-limit.ts';
 import { catchStart } from '../../start-button.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
 import { claimOf, endOf } from '../claims.ts';
+import { followSwitches, isPostingOn } from '../switches.ts';
 import { describeEnd } from '../texts.ts';
 import { betCountOf, isUsedUp, spend } from './bet-count.ts';
 import { type ChallengeNotice, createNotice } from './notice.ts';
@@ -64,6 +65,10 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   let count: BetCountStore | null = null;
   const isCountUsedUp = () => count !== null && isUsedUp(count);
   content.prepend(element('link', { rel: 'stylesheet', href: '/challenge-run.css' }), notice.element);
+  notice.showPosting(isPostingOn());
+  followSwitches((name, isOn) => {
+    if (name === 'post') notice.showPosting(isOn);
+  }, ended.signal);
 
   const table: ChallengeTable = {
     notice,
