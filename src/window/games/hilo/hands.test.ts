@@ -14,6 +14,7 @@ import {
   nextGuess,
   openedPlan,
   patternPlan,
+  stopRule,
 } from './plans.ts';
 import { cashOut, guessing, hiloScript, scriptPlan } from './script.ts';
 
@@ -84,6 +85,22 @@ test('a hit is a reached goal or the multiplier that the player wants, never a l
   ];
   for (const [way, text, multiplier, cashoutAt, expected] of cases) {
     assert.equal(isHit(plans[way], hand(text, multiplier), cashoutAt), expected, `${way}: ${text}`);
+  }
+});
+
+test('a ticked stop box is no rule without a target, so that Mode RH alone can end the run', () => {
+  const cases: readonly [keyof typeof plans, string, number, boolean, boolean][] = [
+    ['pattern', '6S > JH', 0, true, false],
+    ['pattern', '6S > JH', 3, true, true],
+    ['pattern', '6S > JH', 3, false, false],
+    ['direction', 'AS > QH', 0, true, true],
+    ['cards', 'AS > QH', 0, true, true],
+    ['cards', 'AS > QH', 0, false, false],
+    // The run has found its cards.
+    ['cards', 'AS > KH = KD < 3C', 0, false, true],
+  ];
+  for (const [way, text, cashoutAt, isTicked, expected] of cases) {
+    assert.equal(stopRule(plans[way], hand(text), cashoutAt, isTicked).enabled, expected, `${way}: ${text}`);
   }
 });
 

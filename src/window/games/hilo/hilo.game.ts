@@ -1,19 +1,18 @@
 import { element } from '../../dom.ts';
-import type { Outcome } from '../kit/bet.ts';
+import type { LocalRule, Outcome } from '../kit/bet.ts';
 import { pieces } from '../kit/loops/identifier.ts';
 import { handGame } from '../kit/loops/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createHiloControls } from './controls.ts';
 import { endedHand, followHand } from './follow.ts';
 import { watchHits } from './hit-watch.ts';
-import { type HiloHand, type HiloPlan, handText, isHit, nextGuess } from './plans.ts';
+import { type HiloHand, type HiloPlan, handText, nextGuess, stopRule } from './plans.ts';
 import { cashOut, guessing, hiloScript, scriptPlan } from './script.ts';
 import { createHiloTable } from './table.ts';
 
 interface HiloResult extends Outcome {
   readonly hand: HiloHand;
-  /** Whether the hand has reached the player's goal or the cash-out target. */
-  readonly isHit: boolean;
+  readonly rule: LocalRule;
 }
 
 const PACE_MS = 350;
@@ -79,9 +78,9 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
       refused: () => 'retry',
       settle(basics, { state, choices }) {
         const hand = { ...state, multiplier: basics.multiplier };
-        const result = { ...basics, hand, isHit: isHit(choices, hand, controls.cashoutAt()) };
-        if (result.isHit && choices.isGoal) hits.add(basics.id);
-        return { ...result, side: basics.multiplier > 0 ? 'win' : 'loss' };
+        const rule = stopRule(choices, hand, controls.cashoutAt(), controls.stopsOnTarget());
+        if (rule.matched && choices.isGoal) hits.add(basics.id);
+        return { ...basics, hand, rule, side: basics.multiplier > 0 ? 'win' : 'loss' };
       },
       row: ({ hand, multiplier, amount, payout, currency }) => ({
         cells: [
@@ -92,10 +91,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
           unit.formatMoneyCell(payout, currency),
         ],
       }),
-      localRule: ({ hand, isHit }, { endsRun, isReached }) => ({
-        enabled: controls.stopsOnTarget() || (endsRun === true && isReached(hand)),
-        matched: isHit,
-      }),
+      localRule: ({ rule }) => rule,
       show: table.show,
       draw: ({ hand }) => table.end(hand),
       script: hiloScript,

@@ -1,3 +1,4 @@
+import type { LocalRule } from '../kit/bet.ts';
 import { cardText, isRed, type PlayingCard, type Rank } from '../kit/cards/card.ts';
 import { reaches } from '../kit/multipliers.ts';
 import { countsFor, createGoalSolver, type DirectionGoal } from './goal.ts';
@@ -115,6 +116,19 @@ export function isHit(plan: HiloPlan, hand: HiloHand, cashoutAt: number): boolea
   return (
     hand.multiplier > 0 && (plan.isReached(hand) || (cashoutAt > 0 && reaches(hand.multiplier, cashoutAt)))
   );
+}
+
+/**
+ * Checks the stop rule of the game. `isTicked`: the player's stop box, which is ticked from the start. Without
+ * a target it is no rule: no hand could meet it, so Mode RH could never end the run.
+ */
+export function stopRule(plan: HiloPlan, hand: HiloHand, cashoutAt: number, isTicked: boolean): LocalRule {
+  const { isGoal = false, endsRun = false } = plan;
+  const hasTarget = isGoal || endsRun || cashoutAt > 0;
+  return {
+    enabled: (isTicked && hasTarget) || (endsRun && plan.isReached(hand)),
+    matched: isHit(plan, hand, cashoutAt),
+  };
 }
 
 /** Returns the next guess. Null: cash out. This is only possible after a right guess. */
