@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Outcome } from '../kit/bet.ts';
-import { amountStakes, strictAmounts } from '../kit/loops/stakes.ts';
+import { amountStakes, guidedStakes, strictAmounts } from '../kit/loops/stakes.ts';
 import { sit } from '../kit/loops/test-table.ts';
 import type { ProgressionMode } from './progression.ts';
 import { unitStakes } from './stakes.ts';
@@ -10,12 +10,13 @@ function stake(amount: string, smallest = 0) {
   const { table, desk, screen } = sit();
   const unit = { ...desk.unit, clampMinimumBet: (typed: number) => typed && Math.max(typed, smallest) };
   table.amount.text = amount;
-  const player = { progression: null as ProgressionMode | null };
-  const stakes = unitStakes({
+  const player = { progression: null as ProgressionMode | null, isScripted: false };
+  const own = unitStakes({
     own: amountStakes({ ...desk, unit }, screen, strictAmounts),
     unit,
     progression: () => player.progression,
   });
+  const stakes = guidedStakes(own, { ...desk.code, isActive: () => player.isScripted }, unit);
   /** Settles a bet with this profit, and returns the next stake. */
   const play = (net: number) => {
     const staked = stakes.next() as number;
@@ -87,6 +88,19 @@ test('the losses of the wager progression go on into the next run, until the amo
   table.amount.text = '3';
   stakes.begin();
   assert.deepEqual([stakes.next(), stakes.raised!()], [3, null]);
+});
+
+test('the wager progression begins anew after a run whose stakes a script has named', () => {
+  const { player, stakes, play } = stake('1');
+  player.progression = 'wager';
+  stakes.begin();
+  for (let loss = 0; loss < 6; loss++) play(-1);
+  player.isScripted = true;
+  stakes.begin();
+  player.isScripted = false;
+  assert.equal(stakes.raised(), null);
+  stakes.begin();
+  assert.equal(stakes.next(), 1);
 });
 
 test('a strategy without a progression follows the Advanced rules', () => {

@@ -63,6 +63,10 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
       key = nextKey;
       return null;
     },
+    // After such a run, the Wager progression starts again.
+    passOver() {
+      key = '';
+    },
     reset: own.reset,
     step: (result) => (state ? null : own.step(result)),
     judge: own.judge,

@@ -22,6 +22,8 @@ export type Judge = (result: Basics) => string | null;
 export interface Stakes {
   /** Takes the player's amount as the first stake. `reset` returns to it. */
   begin(): Refused | null;
+  /** Called instead of `begin` when a script or a challenge names the stakes of the run. */
+  passOver?(): void;
   /** Returns the next stake in the bet currency. */
   next(): number | Refused;
   /** Returns to the player's own amount. */
@@ -234,7 +236,11 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     get isFixed() {
       return fixed !== undefined;
     },
-    begin: () => (isGuided() ? null : own.begin()),
+    begin() {
+      if (!isGuided()) return own.begin();
+      own.passOver?.();
+      return null;
+    },
     next: () => fixed?.() ?? (code.isActive() ? planned() : own.next()),
     reset: () => (isGuided() ? undefined : own.reset()),
     step: (result) => (isGuided() ? null : own.step(result)),
