@@ -332,7 +332,7 @@ test('a hand that the casino refused to go on with may be finished on its site, 
   simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });
   announce('Blackjack', 'Win the bet');
   const game = await letPlay();
-  await doing('Your last bet is still open. Press Resume in its window, or finish it on the casino’s site.');
+  await doing('Your last bet is still open. Finish it in its window, or on the casino’s site.');
   const { account } = simulator;
   for (const { entry } of account.openBets) account.keepOpen(entry.id, null);
   await game.click('.dice-start-button');

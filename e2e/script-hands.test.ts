@@ -212,17 +212,16 @@ test('who cannot start a script because of a hand is told what to do, and can do
   };
   simulator.misbehave({ on: '/_api/casino/video-poker/next', answer: PARALLEL, times: 12 });
   await page.click(await button('Start'));
-  await button('Resume');
+  await button('Finish current hand');
   simulator.behave();
   await writeScript(
     page,
     "gameName = 'videopoker'; amount = 0.01; bot.onRound(() => []); bot.onBet(() => {});",
   );
   await page.click(startScript);
-  await says('press Resume');
+  await says('finish it first');
   await page.click('.originals-tab');
-  await page.click(await button('Resume'));
-  await page.click(await button('Stop'));
+  await page.click(await button('Finish current hand'));
   await button('Start');
 
   simulator.misbehave({ on: 'videopoker', answer: 500, booked: true });

@@ -166,7 +166,7 @@ test('a video poker hand whose window has gone is finished by another one, with 
   await next(first.window.closed);
   await start(second);
   await isInState(second, 'paused');
-  assert.equal(await status(second), 'A hand is still open. Press Resume to finish it.');
+  assert.equal(await status(second), 'A hand is still open. Finish it before starting another.');
   await start(second);
   await isInState(second, 'idle');
   const [lost, drawn] = draws().slice(-2);

@@ -91,8 +91,8 @@ const TABLE = {
     here: 'The current round could not be confirmed. Check the active game on Stake before continuing.',
   },
   'bet-open': {
-    text: 'Your last bet is still open. Press Resume in its window, or finish it on the casino’s site.',
-    here: 'Your last bet is still open. Press Resume, or finish it on the casino’s site.',
+    text: 'Your last bet is still open. Finish it in its window, or on the casino’s site.',
+    here: 'Your last bet is still open. Finish it here, or on the casino’s site.',
   },
 
   'goal-reached': { bet: '{bet} fulfils the rules. Its bet ID is being posted.' },

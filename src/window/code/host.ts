@@ -58,7 +58,7 @@ const UNSETTLED = 'The last bets are not settled yet. Start the script when they
 const OBSTACLES: { readonly [state in RunState]?: string } = {
   waiting: UNSETTLED,
   finishing: UNSETTLED,
-  paused: 'A hand is still open. Leave the Code tab and press Resume to finish it.',
+  paused: 'A hand is still open. Leave the Code tab and finish it first.',
   locked: 'Nobody knows yet how the last bet has ended. Check it on the casino’s site.',
 };
 

@@ -225,7 +225,7 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
       isPosting = isEnabled;
     },
     hearGame(state) {
-      // The game waits until the player presses Resume.
+      // The game waits until the player goes on with the hand.
       if (state === 'paused') tell('review', { reason: 'bet-open' });
       // The player may have finished the hand on the casino's site.
       if (state === 'idle') gate.forgetOpen();

@@ -131,7 +131,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
   };
 
   const takeStart = () => {
-    // A hand is still open, and the player may finish it with Resume.
+    // A hand is still open, and the player may finish it.
     if (driver.state === 'paused') return false;
     if (table.onStart) table.onStart();
     else notice.say('This window only plays the challenge. To play on, open the game again.');

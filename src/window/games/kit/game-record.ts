@@ -9,6 +9,8 @@ export interface GameRecord {
   readonly amount?: AmountStyle;
   /** A CSS class for the header and the rows of the results. */
   readonly gridClass?: string;
+  /** A run that has ended inside a hand can't be resumed: the player only finishes the hand. */
+  readonly neverResumes?: boolean;
   /** The table keeps this many results. Default: 50. */
   readonly maxRows?: number;
   /** How screen readers call the list above the game. Default: "Last results". */

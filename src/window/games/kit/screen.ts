@@ -56,6 +56,9 @@ const RUN_STATES: Readonly<Record<RunState, { readonly button: string; readonly 
   locked: { button: 'Start', text: 'Outcome unknown' },
 };
 
+/** Replaces "Resume" in games that never resume a run. */
+const FINISH = 'Finish current hand';
+
 /** In these states, the button is called Start. In `paused`, it resumes the open hand. */
 const BEGINNING: readonly RunState[] = ['idle', 'waiting', 'locked'];
 /** In these states, the button is disabled. */
@@ -262,7 +265,7 @@ export function createScreen(
       if (state === next) return;
       if (next === 'running') results.showLatest();
       state = next;
-      start.textContent = RUN_STATES[state].button;
+      start.textContent = state === 'paused' && game.neverResumes ? FINISH : RUN_STATES[state].button;
       showStart();
       showStop();
       showState();

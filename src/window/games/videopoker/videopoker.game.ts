@@ -45,6 +45,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
   gridClass: 'vp-results-grid',
   amount: { id: 'vpAmount' },
   advice: 'Check Bet Amount.',
+  neverResumes: true,
 
   build(screen, desk) {
     const { params, unit, clock } = desk;

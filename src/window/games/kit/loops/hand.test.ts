@@ -516,22 +516,25 @@ test('a round that closes before the bet has left, or is there, is no failure: t
   }
 });
 
-test('a hand of a run that named its stakes itself is the last of them, when the player resumes it', async () => {
-  const { table, start, answer, tick, engine } = counting();
-  engine.start(() => 5);
-  await tick();
-  assert.equal(table.bets.at(-1)?.body.amount, 5);
-  await answer('hiloBet', 0);
-  await tick();
-  await table.bets.at(-1)!.answer(refusal('slowDown'));
-  assert.equal(table.state, 'paused');
-  start();
-  assert.equal(await tick(), 'cashout');
-  await answer('hiloCashout', 0, 1);
-  assert.equal(await tick(), 'nothing');
-  start();
-  await tick();
-  assert.equal(table.bets.at(-1)?.body.amount, 1);
+test('a hand is the last of its run where the run named its stakes itself, or the game resumes none', async () => {
+  for (const neverResumes of [false, true]) {
+    const { table, start, answer, tick, engine } = counting({}, false, { neverResumes });
+    const stake = neverResumes ? 1 : 5;
+    engine.start(neverResumes ? undefined : () => stake);
+    await tick();
+    assert.equal(table.bets.at(-1)?.body.amount, stake);
+    await answer('hiloBet', 0);
+    await tick();
+    await table.bets.at(-1)!.answer(refusal('slowDown'));
+    assert.equal(table.state, 'paused');
+    start();
+    assert.equal(await tick(), 'cashout');
+    await answer('hiloCashout', 0, 1);
+    assert.deepEqual([table.rows.length, await tick()], [1, 'nothing']);
+    start();
+    await tick();
+    assert.equal(table.bets.at(-1)?.body.amount, 1);
+  }
 });
 
 test('a script plays at the pace of its window, a player at the game’s own', () => {

@@ -172,8 +172,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     if (!flow.tryEnter()) return;
     const identifier = (game.makeIdentifier ?? secureIdentifier)();
     const stake = { amount, currency: desk.unit.currency, identifier };
+    const endsResumedRun = stakes.isFixed || game.neverResumes === true;
     try {
-      await exchange({ choices, stake, terms: run.terms(), endsResumedRun: stakes.isFixed }, null);
+      await exchange({ choices, stake, terms: run.terms(), endsResumedRun }, null);
     } catch (error) {
       await openingFailed(error);
     } finally {

@@ -13,7 +13,10 @@ const ADVICE = 'Finish any open hand on the casino’s site, then you can start 
 export interface OpenHand<Choices, State> extends Hand<Choices, State> {
   /** The player's rules when the hand was opened. Null: an earlier window opened it. */
   readonly terms: Terms | null;
-  /** An earlier window, a challenge or a script has played this hand. A run that resumes it ends with it. */
+  /**
+   * A run that resumes this hand ends with it: an earlier window, a challenge or a script has played it, or the
+   * game never resumes runs.
+   */
   readonly endsResumedRun: boolean;
 }
 
@@ -74,8 +77,8 @@ export class KnownHand<Choices, State> {
     this.#now = { ...left, terms: null, endsResumedRun: true };
     play.show(left.state);
     const isOpen = await this.confirm(left).catch(() => null);
-    if (isOpen) tell('A hand is still open. Press Resume to finish it.');
-    if (isOpen === null) tell('A hand may still be open. Press Resume to check, and to finish it.');
+    if (isOpen) tell('A hand is still open. Finish it before starting another.');
+    if (isOpen === null) tell('A hand may still be open. Finish it before starting another.');
   }
 
   /** Locks the game until the casino lists no open bet of it, or the player says that the hand is settled. */
