@@ -48,7 +48,10 @@ test('after an answer that never came nobody knows, and no hand opens until the 
   play.simulator.misbehave({ on: '/_api/casino/hilo/next', answer: 'cut', booked: true });
   await page.click('.dice-start-button');
   await isIn('locked');
-  assert.match(await page.text('.originals-status'), /Nobody knows/);
+  assert.match(
+    await page.text('.originals-status'),
+    /^Hilo state could not be confirmed\. Check the active hand\. .* Nobody knows whether the guess was/,
+  );
   assert.equal(
     await page.run(() => document.querySelector<HTMLButtonElement>('.dice-start-button')!.disabled),
     true,

@@ -25,6 +25,8 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
   paceMs: PACE_MS,
   makeIdentifier: pieces(1),
   advice: 'Check the amount and the way to play.',
+  unconfirmed:
+    'Hilo state could not be confirmed. Check the active hand. If it is open, finish it on the casino’s site, then you can start again.',
 
   build(screen, desk) {
     const { unit } = desk;

@@ -5,7 +5,7 @@ import type { Outcome } from '../kit/bet.ts';
 import { cardText, isRed, type PlayingCard } from '../kit/cards/card.ts';
 import { checkBox, heldControls } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
-import { type Hand, type Step, Unconfirmed } from '../kit/loops/hand-game.ts';
+import type { Hand, Step } from '../kit/loops/hand-game.ts';
 import { handGame } from '../kit/loops/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { CATEGORIES, evaluateHand, type HandEvaluation } from './hand.ts';
@@ -45,6 +45,7 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
   gridClass: 'vp-results-grid',
   amount: { id: 'vpAmount' },
   advice: 'Check Bet Amount.',
+  unconfirmed: FAILURES.unconfirmed,
   neverResumes: true,
 
   build(screen, desk) {
@@ -138,16 +139,13 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
         try {
           return await send();
         } catch (error) {
-          const { fate, needsPlayer } = readFailure(error);
-          if (fate === 'uncertain') throw needsPlayer ? error : new Unconfirmed(FAILURES.unconfirmed);
-          if (!step) close();
+          if (!step && readFailure(error).fate !== 'uncertain') close();
           throw error;
         }
       },
       follow(bet, { choices, stake }, before, step) {
         const hand = before ? readDraw(bet, before, cardsAt(before, heldIndices ?? [])) : readDeal(bet);
-        if (!hand) throw new Unconfirmed(FAILURES.unconfirmed);
-        if (step) return hand;
+        if (!hand || step) return hand;
         const { id, initial } = hand;
         shelf.write({ phase: 'planning', id, stake, target: choices.target, initial, heldIndices: null });
         return hand;

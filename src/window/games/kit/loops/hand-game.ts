@@ -20,6 +20,8 @@ export interface HandGame<Choices, State, Result extends Outcome> extends GameRe
   readonly label?: (bet: HouseBet) => string | null;
   /** Tells the player what to check when the controls make no valid bet. */
   readonly advice: string;
+  /** Tells the player what to do while nobody knows how a hand stands. The reason follows it. */
+  readonly unconfirmed?: string;
   build(screen: Screen, desk: Desk): HandPlay<Choices, State, Result>;
 }
 

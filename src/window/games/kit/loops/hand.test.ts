@@ -284,12 +284,12 @@ test('a refused opening looks for a hand that is still open, whatever the words 
     // The casino refuses the list too, for example after the login has expired.
     [null, 'idle'],
   ] as const) {
-    const { table, start, tick } = counting();
+    const { table, start, tick } = counting({}, false, { unconfirmed: 'Look there.' });
     table.openBets = openBets;
     start();
     await tick();
     await table.bets.at(-1)!.answer(refusal('somethingElse'));
-    assert.equal(table.state, state);
+    assert.deepEqual([table.state, table.message.startsWith('Look there. ')], [state, state === 'locked']);
   }
 });
 

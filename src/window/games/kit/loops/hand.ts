@@ -45,7 +45,14 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     desk.unit,
   );
   const seat = createSeat(desk, game.id);
-  const known = new KnownHand<Choices, State>({ play, seat, clock: desk.clock, tell, changed: showState });
+  const known = new KnownHand<Choices, State>({
+    game,
+    play,
+    seat,
+    clock: desk.clock,
+    tell,
+    changed: showState,
+  });
   /** The window is asking the casino something. */
   let isBusy = false;
   /** Why the run ends after the open hand. Null: it goes on. */

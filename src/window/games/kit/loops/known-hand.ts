@@ -1,6 +1,6 @@
 import { asSentence } from '../../../../common/errors.ts';
 import type { Desk } from '../desk.ts';
-import { type Hand, type HandPlay, Unconfirmed } from './hand-game.ts';
+import { type Hand, type HandGame, type HandPlay, Unconfirmed } from './hand-game.ts';
 import type { Terms } from './run.ts';
 import type { Seat } from './seat.ts';
 
@@ -24,6 +24,7 @@ export interface OpenHand<Choices, State> extends Hand<Choices, State> {
 export type NewHand<Choices> = Omit<OpenHand<Choices, never>, 'id' | 'state'>;
 
 export interface KnownHandOptions<Choices, State> {
+  readonly game: Pick<HandGame<Choices, State, never>, 'unconfirmed'>;
   readonly play: Pick<HandPlay<Choices, State, never>, 'leftOpen' | 'doubt' | 'show'>;
   readonly seat: Seat;
   readonly clock: Desk['clock'];
@@ -83,9 +84,10 @@ export class KnownHand<Choices, State> {
 
   /** Locks the game until the casino lists no open bet of it, or the player says that the hand is settled. */
   beginDoubt(why: string, error?: unknown): void {
-    const { play, tell, changed } = this.#options;
+    const { game, play, tell, changed } = this.#options;
+    const text = game.unconfirmed ? `${game.unconfirmed} ${why}` : `${asSentence(why)} ${ADVICE}`;
     this.#now = 'in doubt';
-    tell(error instanceof Unconfirmed ? error.message : `${asSentence(why)} ${ADVICE}`, 'error');
+    tell(error instanceof Unconfirmed ? error.message : text, 'error');
     play.doubt?.(() => this.#endDoubt('You can start again.'));
     changed();
     this.#recheckSoon();
