@@ -292,9 +292,9 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   const { simulator } = play;
   const page = await openCode();
   const before = simulator.ledger.bets.length;
-  simulator.misbehave({ on: 'dice', answer: 500, booked: true });
+  simulator.misbehave({ on: 'dice', answer: 'empty', booked: true });
   await run(page, dice('() => {}', 'bot.onStop((isManual, error) => log("the end", isManual, error));'));
-  await says(page, 'Nobody knows whether a bet was placed');
+  await says(page, 'Nobody knows whether a bet was placed: The game returned no recognized bet.');
   assert.equal(await page.text(START), 'Stop');
   // During the run, the Turbo switch shows how the script bets. Later it shows the player's own choice.
   const turbo = () => page.run(() => document.querySelector('.game-turbo')!.ariaLabel);

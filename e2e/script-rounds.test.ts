@@ -80,6 +80,7 @@ const ROUND_FAULTS: readonly [what: string, fault: RoundFault, status: string, b
   ['asked to slow down, the script bets in the next round', { answer: 429 }, 'Stopped.', 'Start'],
   ['the same in a sentence', { answer: SLOW_DOWN }, 'Stopped.', 'Start'],
   ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
+  ['an answer without a bet', { answer: 'empty' }, 'Slide returned no recognized placements.', 'Stop'],
   [
     'an answer that is lost after the result',
     { isAfterResult: true, answer: 500, booked: true },

@@ -61,6 +61,7 @@ export async function answerRequest(desk: Desk, request: SeenRequest): Promise<A
   if (mood.answer === 'nothing' || mood.answer === 'cut' || mood.answer === 'disconnected')
     return mood.answer;
   if (mood.answer === 'page') return { ...wallPage, status: 200 };
+  if (mood.answer === 'empty') return json(200, {});
   if (typeof mood.answer === 'number') return statusPage(mood.answer);
   return mood.cookie ? { ...answer, headers: { ...answer.headers, 'set-cookie': mood.cookie } } : answer;
 }

@@ -14,12 +14,14 @@ export interface Misbehaviour {
   readonly wait?: () => Promise<void>;
   /**
    * Replaces the normal answer. A number: a page with this status. `page`: a page with status 200. `failure`:
-   * an error with status 200. An object: a refusal by the casino. The others: see `Silence`.
+   * an error with status 200. `empty`: nothing but status 200. An object: a refusal by the casino. The others:
+   * see `Silence`.
    */
   readonly answer?:
     | number
     | 'page'
     | 'failure'
+    | 'empty'
     | 'nothing'
     | 'cut'
     | 'disconnected'

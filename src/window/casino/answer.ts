@@ -15,12 +15,16 @@ export interface CasinoAnswer {
   readonly sent?: object;
 }
 
-/** Returns the bet in an answer. If there is none, fails with the casino's message. */
-export function findBet(gameId: string, { body, status }: CasinoAnswer): Fields {
+/** Returns the bet in an answer. If there is none, fails with the casino's message, or else with `missing`. */
+export function findBet(
+  gameId: string,
+  { body, status }: CasinoAnswer,
+  missing = 'The casino sent no result.',
+): Fields {
   const match = findResponse(body, { game: gameId });
   // The whole body may be the bet, but only if it has an id. An empty answer is not a lost bet.
   if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
-  const message = replyErrors(body)[0]?.message || 'The casino sent no result.';
+  const message = replyErrors(body)[0]?.message || missing;
   const fate = isRefused(body, status) ? 'refused' : 'uncertain';
   throw new NoResult(fate, message, body, status);
 }

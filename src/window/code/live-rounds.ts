@@ -1,6 +1,6 @@
 import { type Fields, isRecord } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
-import { findResponse, findResponses, type SettledBet } from '../../common/replies.ts';
+import { findResponse, findResponses, isBetId, type SettledBet } from '../../common/replies.ts';
 import { createLiveBets } from '../../common/statistics/live-bets.ts';
 import type { ReplyObservation } from '../casino/request-hooks.ts';
 
@@ -53,7 +53,9 @@ export function createLiveRounds(game: LiveRounds['game'], record: Recorder): Li
     },
     forget: (request) => bets.place(request, []),
     async answered(request, reply, observation) {
-      const found = findResponses(reply, { game, ...observation }).map((match) => match.bet);
+      const matches = findResponses(reply, { game, ...observation });
+      // An empty answer is read as a bet without an id.
+      const found = matches.map(({ bet }) => bet).filter(({ id }) => isBetId(id));
       await read(found, () => bets.observe(request, reply, observation));
       return found.length;
     },

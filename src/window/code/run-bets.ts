@@ -50,7 +50,8 @@ export interface RunBetsOptions {
 export const BET_LOST = 'bet-lost';
 
 const MAX_COMPLETED = 512;
-const UNCONFIRMED = 'The casino confirmed no bet.';
+const NO_BET = 'The game returned no recognized bet. Check the game before continuing.';
+const NO_PLACEMENTS = 'Slide returned no recognized placements. Check the round before restarting.';
 const PARTIAL = 'Slide returned a partial batch. Finish its accepted bets before restarting.';
 
 /** Follows the bets of one run. Each request gets one plan, and the script hears of each result once. */
@@ -154,7 +155,7 @@ export class RunBets {
     let bet: Fields;
     try {
       reply = readBetReply(text, observation);
-      bet = findBet(id, { ...observation, body: reply });
+      bet = findBet(id, { ...observation, body: reply }, NO_BET);
     } catch (error) {
       return this.#end(token, error);
     }
@@ -179,7 +180,8 @@ export class RunBets {
       if (observation.ok && !complaint && taken === token.submissions.length) return;
       const { status } = observation;
       const fate = isRefused(reply, status) ? 'refused' : 'uncertain';
-      throw new NoResult(fate, complaint || (taken > 0 ? PARTIAL : UNCONFIRMED), reply, status);
+      const missing = live.game === 'slide' ? NO_PLACEMENTS : NO_BET;
+      throw new NoResult(fate, complaint || (taken > 0 ? PARTIAL : missing), reply, status);
     } catch (error) {
       await this.#end(token, error);
     }
