@@ -19,7 +19,10 @@ test('slide: ten rounds of five bets each, as the script has planned them', asyn
       bets = [0.1, 0.1, 0.3, 0.1 + 0.2, 0.01 * (round + 1)].map((amount, i) => ({ amount, multiplier: 1.5 + (i >> 1) }));
     };
     next(0);
-    bot.onBet(() => betNumber === 50 ? bot.stop() : next(Math.floor(betNumber / 5)));`;
+    bot.onBet(({ result, win }) => {
+      if (result !== (win ? 'autocashout' : 'busted')) throw new Error(JSON.stringify(result));
+      return betNumber === 50 ? bot.stop() : next(Math.floor(betNumber / 5));
+    });`;
   const books = await playScript(play, page, { source, bets: 50, game: 'slide', t });
   assert.equal(books.casino.bets, 50);
   const booked = simulator.ledger.bets.filter(({ game }) => game === 'slide');

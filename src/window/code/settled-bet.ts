@@ -42,7 +42,7 @@ export function toResult(
     active: false,
     betId,
     request: plan,
-    result: state.result ?? state.hand ?? state,
+    result: game.game.id === 'slide' ? settled.result : (state.result ?? state.hand ?? state),
     ...(game.game.course === 'live' && { gameId }),
     ...(game.game.id === 'limbo' &&
       (amountMultiplier === 1 || amountMultiplier === 2) && { amountMultiplier }),

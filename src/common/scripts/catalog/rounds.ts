@@ -79,7 +79,8 @@ export const slide = entry({
     },
   },
   isSequential: true,
-  resultFields: ['slotId', 'payoutMultiplier'],
+  notes: ["The `result` of a bet is `'autocashout'` if its target was reached, or else `'busted'`."],
+  resultFields: ['slotId', 'result', 'payoutMultiplier'],
   request({ bets }, { amount: _, ...body }, { precision }) {
     const placements = bets.map((bet) => {
       const amount = withoutNoise(readNativeAmount(bet.amount));
