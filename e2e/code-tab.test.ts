@@ -363,6 +363,7 @@ test('a script asks its window for more than bets', async () => {
     [iid.replace('house', 'casino')],
   );
   await reads(page, '.vorn-code-console', 'Seed changed');
+  await reads(page, '.vorn-code-console', 'Hello success');
   assert.equal(await page.text('.vorn-code-notice'), 'Hello');
   page.window.close();
 });

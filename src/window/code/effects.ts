@@ -1,3 +1,4 @@
+import type { Json } from '../../common/json.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { ScriptEffect } from '../../common/scripts/records.ts';
 import { next, type Signal } from '../../common/signal.ts';
@@ -24,7 +25,7 @@ export async function runEffects(effects: readonly ScriptEffect[], options: Effe
 
 async function runEffect({ type, args }: ScriptEffect, options: EffectsOptions): Promise<void> {
   const { editor, posts, hold } = options;
-  const given: readonly unknown[] = Array.isArray(args) ? args : [];
+  const given: readonly Json[] = Array.isArray(args) ? args : [];
   switch (type) {
     case 'pause':
       return hold('pause', true);
@@ -38,7 +39,7 @@ async function runEffect({ type, args }: ScriptEffect, options: EffectsOptions):
       return options.playSound();
     case 'notification':
       editor.notify(String(given[0]), given[1] as StatusKind);
-      return editor.appendLogs([{ level: 'info', args: [String(given[0])] }]);
+      return editor.appendLogs([{ level: 'info', args: given }]);
     case 'resetSeed':
       return resetSeed(options);
     case 'postBetId': {
