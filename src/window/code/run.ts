@@ -199,7 +199,8 @@ export class ScriptRun {
       const wanted = game.controls?.(settings as never, { amount, precision, usdRate }) ?? settings;
       const refused = driver.apply(wanted as Parameters<GameDriver['apply']>[0]);
       if (refused) {
-        throw new ScriptError('invalid-decision', `The game did not accept the setting "${refused}".`);
+        const why = `Game settings could not be applied. The game did not accept "${refused}".`;
+        throw new ScriptError('invalid-decision', why);
       }
       this.#options.onShown();
       return true;
