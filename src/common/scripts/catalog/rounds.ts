@@ -55,7 +55,7 @@ export const slide = entry({
         required: ['amount', 'multiplier'],
         properties: {
           amount: number(0, MAX, { description: "In the wallet's own currency." }),
-          multiplier: number(LOWEST_CASHOUT, MAX, { description: 'The target of this placement.' }),
+          multiplier: number(LOWEST_CASHOUT, MAX, { description: 'This placement target multiplier.' }),
         },
       },
       1,

@@ -10,7 +10,7 @@ import { notOffered, readRecord } from './variables.ts';
 
 const SHARES = 'The amount is divided among them by weight.';
 const weight = integer(1, Number.MAX_SAFE_INTEGER, {
-  description: 'The share of the total amount that this placement gets; 1 without one.',
+  description: 'Relative share of the total amount, default 1.',
 });
 
 function findRepeated(bets: readonly { readonly group?: string; readonly value: string }[]): string[] {
