@@ -26,8 +26,10 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
     });
     return { row: element('div', { class: 'dice-advanced-row' }, field(caption, action), inline), read };
   };
-  const limit = (caption: string, id: string, row: string) => {
-    const amount = amountField(unit, { id, step: 0.01, sign: style.stopHints, unitName: style.limitsIn });
+  const limit = (name: string, id: string, row: string) => {
+    const { stopHints: sign, limitsIn: unitName } = style;
+    const amount = amountField(unit, { id, step: 0.01, sign, unitName });
+    const caption = unitName ? `${name} (${unitName})` : name;
     const line = element(
       'div',
       { class: 'dice-advanced-row', 'data-row': row },

@@ -19,7 +19,7 @@ export interface AmountField extends TypedAmount {
 export interface AmountFieldOptions extends NumberOptions {
   readonly digits?: AmountStyle['digits'];
   readonly isWhole?: AmountStyle['isWhole'];
-  /** The name of the unit, if not the display unit. */
+  /** The name of the unit, if not the display unit. The caption of the field names it. */
   readonly unitName?: string | undefined;
   /** Stands before the hint. Without a sign, there is no hint. */
   readonly sign?: '~' | '≈' | undefined;
@@ -107,7 +107,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
 
   return {
     input,
-    notes: [unitNote, hint],
+    notes: unitName ? [hint] : [unitNote, hint],
     typed,
     shown,
     write,
