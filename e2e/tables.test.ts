@@ -121,3 +121,24 @@ test('a tie in baccarat leaves the progression alone, and the cloth shows the ca
   assert.equal(shown, '2S KD 3H 7H KC');
   assert.deepEqual(page.problems, []);
 });
+
+test('the results are in the currency of the bet, even if the player sees his balance in dollars', async () => {
+  await play.home.run(() => localStorage.setItem('vornDisplayFiat', 'true'));
+  const wins = [
+    ['roulette', 1, '#roulettePayout'],
+    ['baccarat', cards('9D 6H KD AC'), '#baccaratMultiplier + span'],
+  ] as const;
+  for (const [id, drawn, payout] of wins) {
+    const page = await play.openGame(id);
+    await SAMPLES.get(id)!.begin!(page, '1');
+    await page.type('#betLimitInput', '1');
+    play.simulator.misbehave({ on: id, drawn });
+    await page.click('.dice-start-button');
+    const row = await page.waitFor(() => {
+      const cells = document.querySelectorAll('.originals-results-row > :nth-last-child(-n + 2)');
+      return cells.length > 0 ? Array.from(cells, ({ textContent }) => textContent) : null;
+    });
+    assert.deepEqual([...row, await page.text(payout)], ['1.00000000 USDT', '2.00000000 USDT', '2 USDT']);
+    page.window.close();
+  }
+});

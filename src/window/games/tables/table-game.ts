@@ -132,7 +132,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
           const bets = element('span', {}, stakes.map(({ value }) => table.labelOf(value)).join(', '));
           bets.title = stakes
             .map(
-              (one) => `${one.value}: ${worth(one.amount, usdRate)}${one.amount} ${currency.toUpperCase()}`,
+              (one) => `${one.value}: ${worth(one.amount, usdRate)}${trimZeros(coins(one.amount, currency))}`,
             )
             .join('\n');
           return {
@@ -140,15 +140,14 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
               element('span', {}, element('span', { class: `${table.id}-result`, ...mark }, text)),
               bets,
               formatTimes(multiplier),
-              unit.formatMoneyCell(amount, currency),
-              unit.formatMoneyCell(payout, currency),
+              coins(amount, currency),
+              coins(payout, currency),
             ],
           };
         },
         localRule: ({ stopsOnWin, winners }) => ({ enabled: stopsOnWin, matched: winners.length > 0 }),
         draw({ drawn, multiplier, payout, currency, winners }) {
-          const paid = trimZeros(unit.formatMoneyCell(payout, currency));
-          stage.draw(drawn, { multiplier, payout: paid, winners });
+          stage.draw(drawn, { multiplier, payout: trimZeros(coins(payout, currency)), winners });
         },
         pill({ drawn, multiplier }) {
           const { text, mark } = table.tell(drawn);
@@ -158,6 +157,11 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
       };
     },
   });
+}
+
+/** Ignores the display unit. Beside the dollars of the chips, it would be a third currency in the window. */
+function coins(amount: number, currency: string): string {
+  return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
 }
 
 /** Returns for example "$0.5 → ", or nothing without a rate. */
