@@ -64,6 +64,16 @@ test('what a chip is worth in both currencies can be read in the narrowest colum
   page.window.close();
 });
 
+test('a chip on the table shows its exact amount', async () => {
+  const page = await play.openGame('roulette');
+  await SAMPLES.get('roulette')!.begin!(page, '1');
+  for (const amount of ['$0.5', '$0.25', '$0.125', '$0.0625', '$0.03125']) {
+    await page.click('.scale-button');
+    assert.equal(await page.text('.has-chip > .casino-chip'), amount);
+  }
+  page.window.close();
+});
+
 test('a new run waits for the bets of the old one, which only get their rows', async () => {
   const { simulator } = play;
   const page = await play.openGame('roulette', { betIntervalMs: 50 });

@@ -37,7 +37,7 @@ export function createBaccaratBoard(): BaccaratBoard {
     show(entries) {
       for (const { button, value, label, placed } of places) {
         const usd = entries.find((entry) => entry.value === value)?.usd ?? 0;
-        layChips(button, label, usd);
+        layChips(button, label, usd, '$');
         placed.textContent = usdText(usd);
       }
     },

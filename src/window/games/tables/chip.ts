@@ -1,13 +1,19 @@
 import { clamp } from '../../../common/clamp.ts';
 import { element } from '../../dom.ts';
-import { usdText } from './usd.ts';
+import { USD_PLACES, usdText } from './usd.ts';
 
-const compact = new Intl.NumberFormat('en', { notation: 'compact', maximumSignificantDigits: 3 });
+const compact = new Intl.NumberFormat('en', { notation: 'compact', maximumFractionDigits: USD_PLACES });
 
-/** Draws a chip with a short text on it, for example "2.5K" or ".00011". */
+/** Draws a chip to choose, with a short text on it, for example "10K" or ".00011". */
 export function drawChip(usd: number): HTMLElement {
-  const text = compact.format(usd).replace(/^0\./, '.');
-  const chip = element('span', { class: 'casino-chip number', 'aria-hidden': 'true' }, text);
+  return createChip(usd, compact.format(usd).replace(/^0\./, '.'));
+}
+
+function createChip(usd: number, text: string): HTMLElement {
+  // A narrow roulette table hides the beginning, to have room for the rest: "$0.001" becomes ".001".
+  const end = text.replace(/^\$(0(?=\.))?(?=.)/, '');
+  const beginning = element('span', {}, text.slice(0, -end.length));
+  const chip = element('span', { class: 'casino-chip number', 'aria-hidden': 'true' }, beginning, end);
   chip.style.setProperty('--letters', String(Math.max(3, text.length)));
   // The colour goes from gold for the smallest chips to red for the largest.
   const step = clamp(Math.log10(usd) + 4, 0, 10);
@@ -15,11 +21,11 @@ export function drawChip(usd: number): HTMLElement {
   return chip;
 }
 
-/** Shows how much lies on a place of the table. */
-export function layChips(place: HTMLElement, name: string, usd: number): void {
+/** Shows how much lies on a place of the table. `text` stands on the chip. */
+export function layChips(place: HTMLElement, name: string, usd: number, text = usdText(usd)): void {
   if (place.dataset.usd === String(usd)) return;
   place.querySelector('.casino-chip')?.remove();
-  if (usd > 0) place.append(drawChip(usd));
+  if (usd > 0) place.append(createChip(usd, text));
   place.dataset.usd = String(usd);
   place.classList.toggle('has-chip', usd > 0);
   place.setAttribute('aria-pressed', String(usd > 0));
