@@ -27,9 +27,15 @@ export function createPayoutTable(choose: (hits: number) => void): PayoutTable {
       ),
     );
     hitsRow.replaceChildren(
-      ...line.map((_, hits) =>
-        element('span', { class: 'keno-hit-cell number' }, `${hits} ${plural(hits, 'hit')}`),
-      ),
+      ...line.map((_, hits) => {
+        const title = `${hits} ${plural(hits, 'hit')}`;
+        // Read aloud, "2x" would sound like a payout.
+        return element(
+          'span',
+          { class: 'keno-hit-cell number', role: 'img', 'aria-label': title, title },
+          `${hits}x`,
+        );
+      }),
     );
   }
 
