@@ -1,4 +1,3 @@
-import { plural } from '../../../common/plural.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
 import { typedText } from '../../typing.ts';
@@ -132,6 +131,5 @@ export function createSnakeControls(): SnakeControls {
 }
 
 function tellPlan({ difficulty, rollCount, multiplierText }: SnakesPlan): string {
-  const rolls = `${rollCount} ${plural(rollCount, 'roll')}`;
-  return `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls} · Possible ${multiplierText}x`;
+  return `${SNAKES_DIFFICULTIES[difficulty].name} · ${rollCount} rolls · Possible ${multiplierText}x`;
 }

@@ -1,4 +1,3 @@
-import { plural } from '../../../common/plural.ts';
 import { element } from '../../dom.ts';
 import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
@@ -49,8 +48,7 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
     elements: [board.element],
     rest({ difficulty, rollCount, target }) {
       const wanted = target >= 1 ? ` · Target ${formatTimes(target)}` : '';
-      const rolls = `${rollCount} ${plural(rollCount, 'roll')}`;
-      summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls}${wanted}`;
+      summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rollCount} rolls${wanted}`;
       board.rest(difficulty);
       for (const die of dice) die.show(null);
       showReached(1, null);
@@ -58,7 +56,7 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
     },
     show({ difficulty, rollCount, target, multiplier, played, reached: best, isTargetHit }) {
       const isWon = multiplier > 0;
-      const rolls = `${played.length}/${rollCount} ${plural(rollCount, 'roll')}`;
+      const rolls = `${played.length}/${rollCount} rolls`;
       summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rolls} · Target ${formatTimes(target)}`;
       board.move(difficulty, played, isWon);
       for (const [i, die] of dice.entries()) {
