@@ -2,7 +2,7 @@ import { drawing, element } from '../../dom.ts';
 import { createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { place, ringSector } from '../kit/ring.ts';
-import { colorIn, palette, turnTo, type WheelConfig } from './model.ts';
+import { colorIn, palette, risks, turnTo, type WheelConfig } from './model.ts';
 
 export interface WheelDrawing {
   readonly element: HTMLElement;
@@ -87,7 +87,7 @@ export function createWheelDrawing(): WheelDrawing {
       total.style.setProperty('--wheel-color', palette[colorIn(next, multiplier)]);
       board.setAttribute(
         'aria-label',
-        `Wheel, last result: ${next.risk}, ${next.segments} segments, ${formatTimes(multiplier)}`,
+        `Wheel, last result: ${risks[next.risk].label}, ${next.segments} segments, ${formatTimes(multiplier)}`,
       );
     },
   };

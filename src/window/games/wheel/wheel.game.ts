@@ -95,7 +95,7 @@ export const game = generationGame<WheelChoices, WheelResult>({
       pill: ({ config, multiplier }) => ({
         ...multiplierPill(multiplier),
         color: palette[colorIn(config, multiplier)],
-        title: `${risks[config.risk].label} / ${config.segments}`,
+        title: `${risks[config.risk].label} / ${config.segments} / ${formatTimes(multiplier)}`,
       }),
     };
   },
