@@ -3,6 +3,7 @@ import { element } from '../../dom.ts';
 import { field, selectInput } from '../kit/controls/fields.ts';
 import { type Picks, randomPicks } from '../kit/controls/picks.ts';
 import { createRoundSelect } from '../kit/controls/round-select.ts';
+import { formatTimes } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { FIELDS, mostPicks, payouts, toggleField } from './model.ts';
 
@@ -26,7 +27,7 @@ export function createMinesControls(random: () => number): MinesControls {
 
   // Other scripts on the page find the two select boxes by this class and their order.
   const mines = selectInput(undefined, range(1, FIELDS - 1));
-  const picks = createRoundSelect({ class: 'mines-select' });
+  const picks = createRoundSelect({ class: 'mines-select', format: formatTimes });
   mines.classList.add('mines-select');
   mines.value = String(DEFAULT_MINES);
   const again = element('button', { type: 'button', class: 'button mines-random' }, 'Random');
