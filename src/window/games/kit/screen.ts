@@ -89,6 +89,7 @@ export function createScreen(
     { id: `${idPrefix}Start`, class: 'dice-start-button', type: 'button', 'data-begins': true },
     'Start',
   );
+  start.classList.add(`${idPrefix}-start-button`);
   const stop = element('button', { class: 'dice-start-button', type: 'button', hidden: true }, 'Stop');
   const amountRow = field('Bet Amount', amount.input, ...amount.notes);
   const basic = element('div', { class: 'dice-basic-controls' }, amountRow, start);
