@@ -8,6 +8,8 @@ declare global {
     choose(choice: object): void;
     /** Sets the value of one bitcoin. */
     setRate(usd: number): Promise<void>;
+    /** Writes an amount, like a run with a raised stake. */
+    write(amount: number): void;
     /** Begins a run, and returns its first stake. */
     stake(): unknown;
     next(): unknown;
@@ -37,9 +39,9 @@ beforeEach(async () => {
       });
       wallet.choose({ selectedCurrency: 'btc', displayFiat: true });
       const unit = displayUnit(wallet);
-      const amount = amountField(unit, { id: 'amount', isBet: true });
-      const advanced = createAdvancedBlock(unit, {});
-      document.querySelector('main').append(amount.input, advanced.element);
+      const amount = amountField(unit, { id: 'amount', isBet: true, sign: '~' });
+      const advanced = createAdvancedBlock(unit, { stopHints: '~' });
+      document.querySelector('main').append(amount.input, ...amount.notes, advanced.element);
       const stakes = amountStakes({ unit }, { amount, advanced, say: () => {} }, lenientAmounts);
       globalThis.play = {
         choose: (choice) => wallet.choose(choice),
@@ -47,6 +49,7 @@ beforeEach(async () => {
           rate = usd;
           return wallet.refresh();
         },
+        write: amount.write,
         stake: () => stakes.begin() ?? stakes.next(),
         next: stakes.next,
         afterLoss: () => advanced.step('loss'),
@@ -96,6 +99,33 @@ test('an unfinished entry is not replaced by an older amount when the unit chang
   await show(false);
   assert.deepEqual([await shown(), await stake()], ['', { why: 'Enter an amount.' }]);
   assert.match(await page.text('.field-refusal'), /Enter the amount again/);
+});
+
+test('the worth below an amount belongs to what stands in the field, at each key', async () => {
+  await show(false);
+  const worth = (field: string) =>
+    page.run(
+      (id) => document.querySelector(`${id} ~ :is(.dice-bet-hint, .dice-advanced-hint)`)!.textContent,
+      field,
+    );
+  for (const field of ['#amount', '#stopOnLoss']) {
+    for (const [typed, told] of [
+      ['0.00001', '~ 0.64 USD'],
+      ['0,1', '~ 6400.00 USD'],
+      ['1,000', ''],
+      ['', ''],
+    ]) {
+      await page.type(field, typed!);
+      assert.equal(await worth(field), told, `${field}: ${typed}`);
+    }
+  }
+  await page.type('#amount', '1');
+  await page.press('Enter');
+  await page.click('#amount');
+  await page.run(() => play.write(2));
+  assert.deepEqual([await shown(), await worth('#amount')], ['1', '~ 64000.00 USD']);
+  await page.press('Enter');
+  assert.deepEqual([await shown(), await worth('#amount')], ['2', '~ 128000.00 USD']);
 });
 
 test('a percent by which the amount is to grow chooses "Increase"', async () => {

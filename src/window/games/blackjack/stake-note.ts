@@ -7,7 +7,7 @@ import { mostUnits, type ProgressionMode } from './progression.ts';
 
 /** Tells the player how high the strategy can raise the stake. */
 export function createStakeNote(
-  amount: Pick<AmountField, 'text' | 'shown'>,
+  amount: Pick<AmountField, 'entry' | 'shown'>,
   unit: Pick<DisplayUnit, 'name'>,
   /** Returns the next bet if the last run has left it raised. Null: the next bet is the typed amount. */
   raised: () => string | null,
@@ -18,7 +18,7 @@ export function createStakeNote(
     const left = mode && raised();
     note.toggleAttribute('data-raised', Boolean(left));
     if (left) setText(note, `The next bet is ${left}, because the losses of the last run still count.`);
-    else setText(note, mode ? describeRaise(mode, readWhole(amount.text), unit.name) : '');
+    else setText(note, mode ? describeRaise(mode, readWhole(amount.entry), unit.name) : '');
   };
   amount.shown.listen(show);
   return {

@@ -47,7 +47,7 @@ export const game = intervalGame<LimboChoices, LimboResult>({
     screen.addStopRule(stopOnHit.row, resultRule.element);
 
     const showTotal = () => {
-      const amount = readLeading(screen.amount.text);
+      const amount = readLeading(screen.amount.entry);
       const total = amount >= 0 ? unit.toStake(2 * amount) : null;
       totalBet.textContent = total === null ? '-' : unit.formatMoneyCell(total, unit.currency);
     };

@@ -83,14 +83,14 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
     showTotal();
   }
 
-  function totalText(): string {
-    const sum = slots.map(amountOf).reduce((all, typed) => (typed >= 0 ? all + typed : all), 0);
+  function totalText(amounts = slots.map(amountOf)): string {
+    const sum = amounts.reduce((all, typed) => (typed >= 0 ? all + typed : all), 0);
     return `${formatAmountInput(sum)} ${unit.name}`;
   }
 
   function showTotal(): void {
     count.textContent = `${slots.length} ${plural(slots.length, 'bet')} a round`;
-    total.textContent = totalText();
+    total.textContent = totalText(slots.map(({ amount }) => readWhole(amount.entry)));
   }
 
   function wagers(): readonly Wager[] | string {

@@ -12,7 +12,9 @@ export interface AmountField extends TypedAmount {
   readonly input: HTMLInputElement;
   /** Belong below the field: the name of its unit, and the hint. */
   readonly notes: readonly HTMLElement[];
-  /** The amount or its value has changed, by the player, the run or the rates. */
+  /** What stands in the field, even if the player is still typing. Only `text` is bet. */
+  readonly entry: string;
+  /** The entry or its value has changed, by the player, the run or the rates. */
   readonly shown: Signal<void>;
 }
 
@@ -47,12 +49,9 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   let isTyped = false;
 
   /** Returns the exact amount. The field has no room for all digits, for example of 1 USD in bitcoin. */
-  const exactText = () => {
-    const text = typedText(input);
-    return text === written && !isTyped ? String(accepted) : text;
-  };
+  const exactText = (text = typedText(input)) => (text === written && !isTyped ? String(accepted) : text);
   const renderAmountHint = () => {
-    const text = sign ? unit.hint(readNumber(exactText()), isWhole) : '';
+    const text = sign ? unit.hint(readNumber(exactText(input.value)), isWhole) : '';
     hint.textContent = text && `${sign} ${text}`;
     shown.emit();
   };
@@ -67,7 +66,10 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
 
   input.addEventListener('input', () => {
     isTyped = true;
+    renderAmountHint();
   });
+  // What a run has written while the player was in the field shows only now.
+  input.addEventListener('blur', renderAmountHint);
   input.addEventListener('change', () => {
     const why = refusalOf(typedText(input), range);
     if (!why) {
@@ -113,6 +115,9 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     write,
     get text() {
       return exactText();
+    },
+    get entry() {
+      return exactText(input.value);
     },
   };
 }
