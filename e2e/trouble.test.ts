@@ -189,7 +189,7 @@ test('a small window shows why nothing is bet, wherever its player has scrolled 
   await page.resize({ width: 650, height: 450 });
   await page.type('.dice-basic-controls input.number', '');
   await page.click('.dice-start-button');
-  await says(page, 'Enter an amount.');
+  await says(page, 'Check amount, target, difficulty and rolls.');
   const isInSight = await page.run(() => {
     const status = document.querySelector('.originals-status')!;
     const { left, top } = status.getBoundingClientRect();

@@ -89,7 +89,7 @@ test('an amount keeps the digits that its field has no room for', async () => {
   assert.equal(await stake(), 0.00001563, 'what the player types himself has no more digits');
   await page.type('#amount', '');
   await page.press('Enter');
-  assert.deepEqual(await stake(), { why: 'Enter an amount.' });
+  assert.deepEqual(await stake(), {});
 });
 
 test('an unfinished entry is not replaced by an older amount when the unit changes', async () => {
@@ -97,7 +97,7 @@ test('an unfinished entry is not replaced by an older amount when the unit chang
   await page.press('Enter');
   await page.type('#amount', '8');
   await show(false);
-  assert.deepEqual([await shown(), await stake()], ['', { why: 'Enter an amount.' }]);
+  assert.deepEqual([await shown(), await stake()], ['', {}]);
   assert.match(await page.text('.field-refusal'), /Enter the amount again/);
 });
 
@@ -146,7 +146,7 @@ test('an amount that names another currency is refused in words, in limits too',
     return page.run(() => document.querySelector('.field-refusal')?.textContent);
   };
   assert.equal(await paste('#amount', '0.5 BTC'), 'Enter an amount in USD.');
-  assert.deepEqual(await stake(), { why: 'The amount is not a number.' });
+  assert.deepEqual(await stake(), {});
   assert.equal(await paste('#amount', '$5'), undefined);
   assert.equal(await shown(), '5');
   await paste('#stopOnLoss', '2 USD');

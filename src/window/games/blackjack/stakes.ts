@@ -36,7 +36,8 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
 
   const next = () => {
     const stake = own.next();
-    if (typeof stake !== 'number') return stake;
+    // The advice of the game names both reasons: the amount and its conversion.
+    if (typeof stake !== 'number') return {};
     unitStake = toLastPlace(stake);
     const raised = toLastPlace(atLeastMinimum(unitStake * (state?.stakeUnits ?? 1)));
     return raised <= MOST ? raised : { why: FAILURES.tooHigh };

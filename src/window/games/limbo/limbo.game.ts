@@ -57,6 +57,8 @@ export const game = intervalGame<LimboChoices, LimboResult>({
       stopOnHitLabel.textContent = hasTwo ? 'Stop on any target hit' : 'Stop on target hit';
       stage.aim(targets.read());
     };
+    const whyNot = () =>
+      targets.read() ? 'No result can meet "Stop on result".' : 'Enter a target greater than 1 for each bet.';
     screen.amount.shown.listen(showTotal);
     targets.changed.listen(showTargets);
     showTotal();
@@ -69,9 +71,8 @@ export const game = intervalGame<LimboChoices, LimboResult>({
         ...resultRule.settings,
       },
       mayStart() {
-        if (!targets.read()) screen.say('Enter a target greater than 1 for each bet.', 'refusal');
-        else if (!resultRule.validate(true)) screen.say('No result can meet "Stop on result".', 'refusal');
-        else return true;
+        if (targets.read() && resultRule.validate(true)) return true;
+        screen.say(whyNot(), 'refusal');
         return false;
       },
       choices() {
@@ -79,6 +80,7 @@ export const game = intervalGame<LimboChoices, LimboResult>({
         if (!aims || !resultRule.validate()) return null;
         return { targets: aims, stopsOnTarget: stopOnHit.input.checked, resultRule: resultRule.read() };
       },
+      whyNot,
       request: ({ targets: [target, extraTarget] }, stake) =>
         buildRequest({ ...stake, target: target!, extraBet: extraTarget !== undefined, extraTarget }),
       read(bet, basics, { stopsOnTarget, resultRule }, request) {

@@ -225,7 +225,7 @@ test('an amount that was cleared beside an open hand is not bet after it', async
   start();
   await tick();
   await answer('hiloNext', 1, 3);
-  assert.deepEqual([await tick(), table.state, table.message], ['nothing', 'idle', 'Enter an amount.']);
+  assert.deepEqual([await tick(), table.state, table.message], ['nothing', 'idle', 'input']);
 });
 
 test('whoever asks for the end gets the open hand played to it, over a refusal and after one', async () => {

@@ -18,6 +18,7 @@ import { trackResults } from './tracker.ts';
 
 /** A game whose bet is one request. A run sends a bet at every period, if the bet flow allows it. */
 export interface OneRequestGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
+  /** Tells the player what to check when the controls make no valid bet. Default: "Enter an amount." */
   readonly advice?: string;
   readonly makeIdentifier?: () => string;
   /** Ends the run when the player clears the picks. A waiting run would bet again at the first new pick. */
@@ -75,10 +76,7 @@ function loop(manner: Manner) {
     desk: Desk,
   ): Engine => {
     const { flow, code } = desk;
-    const {
-      advice = 'Nothing is bet: check the amount and your choices.',
-      makeIdentifier = manner.makeIdentifier,
-    } = game;
+    const { advice = 'Enter an amount.', makeIdentifier = manner.makeIdentifier } = game;
     const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, amounts), code, desk.unit);
     /** The run number of each bet in flight. */
     const inFlight: number[] = [];

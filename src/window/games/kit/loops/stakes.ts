@@ -1,5 +1,5 @@
 import { MoneyError } from '../../../../common/money/stake.ts';
-import { formatAmountInput } from '../../../../common/money/wallet.ts';
+import { formatAmountInput, isAmount } from '../../../../common/money/wallet.ts';
 import type { Basics, Outcome } from '../bet.ts';
 import type { CodeHost, Desk, DisplayUnit } from '../desk.ts';
 import type { GivenStake } from '../driver.ts';
@@ -146,10 +146,9 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
     if (stake !== null) amount.write(stake);
   };
   const typedStake = (): number | Refused => {
-    if (!amount.text.trim()) return { why: 'Enter an amount.' };
     const typed = read(amount.text);
-    if (!Number.isFinite(typed)) return { why: 'The amount is not a number.' };
-    return typed < 0 ? { why: 'The amount cannot be negative.' } : unit.clampMinimumBet(typed);
+    // The field itself says what is wrong.
+    return isAmount(typed) ? unit.clampMinimumBet(typed) : {};
   };
 
   // An amount that the player types during a run applies from the next bet.
