@@ -3,7 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { selectOption, typeAmount, watchEnd } from '../practice/sample.ts';
+import { says, selectOption, typeAmount, watchEnd } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
@@ -100,6 +100,17 @@ test('a run shows what it bets, also when the player has emptied a field', async
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
   assert.equal(await commit(AMOUNT, ''), '');
+});
+
+test('a strict run ends when the player empties its amount', async () => {
+  const page = await play.openGame('wheel');
+  await page.type(AMOUNT, '1');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  await page.type(AMOUNT, '');
+  await page.press('Enter');
+  await says(page, 'Check amount, risk, segments and stop settings.');
+  await page.waitFor(() => document.querySelector('[data-run="idle"]'));
 });
 
 for (const [game, field] of [

@@ -82,7 +82,7 @@ export function createScreen(
     sign: style.hint ?? '~',
     isWhole: style.isWhole,
     isBet: true,
-    isInUse: () => state === 'running',
+    keepsLast: () => state === 'running' && !game.endsWithoutAmount,
   });
   const start = element(
     'button',

@@ -27,14 +27,14 @@ export interface AmountFieldOptions extends NumberOptions {
   readonly sign?: '~' | '≈' | undefined;
   /** Raises the amount to the casino's smallest bet. */
   readonly isBet?: boolean;
-  /** Whether a run bets the amount. If so, a refused entry is replaced by the amount that the run bets. */
-  readonly isInUse?: () => boolean;
+  /** Whether the last amount replaces a refused entry, because a run goes on with it. */
+  readonly keepsLast?: () => boolean;
   readonly readNumber?: ReadNumber;
 }
 
 /** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
-  const { digits, isWhole, sign, unitName, isBet, isInUse, readNumber = readLeading, ...rest } = options;
+  const { digits, isWhole, sign, unitName, isBet, keepsLast, readNumber = readLeading, ...rest } = options;
   const currency = () => unitName ?? unit.name;
   const range = { min: 0, currency };
   const input = numberInput({ ...range, ...rest });
@@ -79,7 +79,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     }
     // If the entry is refused, a limit keeps its last value and still protects the player. The amount of a
     // bet stays wrong until the player corrects it, and no run can start before that.
-    const isKept = !isBet || isInUse?.();
+    const isKept = !isBet || keepsLast?.();
     if (isKept) write(accepted);
     refuse(input, isKept ? `${why} It is still ${input.value}.` : why);
     renderAmountHint();
@@ -91,7 +91,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     const isDropped = endTyping(input);
     if (isDropped) isTyped = false;
     // The amount from before is not what the player wants to bet.
-    if (isDropped && isBet && !isInUse?.() && entry !== input.value) {
+    if (isDropped && isBet && !keepsLast?.() && entry !== input.value) {
       written = null;
       writeField(input, '');
       refuse(input, 'The unit has changed. Enter the amount again.');

@@ -31,16 +31,16 @@ function listing<R extends Outcome>({ draw, pill }: Pick<Play<never, R>, 'draw' 
 }
 
 const oneRequestGame =
-  (run: typeof runIntervalGame) =>
+  (run: typeof runIntervalGame, more: Partial<GameRecord> = {}) =>
   <C, R extends Outcome>(game: OneRequestGame<C, R>): GameModule =>
-    gameModule(game, (screen, desk) => {
+    gameModule({ ...game, ...more }, (screen, desk) => {
       const own = game.build(screen, desk);
       const play = { ...own, draw: listing(own, screen) };
       return [play, run(game, play, screen, desk)];
     });
 
 export const intervalGame = oneRequestGame(runIntervalGame);
-export const generationGame = oneRequestGame(runGenerationGame);
+export const generationGame = oneRequestGame(runGenerationGame, { endsWithoutAmount: true });
 
 export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): GameModule {
   return gameModule(game, (screen, desk) => {
