@@ -9,6 +9,8 @@ export interface Transport {
 
 interface GameEntry {
   readonly title: string;
+  /** Begins the message about a game that can't be loaded. Default: "Dice UI error:". */
+  readonly loadError?: string;
   /** The request that opens a bet. */
   readonly bet: Transport;
   /** The requests for the steps of an open hand. */
@@ -47,21 +49,23 @@ const TABLE = {
   dice: { title: 'Dice', bet: rest('dice/roll'), otherResultKeys: ['diceBet'] },
   primedice: {
     title: 'Primedice',
+    loadError: 'Primedice could not be loaded.',
     bet: rest('primedice-x/bet'),
     otherResultKeys: ['primediceBet'],
     aliases: ['prime-dice'],
     casinoNames: ['primedicex'],
   },
-  diamonds: { title: 'Diamonds', bet: rest('diamonds/bet') },
+  diamonds: { title: 'Diamonds', loadError: 'Error loading game.', bet: rest('diamonds/bet') },
   keno: { title: 'Keno', bet: rest('keno/bet') },
-  bars: { title: 'Bars', bet: rest('bars/bet') },
-  tarot: { title: 'Tarot', bet: rest('tarot/bet') },
+  bars: { title: 'Bars', loadError: 'Bars could not be loaded.', bet: rest('bars/bet') },
+  tarot: { title: 'Tarot', loadError: 'Tarot could not be loaded.', bet: rest('tarot/bet') },
   cases: { title: 'Cases', bet: rest('cases/bet') },
   wheel: { title: 'Wheel', bet: rest('wheel/spin'), casinoNames: ['wheels'] },
   roulette: { title: 'Roulette', bet: rest('roulette/bet'), announcedAs: ['ruleta'] },
-  baccarat: { title: 'Baccarat', bet: rest('baccarat/bet') },
+  baccarat: { title: 'Baccarat', loadError: 'Baccarat could not be loaded.', bet: rest('baccarat/bet') },
   blackjack: {
     title: 'Blackjack',
+    loadError: 'Blackjack could not be loaded.',
     bet: rest('blackjack/bet'),
     next: rest('blackjack/next'),
     course: 'steps',
@@ -75,6 +79,7 @@ const TABLE = {
   },
   rockpaperscissors: {
     title: 'Rock Paper Scissors',
+    loadError: 'RPS UI error:',
     bet: rest('rock-paper-scissors/bet'),
     aliases: ['rock-paper-scissors'],
     casinoNames: ['rps', 'rockpaperscissor'],
@@ -88,6 +93,7 @@ const TABLE = {
   },
   slide: {
     title: 'Slide',
+    loadError: 'Slide could not be loaded.',
     bet: graphql('SlideBets', 'slideBets', '/_api/v1/graphql'),
     course: 'live',
   },
@@ -99,10 +105,16 @@ const TABLE = {
     aliases: ['snakes'],
     scriptName: 'snakes',
   },
-  packs: { title: 'Packs', bet: rest('packs/bet'), scriptName: 'cardpacks' },
-  darts: { title: 'Darts', bet: rest('darts/bet') },
+  packs: {
+    title: 'Packs',
+    loadError: 'Packs could not be loaded.',
+    bet: rest('packs/bet'),
+    scriptName: 'cardpacks',
+  },
+  darts: { title: 'Darts', loadError: 'Darts could not be loaded.', bet: rest('darts/bet') },
   videopoker: {
     title: 'Video Poker',
+    loadError: 'Video Poker could not be loaded.',
     bet: rest('video-poker/bet'),
     next: rest('video-poker/next'),
     course: 'steps',

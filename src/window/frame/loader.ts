@@ -33,8 +33,9 @@ export async function loadGameScript(
     flags[flag] = true;
     return { ok: true, driver };
   } catch (error) {
-    console.error(`${game.title} UI error:`, error);
-    return fail(content, `${game.title} UI error: ${messageOf(error)}`);
+    const { loadError = `${game.title} UI error:` } = game;
+    console.error(loadError, error);
+    return fail(content, `${loadError} ${messageOf(error)}`);
   }
 }
 
