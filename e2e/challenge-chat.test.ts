@@ -119,5 +119,5 @@ test('who posts by hand reads the number of his bet, and sees its row', async ()
   await game.waitFor(saysThatItPosts);
 
   await game.click('.originals-tab:nth-child(3)');
-  assert.match(await game.text('.originals-code-empty'), /^This window plays a challenge/);
+  assert.equal(await game.text('.originals-code-empty'), 'Coming soon.');
 });

@@ -7,9 +7,12 @@ import type { LoadResult } from './loader.ts';
 
 type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading' | 'wallet'>;
 
+/** Stands on the Code tab, where other windows have the editor. */
+const NO_EDITOR = 'This window plays a challenge, so you cannot run a script here.';
+
 export async function startChallenge(loaded: LoadResult, around: Surroundings): Promise<void> {
   const { challengePlan, challengeRunId: runId } = around.params;
-  const { challenges: settings } = await windowSettings();
+  const { challenges: settings, scripts } = await windowSettings();
   if (!challengePlan || !settings) return;
   if (!loaded.ok) {
     if (runId) {
@@ -17,6 +20,7 @@ export async function startChallenge(loaded: LoadResult, around: Surroundings): 
     }
     return;
   }
+  if (scripts.enabled) around.content.querySelector('.originals-code-empty')?.replaceChildren(NO_EDITOR);
   const { playChallenge } = await loadPart(() => import('../challenges/run/play.ts'));
   await playChallenge({
     ...around,

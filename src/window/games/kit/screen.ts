@@ -43,7 +43,6 @@ export interface Screen extends RunScreen {
   restStopRules(): () => void;
 }
 
-const CHALLENGE_PLAYS = 'This window plays a challenge, so you cannot run a script here.';
 /** Limits how often the window's title changes, because the desktop must draw it each time. */
 const TITLE_MS = 1000;
 
@@ -108,8 +107,7 @@ export function createScreen(
   const [basicPanel, advancedPanel, codePanel] = tabs.panels;
   basicPanel!.append(basic);
   advancedPanel!.append(advanced.element);
-  const noScripts = params.challengePlan ? CHALLENGE_PLAYS : 'Coming soon.';
-  codePanel!.append(element('div', { class: 'originals-code-empty muted' }, noScripts));
+  codePanel!.append(element('div', { class: 'originals-code-empty muted' }, 'Coming soon.'));
 
   const summary = element('span', { id: `${game.id}Summary`, class: 'stage-summary muted' });
   const history = createRollHistory(`${game.id}RollHistory`, game.historyLabel);
