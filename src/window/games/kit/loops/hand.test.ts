@@ -102,6 +102,7 @@ test('a hand is opened, played on and settled before the next one opens', async 
   await answer('hiloCashout', 2, 3);
   assert.deepEqual([table.rows.length, table.entered], [1, 0]);
   assert.equal(await tick(), 'bet');
+  assert.deepEqual(table.log, ['running false', 'running true']);
 });
 
 test('Stop plays the open hand to its end first, and its result moves no stake', async () => {

@@ -59,6 +59,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   let whyFinishing: string | null = null;
   /** The number of failed steps in a row. */
   let refusals = 0;
+  let announced: RunState | null = null;
 
   const run = new Run({
     desk,
@@ -97,6 +98,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const state = stateNow();
     screen.showRun(state);
     if (state === 'idle') seat.leave();
+    if (state === announced) return;
+    announced = state;
     desk.announceRunning(state !== 'idle', state === 'running', state === 'locked');
   }
 
