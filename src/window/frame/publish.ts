@@ -24,7 +24,7 @@ const SERVICES = {
   }),
   VornBetLimitPanel: Object.freeze({ create: createBetLimit }),
   VornStopManager: Object.freeze({ create: createStopManager }),
-  VornExactResults: Object.freeze({ parseValue: parseRoll, toCents }),
+  VornExactResults: Object.freeze({ parseValue: (text = '') => parseRoll(text), toCents }),
   createExactResultsPanel,
   VornCodeMoney: Object.freeze({ fiat: fiatValue, crypto: cryptoValue, resolveAmount, format: formatMoney }),
   VornGameSidebar: Object.freeze({
