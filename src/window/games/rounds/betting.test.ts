@@ -176,6 +176,23 @@ test('of four bets the answer names three: the fourth is looked for, and missing
   assert.equal(betting.isOpen(), true);
 });
 
+test('a missing bet is looked for below many others at first and at last, and else among the latest', async () => {
+  const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  casino.answer(new Error('lost'));
+  casino.bets = Array.from({ length: 120 }, (_, i) => bet(`other${i}`, { ...LOST, gameId: 'r0' }));
+  await clock.pass(250);
+  assert.equal(casino.askedAt.length, 3);
+  await clock.pass(10_000);
+  assert.equal(casino.askedAt.length, 5);
+  casino.bets.push(bet('late', OVER));
+  await goTo('starting');
+  await goTo('starting');
+  await clock.pass(5000);
+  assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
+});
+
 test('equal bets are interchangeable, also when the answer was lost', async () => {
   const { goTo, place, casino, clock, bet } = await joinRounds(SLIDE);
   await goTo('starting');

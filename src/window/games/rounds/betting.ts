@@ -105,6 +105,7 @@ export function createBetting(
       currency,
       slots: wagers.map((wager) => ({ ...wager, betId: '' })),
       answeredIn: null,
+      isSearched: false,
       land,
       doubt,
       doubted: null,
@@ -218,13 +219,17 @@ export function createBetting(
     const mine = flight;
     const isLate = mine !== null && mine.answeredIn !== null && feed.roundsSince(mine.answeredIn) > 1;
     const before = openBets();
+    // A missing bet may be listed below many others. So all pages are read at first, and before it is given
+    // up. In between, it can only appear among the latest bets.
+    const pages = mine?.isSearched && !isLate ? Math.ceil(slots.length / PAGE) : MOST_PAGES;
     try {
-      for (let page = 0; page < MOST_PAGES; page++) {
+      for (let page = 0; page < pages; page++) {
         const { user } = await feed.ask(game.ownBets(page * PAGE));
         const { houseBetList: listed } = fieldsOf(user);
         const isLast = !Array.isArray(listed) || listed.length < PAGE;
         if (isLast || !isAskingNeeded()) break;
       }
+      if (mine) mine.isSearched = true;
       if (isLate && !slots.some(({ bet }) => bet && isPending(bet))) mine.land();
       // The casino no longer lists these bets of other windows, so they must not block this window.
       for (const bet of before) if (!isOurs(bet) && bets.get(bet.id) === bet) bets.delete(bet.id);

@@ -22,6 +22,8 @@ export interface Flight {
    * feed's bets are matched with this batch by currency, amount and target.
    */
   answeredIn: string | null;
+  /** Whether all pages of the player's bets were read once for this batch. */
+  isSearched: boolean;
   land(): void;
   doubt(why: string): void;
   /** The last text that `doubt` was called with. */

@@ -6,7 +6,7 @@ import type { CasinoAnswer } from '../../casino/answer.ts';
 import { type Batch, createBetting } from './betting.ts';
 import { followRounds } from './feed.ts';
 import type { Slot } from './flight.ts';
-import type { LiveGame } from './live-game.ts';
+import { type LiveGame, PAGE } from './live-game.ts';
 
 type News = { readonly [name: string]: unknown };
 
@@ -28,11 +28,13 @@ export async function joinRounds(game: LiveGame) {
     /** The casino answers every query with this error. */
     refusal: null as News | null,
   };
-  const query = async ({ operationName }: GraphqlBody) => {
+  const query = async ({ operationName, variables = {} }: GraphqlBody) => {
     if (casino.refusal) return JSON.stringify({ errors: [casino.refusal] });
     const isInit = operationName === game.init.operationName;
     if (!isInit) casino.askedAt.push(clock.now());
-    const houseBetList = isInit ? undefined : casino.bets.map((bet) => ({ bet }));
+    const offset = Number(variables.offset);
+    const listed = casino.bets.slice(offset, offset + PAGE);
+    const houseBetList = isInit ? undefined : listed.map((bet) => ({ bet }));
     const data = {
       [`${game.id}Game`]: casino.round,
       [`${game.id}GameList`]: casino.past,
