@@ -215,7 +215,7 @@ async function runSeedRequest(
     timeoutMs: operation === 'RotateSeedPair' ? 30_000 : 10_000,
     requestBody: { operationName: operation, query, variables },
   });
-  if (reply.ok) return JSON.parse(reply.body);
+  if (reply.ok) return reply.body;
   const { status, body } = reply;
   throw new SeedError(
     `The casino answered the seed request with ${status}.`,

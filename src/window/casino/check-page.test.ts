@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { HttpError } from '../../common/fate.ts';
-import { CasinoCheckError, wantsPerson } from './check-page.ts';
+import { CasinoCheckError, readReply, wantsPerson } from './check-page.ts';
 
 test('a check for persons is told from a casino that is only down', () => {
   const page = (text: string) => `<!DOCTYPE html><title>${text}</title>`;
@@ -16,4 +16,10 @@ test('a check for persons is told from a casino that is only down', () => {
     [new Error('Failed to fetch'), false],
   ];
   for (const [error, wanted] of cases) assert.equal(wantsPerson(error), wanted, JSON.stringify(error));
+});
+
+test('an answer that is no record is told in words, not in those of JavaScript', () => {
+  for (const text of ['', 'upstream error', 'null', '[]']) {
+    assert.throws(() => readReply(text, 'Slide'), { message: 'Slide returned an invalid response.' });
+  }
 });

@@ -1,5 +1,6 @@
 import { messageOf } from '../../common/errors.ts';
 import { HttpError } from '../../common/fate.ts';
+import { type Fields, isRecord, readJson } from '../../common/json.ts';
 import type { ReplyObservation } from './request-hooks.ts';
 
 /** The player reads this beside a button that opens the casino's site (`createSiteButton`). */
@@ -19,9 +20,12 @@ export function isPage(text: string): boolean {
   return /^\s*<(!doctype|html)/i.test(text);
 }
 
-export function readReply(text: string): unknown {
+/** Fails if the answer is no record, for example because it is empty. The error then names the `sender`. */
+export function readReply(text: string, sender = 'The casino'): Fields {
   if (isPage(text)) throw new CasinoCheckError();
-  return JSON.parse(text);
+  const reply = readJson(text);
+  if (!isRecord(reply)) throw new Error(`${sender} returned an invalid response.`);
+  return reply;
 }
 
 /** Reads the answer to a bet. A refusal may be no JSON, but its status still says what became of the bet. */

@@ -9,7 +9,6 @@ import { type CasinoProfile, loginSecrets, Profiles } from './profiles.ts';
 import { StoredLogin } from './stored-login.ts';
 
 const NO_KEY = 'Please enter a valid API key';
-const UNREADABLE = 'The casino’s answer could not be read. Please try again.';
 
 /** The login form and the saved profiles. `enter` opens the home screen after a login. */
 export class LoginView {
@@ -171,7 +170,6 @@ export class LoginView {
 
   #explain(error: unknown): false {
     console.error('The login failed:', error);
-    if (error instanceof SyntaxError) return this.#say(UNREADABLE);
     const needsPerson = wantsPerson(error);
     const advice = needsPerson ? `${CHECK_ADVICE} ` : '';
     return this.#say(`${advice}The login failed: ${wordsOf(error)}`, needsPerson);

@@ -1,5 +1,5 @@
 import type { GraphqlBody } from '../../common/bridge.ts';
-import { type Fields, fieldsOf, isRecord, type Json } from '../../common/json.ts';
+import { type Fields, fieldsOf, type Json } from '../../common/json.ts';
 import { replyErrors } from '../../common/refusals.ts';
 import { dataOf } from '../../common/replies.ts';
 import type { PlayerLogin } from '../../common/session.ts';
@@ -126,9 +126,7 @@ export class SportsCasino {
   }
 
   async #send(body: GraphqlBody): Promise<Fields> {
-    const reply = readReply(await this.#ask(body));
-    if (!isRecord(reply)) throw new Error('Sports returned an invalid response.');
-    return reply;
+    return readReply(await this.#ask(body), 'Sports');
   }
 }
 

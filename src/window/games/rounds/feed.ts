@@ -202,7 +202,7 @@ export function followRounds(
   }
 
   async function ask(body: LiveGame['init']): Promise<Fields> {
-    const reply = readReply(await query(body));
+    const reply = readReply(await query(body), game.title);
     const [error] = replyErrors(reply);
     const data = isRecord(reply) && isRecord(reply.data) ? reply.data : null;
     if (error || !data) {
