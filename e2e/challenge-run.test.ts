@@ -337,6 +337,6 @@ test('a hand that the casino refused to go on with may be finished on its site, 
   for (const { entry } of account.openBets) account.keepOpen(entry.id, null);
   await game.click('.dice-start-button');
   await doing(
-    'The casino has refused a bet. The casino answered with status 400. Turn the switch off and on to try again.',
+    'The casino has refused a bet. HTTP error! status: 400. Turn the switch off and on to try again.',
   );
 });

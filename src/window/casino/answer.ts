@@ -97,7 +97,7 @@ export function explain(error: unknown): string {
 
 /** For an answer that doesn't say more. */
 export const statusInWords = (status: number) =>
-  status === 429 ? 'Please slow down!' : `The casino answered with status ${status}.`;
+  status === 429 ? 'Please slow down!' : `HTTP error! status: ${status}`;
 
 /** `step`: the name of the step that failed, for example "cash-out". Without it, the request opened a bet. */
 export function readFailure(error: unknown, step?: string): Failure {

@@ -51,11 +51,7 @@ test('a player without a result reads whether his bet was placed', async () => {
     ['refused with a page', () => replyWith(403, page), /^The casino refused .*you are a person/],
     ['refused with a sentence', () => replyWith(429, 'Too many requests'), /^The casino refused .*slow down/],
     ['a page in place of a result', () => replyWith(200, page), /^Nobody knows .*you are a person/],
-    [
-      'a broken casino',
-      () => replyWith(502, 'Bad gateway'),
-      /^Nobody knows .*: The casino answered with status 502\.$/,
-    ],
+    ['a broken casino', () => replyWith(502, 'Bad gateway'), /^Nobody knows .*: HTTP error! status: 502$/],
     ['an empty answer', () => replyWith(200, '{}'), /^Nobody knows .*no result/],
     ['no answer', () => Promise.reject(new Error('Failed to fetch')), /^Nobody knows .*Failed to fetch/],
     [
