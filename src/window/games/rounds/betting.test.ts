@@ -64,16 +64,18 @@ test('a casino that lets nobody in is asked why, and the player hears it until t
 });
 
 test('a refusal frees the player, but not for the same round', async () => {
-  for (const refusal of [
-    new HttpError(422, ''),
-    answered({ multiplayerCrashBet: null }, { errors: [{ errorType: 'forbidden', message: 'No.' }] }),
-  ]) {
+  const refuse = (error: object) => answered({ multiplayerCrashBet: null }, { errors: [error] });
+  for (const [refusal, why] of [
+    [new HttpError(422, ''), 'HTTP error! status: 422'],
+    [refuse({ errorType: 'forbidden', message: 'No.' }), 'No.'],
+    [refuse({ errorType: 'forbidden' }), 'Crash rejected the request.'],
+  ] as const) {
     const { goTo, betting, place, casino, clock } = await joinRounds(CRASH);
     await goTo('starting');
     const outcome = place();
     casino.answer(refusal);
     await clock.pass(1000);
-    assert.ok(outcome.error);
+    assert.equal(outcome.error?.message, why);
     assert.deepEqual([betting.standing, betting.isOpen(), casino.askedAt], ['out', false, []]);
     await goTo('starting');
     assert.equal(betting.isOpen(), true);

@@ -2,7 +2,7 @@ import { fateOf, stakeRequestNotSent } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
-import { isParallelBetRefusal, isRefused, lacksBalance, replyErrors } from '../../../common/refusals.ts';
+import { isParallelBetRefusal, isRefused } from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { NoResult, statusInWords } from '../../casino/answer.ts';
@@ -10,7 +10,7 @@ import type { Desk } from '../kit/desk.ts';
 import type { RoundFeed } from './feed.ts';
 import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
 import { type LiveGame, PAGE } from './live-game.ts';
-import { isPending, isUnclear, type LiveBet, readLiveBet } from './records.ts';
+import { isPending, isUnclear, type LiveBet, readLiveBet, readRejection } from './records.ts';
 
 /** The bets of one request. */
 export interface Batch {
@@ -46,7 +46,6 @@ const LATER_MS = 5000;
 const MOST_PAGES = 20;
 const REMEMBERED_BETS = 2000;
 const REMEMBERED_ROUNDS = 500;
-const NO_BALANCE = 'You do not have enough balance to do that.';
 
 export function createBetting(
   game: LiveGame,
@@ -162,8 +161,7 @@ export function createBetting(
     for (const slot of mine.slots) slot.betId ||= rounded.shift()?.id ?? '';
     if (placed.length > 0) return;
     const fate = isRefused(body, status) ? 'refused' : 'uncertain';
-    const said = lacksBalance(body) ? NO_BALANCE : replyErrors(body)[0]?.message;
-    throw new NoResult(fate, said || statusInWords(status), body, status);
+    throw new NoResult(fate, readRejection(body, game) || statusInWords(status), body, status);
   }
 
   /**

@@ -8,7 +8,7 @@ import { readReply } from '../../casino/check-page.ts';
 import { StrangerError, tellStranger } from '../../casino/stranger.ts';
 import type { Desk } from '../kit/desk.ts';
 import type { LiveGame } from './live-game.ts';
-import { type LiveBet, type Round, readLiveBet, readRound } from './records.ts';
+import { type LiveBet, type Round, readLiveBet, readRejection, readRound } from './records.ts';
 
 /** Follows the rounds of a game on the casino's live socket, and the player's own bets in them. */
 export interface RoundFeed {
@@ -105,7 +105,7 @@ export function followRounds(
 
   /** Reconnects after the casino has refused or ended a subscription. Without it, no events would come. */
   function refuse(reply: unknown): void {
-    refusal = replyErrors(reply)[0]?.message ?? '';
+    refusal = readRejection(reply, game);
     socket.reconnect();
   }
 
@@ -203,10 +203,10 @@ export function followRounds(
 
   async function ask(body: LiveGame['init']): Promise<Fields> {
     const reply = readReply(await query(body), game.title);
-    const [error] = replyErrors(reply);
-    const data = isRecord(reply) && isRecord(reply.data) ? reply.data : null;
-    if (error || !data) {
-      throw new NoResult('refused', error?.message || `${game.title} has sent an incomplete answer.`, reply);
+    const { data } = reply;
+    const rejection = readRejection(reply, game);
+    if (rejection || !isRecord(data)) {
+      throw new NoResult('refused', rejection || `${game.title} returned an incomplete response.`, reply);
     }
     const user = fieldsOf(data.user);
     if (typeof user.id !== 'string' || !user.id) {

@@ -1,5 +1,6 @@
 import { LOWEST_CASHOUT } from '../../../common/choices.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
+import { lacksBalance, replyErrors } from '../../../common/refusals.ts';
 import { isBetId, normalizeCurrency, parseAmount, parseSettled } from '../../../common/replies.ts';
 import type { LiveGame } from './live-game.ts';
 
@@ -41,6 +42,13 @@ export function readRound(value: unknown, game: LiveGame, heardAt: number): Roun
       ? numbers.filter((one) => isNumber(one) && one >= 0).slice(0, MOST_NUMBERS)
       : [],
   };
+}
+
+/** Returns the reason for the errors in an answer. Empty: there are none. */
+export function readRejection(reply: unknown, { title }: LiveGame): string {
+  if (lacksBalance(reply)) return 'You do not have enough balance to do that.';
+  const [error] = replyErrors(reply);
+  return error ? error.message || `${title} rejected the request.` : '';
 }
 
 /** One of the player's own bets in a round. The names of the fields are mostly the casino's. */
