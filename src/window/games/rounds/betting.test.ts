@@ -56,9 +56,13 @@ test('a casino that lets nobody in is asked why, and the player hears it until t
   assert.deepEqual([sockets.length, feed.isLive, feed.trouble], [2, false, ''], 'a line may break');
   close();
   await clock.pass(0);
-  assert.match(feed.trouble, /^Who are you\? Sign in again in the home window/);
-  await clock.pass(4000);
+  const unready = 'The Crash live connection closed before it was ready. Reconnecting.';
+  const advice = 'Sign in again in the home window, then continue here.';
+  assert.equal(feed.trouble, `${unready} Who are you? ${advice}`);
   casino.refusal = null;
+  await clock.pass(4000 + 10_000);
+  assert.equal(feed.trouble, 'The Crash live connection timed out.');
+  await clock.pass(6000);
   await welcome();
   assert.deepEqual([feed.isLive, feed.trouble], [true, '']);
 });
@@ -319,7 +323,10 @@ test('a subscription that fails brings a new connection, and the rounds go on', 
   await clock.pass(2000);
   assert.equal(sockets.length, 2);
   await welcome();
-  assert.deepEqual([feed.isLive, betting.isOpen(), feed.trouble], [true, true, 'No.']);
+  assert.deepEqual(
+    [feed.isLive, betting.isOpen(), feed.trouble],
+    [true, true, 'No live feed from the casino: No.'],
+  );
   await goTo('starting');
   assert.equal(feed.trouble, '');
 });

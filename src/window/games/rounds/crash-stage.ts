@@ -94,9 +94,9 @@ export function createCrashStage(feed: RoundFeed, betting: Betting): CrashStage 
 
   let shown = '';
   const showRound = () => {
-    const { round, isLive } = feed;
+    const { round, isLive, connection } = feed;
     const status = round?.status ?? '';
-    phase.textContent = PHASES[status] ?? (isLive ? 'Waiting for the next round' : 'Connecting');
+    phase.textContent = PHASES[status] ?? (isLive ? 'Waiting for the next round' : connection);
     const state = `${round?.id} ${status}`;
     if (state === shown) return;
     shown = state;

@@ -14,7 +14,9 @@ import { type LiveBet, type Round, readLiveBet, readRejection, readRound } from 
 export interface RoundFeed {
   /** Whether the socket is connected and the state of the game is known. */
   readonly isLive: boolean;
-  /** Why the feed is not live. Empty: the reason is not known. */
+  /** The state of the connection, as the player reads it. */
+  readonly connection: 'Connecting' | 'Connected' | 'Reconnecting';
+  /** Tells the player why the feed is not live. Empty: the reason is not known. */
   readonly trouble: string;
   /** Whether only the player can end the trouble, on the casino's site. */
   readonly needsPlayer: boolean;
@@ -70,8 +72,10 @@ export function followRounds(
   const followed = new RecentMap<string, true>(REMEMBERED_BETS);
   /** Counts the round events of the socket. They are newer than the answer to an earlier query. */
   let told = 0;
-  /** Counts the connections. The answer to a query from an older one is ignored. */
-  let connection = 0;
+  /** Counts the lost connections. The answer to a query from an earlier one is ignored. */
+  let losses = 0;
+  /** Tells how the last connection ended before the casino had acknowledged it. Empty: it had. */
+  let loss = '';
 
   const socket = new GraphqlSocket({
     openSocket,
@@ -88,15 +92,20 @@ export function followRounds(
   function hear(event: GraphqlSocketEvent): void {
     if (event.type === 'ready') {
       isWelcome = true;
+      loss = '';
       void load();
     } else if (event.type === 'error') refuse({ errors: event.payload });
     else if (event.type === 'complete') refuse({});
     else if (event.type === 'lost') {
-      connection += 1;
+      losses += 1;
       isLive = false;
-      changed.emit();
-      if (!isWelcome) void learnWhy();
+      if (!isWelcome) {
+        const end = event.loss === 'closed' ? 'closed before it was ready. Reconnecting.' : 'timed out.';
+        loss = `The ${game.title} live connection ${end}`;
+        void learnWhy();
+      }
       isWelcome = false;
+      changed.emit();
     } else if (event.type === 'next') {
       if (replyErrors(event.payload).length > 0) refuse(event.payload);
       else if (isRecord(event.payload) && isRecord(event.payload.data)) follow(event.payload.data);
@@ -169,11 +178,11 @@ export function followRounds(
 
   /** Asks for the state of the game, because the socket only reports later changes. */
   async function load(): Promise<void> {
-    const mine = connection;
+    const mine = losses;
     const before = told;
     try {
       const data = await ask(game.init);
-      if (mine !== connection) return;
+      if (mine !== losses) return;
       const past = recordsOf(data[`${game.id}GameList`]);
       remember(past.flatMap((one) => readRound(one, game, clock.now()) ?? []));
       tellBets(past.flatMap(({ cashedIn, cashedOut }) => [cashedIn, cashedOut].flat()));
@@ -184,7 +193,7 @@ export function followRounds(
       changed.emit();
     } catch (error) {
       console.error(`${game.id} state failed:`, error);
-      if (mine !== connection) return;
+      if (mine !== losses) return;
       failure = error;
       socket.reconnect();
     }
@@ -234,8 +243,14 @@ export function followRounds(
     get isLive() {
       return isLive;
     },
+    get connection() {
+      if (isLive) return 'Connected';
+      return losses > 0 ? 'Reconnecting' : 'Connecting';
+    },
     get trouble() {
-      return failure === null ? refusal : explain(failure);
+      const why = failure === null ? refusal : explain(failure);
+      if (loss) return `${loss} ${why}`.trim();
+      return why && `No live feed from the casino: ${why}`;
     },
     get needsPlayer() {
       return needsPlayer(failure);

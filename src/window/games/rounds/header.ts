@@ -26,14 +26,12 @@ export function createRoundHeader(
   pills.id = `${id}History`;
   pills.setAttribute('aria-label', `Recent ${title} rounds`);
   const left = element('div', { class: 'round-time-left' });
-  let hasBeenLive = false;
   let shown = '';
   let timed = '';
 
   const show = () => {
-    const { isLive, round, history } = feed;
-    hasBeenLive ||= isLive;
-    setText(network, isLive ? 'Connected' : hasBeenLive ? 'Reconnecting' : 'Connecting');
+    const { isLive, connection, round, history } = feed;
+    setText(network, connection);
     network.dataset.connected = String(isLive);
 
     const results = history.slice(0, SHOWN_ROUNDS).map(({ multiplier }) => multiplier ?? 0);

@@ -38,7 +38,7 @@ export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
   const show = () => {
     const { round, history } = feed;
     const status = round?.status ?? '';
-    phase.textContent = PHASES[status] ?? (feed.isLive ? 'Waiting for next round' : 'Connecting');
+    phase.textContent = PHASES[status] ?? (feed.isLive ? 'Waiting for next round' : feed.connection);
     const told = (round?.numbers ?? []).filter((one) => one >= 1);
     const results = [...history.flatMap(({ multiplier }) => multiplier || []), ...IDLE].slice(0, SHOWN);
     // If the casino sends no numbers, the latest result stands below the pointer.

@@ -56,14 +56,12 @@ export function createStandingNote({ id, feed, betting, desk, advice, aim }: Sta
       case 'elsewhere':
         return ['wait', 'You have a bet in this round from another window'];
       case 'out':
-        if (feed.trouble) return ['doubt', `No live feed from the casino: ${feed.trouble}`, feed.needsPlayer];
+        if (feed.trouble) return ['doubt', feed.trouble, feed.needsPlayer];
         if (slots.some(({ bet }) => bet?.gameId === feed.round?.id)) return tellEnd(slots, unit);
     }
     if (!isRunning) return ['rest', advice];
-    return [
-      'wait',
-      feed.isLive ? 'Waiting for the next betting window.' : 'Waiting for the casino’s live feed.',
-    ];
+    const missing = feed.isLive ? '' : ' The casino’s live feed is not there yet.';
+    return ['wait', `Waiting for the next betting window.${missing}`];
   };
   const show = () => {
     const [tone, text, needsPlayer = false] = say();
