@@ -9,8 +9,8 @@ import { rankOf } from './header.ts';
 const SHOWN = 9;
 const MIDDLE = 4;
 const LANDING_MS = 900;
-/** The reel shows these multipliers until there are real ones. */
-const IDLE = [1.4, 2.1, 1.05, 12.5, 1.8, 3.2, 1.2, 5.6, 1];
+/** They stand for earlier rounds, until their results are known. */
+const UNKNOWN = Array<number>(SHOWN).fill(0);
 
 const PHASES: Readonly<Record<string, string>> = {
   starting: 'Betting open',
@@ -40,7 +40,7 @@ export function createReel(feed: RoundFeed, betting: Betting): HTMLElement {
     const status = round?.status ?? '';
     phase.textContent = PHASES[status] ?? (feed.isLive ? 'Waiting for next round' : feed.connection);
     const told = (round?.numbers ?? []).filter((one) => one >= 1);
-    const results = [...history.flatMap(({ multiplier }) => multiplier || []), ...IDLE].slice(0, SHOWN);
+    const results = [...history.flatMap(({ multiplier }) => multiplier || []), ...UNKNOWN].slice(0, SHOWN);
     // If the casino sends no numbers, the latest result stands below the pointer.
     const resting = [...results.slice(-MIDDLE), ...results.slice(0, -MIDDLE)];
     const numbers = [...told, ...resting].slice(0, SHOWN);
@@ -84,7 +84,7 @@ function createTile(multiplier: number): HTMLElement {
     'div',
     { class: 'slide-tile', 'data-rank': rank },
     drawing('svg', { viewBox: '0 0 24 24', 'aria-hidden': 'true' }, drawing('path', { d: GEMS[rank] })),
-    element('span', { class: 'number' }, formatTimes(multiplier)),
+    element('span', { class: 'number' }, multiplier ? formatTimes(multiplier) : '—'),
   );
 }
 
