@@ -41,7 +41,7 @@ export interface Rounds<Choices> {
   readonly betting: Betting;
   readonly play: Pick<
     HandPlay<Choices, readonly Slot[], RoundResult>,
-    'mayStart' | 'isOpen' | 'request' | 'exchange' | 'follow' | 'decide' | 'settle' | 'pill'
+    'mayStart' | 'isOpen' | 'request' | 'exchange' | 'finishing' | 'follow' | 'decide' | 'settle' | 'pill'
   >;
   /** A warning about uncertain bets of the last round. It ends the run, and the next Start clears it. */
   readonly warning: string;
@@ -127,6 +127,8 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
         };
         return conclude(await betting.place(batch, doubt));
       },
+      finishing: () =>
+        betting.standing === 'in doubt' ? 'Checking the submitted bets. No new bets will be placed.' : '',
       follow: () => betting.slots,
       decide() {
         throw new Error('A round goes on by itself.');

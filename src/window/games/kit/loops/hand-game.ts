@@ -73,6 +73,8 @@ export interface HandPlay<Choices, State, Result extends Outcome>
     send: () => Promise<Fields>,
     doubt: (why: string) => void,
   ): Promise<Fields>;
+  /** Called at Stop while a hand is being opened. Tells the player what must still be found out, if anything. */
+  finishing?(): string;
   /**
    * Called when the casino has refused a step and the hand is unchanged. Returns 'retry' to try another step,
    * or a text for the player.

@@ -151,7 +151,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   function finish(why: string): void {
     if (!known.hand && !isBusy) return run.end(why);
     whyFinishing = why;
-    if (known.hand) screen.say('Finishing the open hand.');
+    const rest = known.hand ? 'Finishing the open hand.' : play.finishing?.();
+    if (rest) screen.say(rest);
     showState();
   }
 
