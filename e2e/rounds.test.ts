@@ -182,13 +182,19 @@ test('a bet of a round that can’t be found is told, also when the run ends the
   play.simulator.misbehave({ on: 'slide', accepted: 1 });
   await page.click('.dice-start-button');
   await isIdle(page);
-  assert.match(await page.text('.originals-status'), /used up\. This window could not find 1 of 2 bets\./);
+  assert.match(
+    await page.text('.originals-status'),
+    /used up\. The final Slide result .* could not find 1 of 2 bets/,
+  );
   await sumsUp(page, '2 bets (1 unknown)');
 
   // The answer and the news about the whole batch are lost.
   play.simulator.misbehave({ on: 'slide', answer: 'cut' });
   await page.click('.dice-start-button');
-  await says(page, 'This window could not find 2 of 2 bets.');
+  await says(page, 'Slide could not confirm the batch.');
+  await page.click('.dice-start-button');
+  assert.match(await page.text('.originals-status'), /^Checking the submitted bets\. No new bets/);
+  await says(page, 'This window could not find 2 of 2 bets');
   await sumsUp(page, '2 bets (2 unknown)');
   page.window.close();
 });
@@ -210,7 +216,10 @@ test('a bet that ends in a word of the casino’s own is told with that word, an
   await page.waitFor(() => document.querySelector('.round-standing[data-tone="doubt"]'));
   assert.match(await page.text('#crashBetNote'), /^Nobody knows yet how your bet has ended/);
   await page.waitFor(() => document.querySelector('[data-run="locked"]'));
-  assert.match(await page.text('.originals-status'), /^The casino reports "refunded" for the last bet/);
+  assert.match(
+    await page.text('.originals-status'),
+    /^The final Crash result could not be verified\. .* The casino reports "refunded" for the last bet/,
+  );
   assert.equal(await countUnknown(), before + 1);
   await isIdle(page);
   assert.match(await page.text('.originals-run-sums'), /^1 bet \(1 unknown\)/);

@@ -77,9 +77,10 @@ export function doubtOf({ title, unit }: LiveGame, slots: readonly Slot[]): stri
 }
 
 /** Returns the warning about bets that stay uncertain after the end of the batch. Empty: there are none. */
-export function lossOf(slots: readonly Slot[]): string {
+export function lossOf({ title }: LiveGame, slots: readonly Slot[]): string {
   const missing = countMissing(slots);
-  const lost = missing > 0 && `This window could not find ${nameBets(missing, slots)}.`;
+  const lost = missing > 0 && `This window could not find ${nameBets(missing, slots)} on the casino’s site.`;
   const told = [tellUnclear(slots), lost].filter(Boolean).join(' ');
-  return told && `${told} Check your bets on the casino’s site before you start again.`;
+  const advice = 'Check the submitted bets before restarting.';
+  return told && `The final ${title} result could not be verified. ${advice} ${told}`;
 }

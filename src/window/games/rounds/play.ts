@@ -96,7 +96,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
   async function conclude(slots: readonly Slot[]): Promise<Fields> {
     const over = slots.flatMap(({ bet }) => (isSettled(bet) ? bet : []));
     for (const [i, { bet, ...wager }] of slots.entries()) if (isSettled(bet)) await tell(bet, i + 1, wager);
-    warning = lossOf(slots);
+    warning = lossOf(game, slots);
     if (warning) dispatchEvent(new CustomEvent('vorn-round-bets-lost'));
     if (over.length === 0) throw new Unconfirmed(warning, slots.length);
     const amount = over.reduce((sum, bet) => sum + bet.amount, 0);
