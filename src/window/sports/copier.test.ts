@@ -154,7 +154,13 @@ test('only a copy that was certainly not placed frees its bet', async () => {
       false,
       /insufficient funds/,
     ],
-    ['a stake that is too low', refuse('Minimum bet is 1 USDT'), 'release 1', false, /Minimum bet/],
+    [
+      'a stake that is too low for this market',
+      refuse('Minimum bet is 1 USDT'),
+      'release 1',
+      true,
+      /^Minimum bet is 1 USDT\. This bet was not copied\.$/,
+    ],
     [
       'a failure of the casino that sounds like a refusal',
       refuse('Invalid time value'),

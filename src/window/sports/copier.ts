@@ -218,6 +218,7 @@ export class Copier {
     try {
       const end = await placeCopy({ casino, books, isWanted }, copy, bet);
       if (end?.fate === 'not sent' && end.failure?.wasHeld) return true;
+      if (end?.fate === 'refused') this.#refused.set(copy.source, 'refused');
       if (end) this.#tell(end);
     } catch (error) {
       if (error instanceof BooksBehind) {
@@ -247,7 +248,7 @@ export class Copier {
   #report(error: unknown): void {
     if (!(error instanceof SportsFailure) || error.fate === 'uncertain') this.#halt(error);
     else if (error.concernsAll) this.#halt(error, 'warning');
-    else this.#options.say(error.message, 'warning');
+    else this.#options.say(`${asSentence(error.message)} This bet was not copied.`, 'warning');
   }
 
   #halt(error: unknown, tone: Tone = 'error'): void {

@@ -7,7 +7,7 @@ import { explain, LOGIN_ADVICE } from '../casino/answer.ts';
 import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
 
 /** With one of these errors, the next bet would fail too. */
-const CONCERNS_ALL = /balance|funds|not ?authenticated|not ?authorized|forbidden|minimum ?bet|amount must/i;
+const CONCERNS_ALL = /balance|funds|authenticated|authorized/i;
 
 const LONGEST_MESSAGE = 600;
 

@@ -104,6 +104,7 @@ export const REASONS = {
   not_live: 'Not live',
   sport_unclear: 'Sport unclear',
   total_odds: 'Odds have changed',
+  refused: 'Refused by the casino',
 } as const;
 
 export type Reason = keyof typeof REASONS;
