@@ -1,5 +1,5 @@
 import type { Clock } from '../../common/clock.ts';
-import { messageOf } from '../../common/errors.ts';
+import { asSentence, messageOf } from '../../common/errors.ts';
 import type { SocketLike } from '../../common/graphql-ws.ts';
 import { isRecord } from '../../common/json.ts';
 import type { GameParams } from '../../common/session.ts';
@@ -188,7 +188,7 @@ export class SportsController {
       await this.#save(settings);
     } catch (error) {
       void this.#copier.stop();
-      throw isRunning ? new Error(`Copying has stopped. ${messageOf(error)}`) : error;
+      throw isRunning ? new Error(`${asSentence(messageOf(error))} Copying has stopped.`) : error;
     } finally {
       this.#drawSoon();
     }
@@ -225,7 +225,7 @@ export class SportsController {
     const isSame =
       saved !== null &&
       isSameUnit({ ...this.#purse, ...saved, selectedCurrency: saved.currency }, this.#purse);
-    const amount = isSame && Number(given.amount) > 0 ? Number(given.amount) : this.#usualAmount();
+    const amount = isSame && Number(given.amount) > 0 ? Number(given.amount) : this.#usualAmount().amount;
     try {
       return { ...normalizeConfig(given), amount };
     } catch {
@@ -233,12 +233,12 @@ export class SportsController {
     }
   }
 
-  /** Returns 0 without an exchange rate. The player can't start with this amount. */
-  #usualAmount(): number {
+  /** Without an exchange rate, the amount is 0, so that the player can't start. `why` tells him. */
+  #usualAmount(): { readonly amount: number; readonly why: string } {
     try {
-      return defaultSportsStake(this.#purse);
-    } catch {
-      return 0;
+      return { amount: defaultSportsStake(this.#purse), why: '' };
+    } catch (error) {
+      return { amount: 0, why: messageOf(error) };
     }
   }
 
@@ -274,20 +274,20 @@ export class SportsController {
     const isSame = isSameUnit(now, before);
     this.#purse = isTold || !isSame ? now : { ...now, amount: lesser(now.amount, before.amount) };
     this.#drawSoon();
+    if (isSame && this.#settings.amount > 0) return;
+    const { amount, why } = this.#usualAmount();
     // In another unit, the typed amount would be another stake.
     if (!isSame) {
       this.#view.setWallet(now);
       void this.#copier.stop();
-      this.#say('Wallet changed. Review the Bet Amount, then press Start.', 'warning');
+      this.#say(`Wallet changed. Review the Bet Amount, then press Start. ${why}`.trim(), 'warning');
     }
-    if (!isSame || this.#settings.amount === 0) this.#offerAmount();
+    if (amount !== this.#settings.amount) this.#offerAmount(amount);
   }
 
-  #offerAmount(): void {
-    const settings = { ...this.#settings, amount: this.#usualAmount() };
-    if (settings.amount === this.#settings.amount) return;
-    this.#view.setAmount(settings.amount);
-    this.#save(settings).catch((error) => this.#say(messageOf(error), 'error'));
+  #offerAmount(amount: number): void {
+    this.#view.setAmount(amount);
+    this.#save({ ...this.#settings, amount }).catch((error) => this.#say(messageOf(error), 'error'));
   }
 
   async #poll(): Promise<void> {
