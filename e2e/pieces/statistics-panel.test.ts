@@ -72,8 +72,8 @@ test('without a bet the chart tells since when, as each currency is counted anew
       return !note.hidden && note.textContent === text;
     }, wanted);
   for (const [currency, text] of [
-    ['usdt', 'No bets since you chose USDT'],
-    ['btc', 'No bets since you chose BTC'],
+    ['usdt', 'No bets yet since you chose USDT'],
+    ['btc', 'No bets yet since you chose BTC'],
   ] as const) {
     store.setCurrency(currency);
     push();

@@ -73,7 +73,7 @@ export function createLiveStatsView(options: LiveStatsViewOptions) {
     setText(panel.firstBet, String(series[0]?.bet ?? 0));
     setText(panel.badge, betsText(snapshot));
     const currency = snapshot.currency.toUpperCase();
-    chart.draw(snapshot, isChosen ? `No bets since you chose ${currency}` : 'No bets yet');
+    chart.draw(snapshot, isChosen ? `No bets yet since you chose ${currency}` : 'No bets yet');
   }
 
   function listGames({ games, game }: LiveStatsSnapshot): void {
