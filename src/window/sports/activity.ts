@@ -30,13 +30,13 @@ const TABS: Readonly<Record<ActivityTab, TabTexts>> = {
   },
   active: {
     title: 'Open',
-    columns: { event: 'Event', player: 'Time', odds: 'Odds', money: 'Bet / Return' },
+    columns: { event: 'Event', player: 'Player', odds: 'Odds', money: 'Bet / Return' },
     label: 'Your open sports bets',
     empty: ['No open bets', 'Your sports bets that are still in progress will appear here.'],
   },
   history: {
     title: 'Settled',
-    columns: { event: 'Event', player: 'Time', odds: 'Odds', money: 'Bet / Return' },
+    columns: { event: 'Event', player: 'Player', odds: 'Odds', money: 'Bet / Return' },
     label: 'Your settled sports bets',
     empty: ['No settled bets', 'Results from your sports bets will appear here once they settle.'],
   },

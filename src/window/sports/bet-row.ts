@@ -1,5 +1,6 @@
 import { own } from '../../common/json.ts';
 import { outcomeOf } from '../../common/outcome.ts';
+import { plural } from '../../common/plural.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
 import { element, setText } from '../dom.ts';
 import type { SportBetRecord } from './bets.ts';
@@ -49,7 +50,7 @@ export function readOwnRow(bet: OwnSportBet): SportsRow {
   const { amount, currency, payout, potentialMultiplier, payoutMultiplier } = bet;
   const row = {
     ...describe(bet),
-    who: '',
+    who: STANDINGS.own,
     odds: potentialMultiplier ?? payoutMultiplier,
     amount: inOwnCurrency(amount, currency),
   };
@@ -83,12 +84,13 @@ const KNOWN_OPEN: readonly string[] = ['', 'pending', 'confirmed', 'active', 'op
 function describe(bet: FeedRow | OwnSportBet) {
   const { outcomes } = bet;
   const names = outcomes.map(({ sport }) => own(SPORTS as Readonly<Record<string, string>>, sport) ?? sport);
-  const [only] = outcomes;
-  const selections = outcomes.length > 1 ? `${outcomes.length} selections` : (only?.name ?? '');
+  const { length } = outcomes;
+  const count = length > 0 && `${length} ${plural(length, 'selection')}`;
+  const name = length === 1 && outcomes[0]!.name;
   return {
     key: bet.id || bet.iid || '',
     event: bet.event,
-    about: [...new Set(names), selections].filter(Boolean).join(' · '),
+    about: [...new Set(names), count, name].filter(Boolean).join(' · '),
     isLive: outcomes.some(({ fixtureStatus }) => LIVE.includes(fixtureStatus)),
     createdAt: bet.createdAt,
   };

@@ -202,10 +202,10 @@ function describeSession(
   { copies, wins, losses, uncertain }: SportsSessionSummary,
   currency: string,
 ): Node[] {
-  const count = (name: string, value: number, caption: string) =>
-    element('span', { class: name }, element('b', { class: 'number' }, String(value)), ` ${caption}`);
+  const count = (name: string, value: number, caption: string, before = '') =>
+    element('span', { class: name }, before, element('b', { class: 'number' }, String(value)), ` ${caption}`);
   return [
-    count('sports-copies', copies, `copied this session in ${currency.toUpperCase()}`),
+    count('sports-copies', copies, `in ${currency.toUpperCase()}`, 'Copied this session: '),
     count('sports-wins', wins, 'won'),
     count('sports-losses', losses, 'lost'),
     ...(uncertain > 0 ? [count('sports-uncertain', uncertain, 'not confirmed')] : []),
