@@ -1,4 +1,5 @@
 import { systemClock } from '../../common/clock.ts';
+import { messageOf } from '../../common/errors.ts';
 import { HOME_CARDS } from '../../common/games.ts';
 import { CHECK_ADVICE, wantsPerson, wordsOf } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
@@ -126,7 +127,7 @@ export class LoginView {
     this.show();
     if (this.#apiKey.value) return;
     this.#showForm();
-    this.#say(`The API key of ${profile.name} is not saved on this computer. ${NO_KEY}`);
+    this.#say(`${NO_KEY}. The API key of ${profile.name} is not saved on this computer.`);
   }
 
   /** Returns whether the player is signed in. Does nothing while another login is running. */
@@ -172,7 +173,9 @@ export class LoginView {
     console.error('The login failed:', error);
     const needsPerson = wantsPerson(error);
     const advice = needsPerson ? `${CHECK_ADVICE} ` : '';
-    return this.#say(`${advice}The login failed: ${wordsOf(error)}`, needsPerson);
+    // The error names the mirror that can't be loaded. `wordsOf` says plainly what that means.
+    const told = [...new Set([messageOf(error), wordsOf(error)])].join('. ');
+    return this.#say(`${advice}The login failed: ${told}`, needsPerson);
   }
 
   #say(text: string, offersCasino = false): false {
