@@ -48,6 +48,14 @@ test('the home window can show the slots of the providers, and finds one by its 
     await home.text('.games-container .notice'),
     'Wild Pharaoh cannot be played here: slots of Fat Panda are not supported.',
   );
+  await home.run(() => {
+    const createProvider = () => {
+      throw new Error('No slots today.');
+    };
+    globalThis.ProviderFactory = { createProvider };
+  });
+  await home.click('.slot-card');
+  assert.equal(await home.text('.games-container .notice'), 'Error: No slots today.');
   assert.deepEqual(home.problems, []);
 });
 

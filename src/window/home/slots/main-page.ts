@@ -235,8 +235,15 @@ export class MainPage {
       referrerpolicy: 'no-referrer',
     });
     picture.addEventListener('error', () => picture.setAttribute('src', NO_PICTURE), { once: true });
+    const open = () => {
+      try {
+        this.openGame(game);
+      } catch (error) {
+        this.#say(`Error: ${messageOf(error)}`);
+      }
+    };
     return actionButton(
-      () => this.openGame(game),
+      open,
       {
         class: 'slot-card game-card',
         'data-slug': game.slug,
