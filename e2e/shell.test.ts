@@ -37,9 +37,11 @@ const BODIES: Readonly<Record<string, string>> = {
   '/endless': '<script>for (;;);</script>',
 };
 const seen: { path: string; headers: IncomingHttpHeaders }[] = [];
+/** A page has closed, or has gone on to another address, while it was waiting for its picture. */
+const left = new Emitter<string>();
 const server = createServer(({ url: path = '', headers }, response) => {
   seen.push({ path, headers });
-  if (path === '/silent') return;
+  if (path === '/silent') return void response.on('close', () => left.emit(headers.referer ?? ''));
   if (headers.host?.startsWith('provider.')) {
     // The provider only answers its own pages. They may send cookies and JSON.
     const isOwn = headers.origin === 'http://provider.test';
@@ -169,6 +171,16 @@ test('a site gets none of our messages', async () => {
   assert.equal(await window.run('() => found'), 'undefinedundefined');
   window.close();
   await next(window.closed);
+});
+
+test('a page that a site has opened closes with it', patience, async () => {
+  const window = await open(`${site}/`, { kind: 'site' });
+  await window.page.run(`() => void open('/picture', '', 'noopener')`, [], true);
+  const isOpen = () => seen.some(({ headers }) => headers.referer === `${site}/picture`);
+  await until(isOpen, 'The other page has not opened.');
+  const closed = next(left, (page) => page === `${site}/picture`);
+  window.close();
+  await closed;
 });
 
 test('a hidden page sends notices, keeps its pace and is not held up by dialogs', async () => {

@@ -19,6 +19,8 @@ export class Targets {
   readonly #making = new Set<Promise<void>>();
   readonly #made = new Map<string, Page>();
   #opened: readonly { readonly page: Page; readonly openerId: string }[] = [];
+  /** The sessions of all pages that are open, by the browser's ids for the pages. */
+  readonly #sessions = new Map<string, Session>();
 
   constructor(connection: Connection) {
     this.#connection = connection;
@@ -98,6 +100,8 @@ export class Targets {
 
   async #give(sessionId: string, { targetId, url, openerId }: Protocol.Target.TargetInfo): Promise<void> {
     const session = this.#connection.session(sessionId);
+    this.#sessions.set(targetId, session);
+    session.ended.listen(() => this.#sessions.delete(targetId));
     if (url === FIRST_PAGE) return this.#start({ targetId, session });
     // The browser attaches a new page before it tells us the page's id.
     await Promise.all(this.#making);
@@ -111,6 +115,9 @@ export class Targets {
       // The player has pressed Ctrl+N or Ctrl+T. An ordinary browser window is of no use here.
       await this.#connection.browser.send('Target.closeTarget', { targetId });
     } else {
+      // The casino's site has opened this page, so it closes with the site.
+      const close = () => this.#connection.browser.send('Target.closeTarget', { targetId }).catch(() => {});
+      this.#sessions.get(openerId ?? '')?.ended.listen(close);
       await session.send('Runtime.runIfWaitingForDebugger');
     }
   }
