@@ -37,7 +37,7 @@ export class CasinoAuthorization {
   }
 
   /** Replaces the whole login at its address. Does nothing without a valid address. */
-  updateCasinoAuthFromParams(params: Partial<PlayerLogin>): void {
+  updateCasinoAuthFromParams(params: Partial<PlayerLogin>, player = playerOf(params)): void {
     if (!params.apiUrl || !URL.canParse(params.apiUrl)) return;
     const { apiUrl, accessToken = '', cookieHeader = '', userAgent = '' } = params;
     const { origin } = new URL(apiUrl);
@@ -47,16 +47,17 @@ export class CasinoAuthorization {
     const before = this.#latest;
     this.#latest = context;
     this.#logins.set(origin, context);
-    const isSamePlayer = playerOf(params) === this.#player;
-    this.#player = playerOf(params);
+    const isSamePlayer = player === this.#player;
+    this.#player = player;
     if (before?.accessToken && accessToken && before.accessToken !== accessToken)
       this.#tokenChanged(isSamePlayer);
   }
 
-  /** Without an address, only the given fields of the latest login change. */
+  /** Without an address, only the given fields of the latest login change, and its player stays the same. */
   amend(auth: Partial<PlayerLogin>): void {
+    if (auth.apiUrl) return this.updateCasinoAuthFromParams(auth);
     const given = Object.entries(auth).filter(([, value]) => value);
-    this.updateCasinoAuthFromParams(auth.apiUrl ? auth : { ...this.#latest, ...Object.fromEntries(given) });
+    this.updateCasinoAuthFromParams({ ...this.#latest, ...Object.fromEntries(given) }, this.#player);
   }
 
   /** Resolves when the profile holds the cookies of the login. Requests to its address must wait for this. */

@@ -72,7 +72,8 @@ test('a new key of the same player is told apart from another player', () => {
     ['bob', 'third'],
   ] as const)
     authorization.updateCasinoAuthFromParams({ ...LOGIN, userId, accessToken });
-  assert.deepEqual(heard, [true, false]);
+  authorization.amend({ accessToken: 'fourth' });
+  assert.deepEqual(heard, [true, false, true]);
 });
 
 test('each address of the casino keeps a login and cookies of its own', async () => {
