@@ -83,7 +83,7 @@ test('a request without a token gets that of the login at its own address', asyn
     JSON.parse((await ask(home, url, { options: { headers } })).body).headers['x-access-token'];
   assert.equal(await tokenOf(`${STAKE}/x`), 'first');
   assert.equal(await tokenOf(`${MIRROR}/x`, { 'x-access-token': '' }), 'second');
-  assert.equal(await tokenOf(`${MIRROR}/x`, { 'x-access-token': 'own' }), 'own');
+  assert.equal(await tokenOf(`${MIRROR}/x`, { 'x-access-token': '', 'X-Access-Token': 'own' }), 'own');
 });
 
 test('a bet goes out as a stream until the casino wants its length; a question never does', async () => {
@@ -110,7 +110,7 @@ test('a GraphQL request always carries a token header, if only an empty one', as
   })) as BridgeReply;
   assert.deepEqual(JSON.parse(reply.body), {
     method: 'POST',
-    headers: { Accept: 'application/json', 'Content-Type': 'application/json', 'x-access-token': '' },
+    headers: { accept: 'application/json', 'content-type': 'application/json', 'x-access-token': '' },
     body: JSON.stringify(requestBody),
   });
 });

@@ -125,7 +125,9 @@ export class CasinoRequests {
     errand: Errand,
   ): Promise<BridgeReply> {
     const { href, origin } = new URL(apiUrl);
-    const { method = 'GET', headers = {}, body } = options ?? {};
+    const { method = 'GET', body } = options ?? {};
+    const given = Object.entries(options?.headers ?? {});
+    const headers = Object.fromEntries(given.map(([name, value]) => [name.toLowerCase(), value]));
     const token = headers['x-access-token'] || this.#authorization.loginAt(origin)?.accessToken;
     const sent = {
       method,
