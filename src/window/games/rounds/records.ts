@@ -65,6 +65,8 @@ export interface LiveBet {
   readonly currency: string;
   readonly result: string;
   readonly updatedAt: unknown;
+  /** Null in crash. */
+  readonly createdAt: unknown;
   readonly game: LiveGame['id'];
   /** True until the casino has reported the end of the bet in known words. */
   readonly active: boolean;
@@ -86,6 +88,7 @@ export function readLiveBet(value: unknown, { id: game, title }: LiveGame): Live
     currency,
     result: String(value.result ?? value.slideResult).toLowerCase(),
     updatedAt: value.updatedAt ?? null,
+    createdAt: value.createdAt ?? null,
     game,
   };
   return { ...bet, active: parseSettled(bet, { game }) === null };
