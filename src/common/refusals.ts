@@ -56,7 +56,7 @@ const WORDS = /minimum|maximum|limit|invalid/i;
  * "Maximum call stack size exceeded" or "Memory limit exceeded".
  */
 const TECHNICAL =
-  /\b(time(out)?|call stack|memory|array|string|date|count value|syntax|response|connections?)\b/i;
+  /\b(time (value|limit)|timeout|call stack|memory|array|string|invalid date|count value|syntax|response|connections?)\b/i;
 
 /**
  * Whether the casino refused before it placed anything. An internal error may have any message, and the bet

@@ -137,6 +137,8 @@ test('an answer with a good status is a refusal only where its error comes befor
     { errorType: 'other', message: 'The amount must be above 0.' },
     { errorType: 'other', message: 'The maximum is 100 USD.' },
     { message: 'Invalid multiplier.' },
+    { message: 'Daily limit reached. Try again at a later date.' },
+    { message: 'The maximum is one bet at a time.' },
     { errorType: 'insufficientBalance', path: ['casino', 'diceRoll'] },
   ];
   const failures: object[] = [
