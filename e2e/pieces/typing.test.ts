@@ -217,5 +217,17 @@ test('a click counts though the message of the field above comes or goes under i
   assert.deepEqual(await commits(), ['6000', 'clicked', '5', 'clicked', '7000', 'clicked']);
   // A player who moves the mouse away before he releases it has changed his mind.
   await page.drag('#elsewhere', 300);
+  // A run that ends by itself hides Stop, even below the player's finger.
+  await page.run(() => {
+    const button = document.querySelector<HTMLElement>('#elsewhere')!;
+    const hide = () => {
+      button.hidden = true;
+    };
+    button.addEventListener('pointerdown', hide, { once: true });
+  });
+  await page.click('#elsewhere');
+  await page.run(() => {
+    document.querySelector<HTMLElement>('#elsewhere')!.hidden = false;
+  });
   assert.equal((await commits()).length, 6);
 });

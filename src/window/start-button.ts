@@ -34,7 +34,9 @@ export function guardStart(page: Document): void {
       const isResting = button !== null && resting.has(button);
       // The player has pressed the button, but then moved the mouse away from it.
       const isLeft = event.detail > 0 && pressed !== null && !holds(pressed, event);
-      if (event.isTrusted && (isSecond || isResting || isLeft)) drop(event);
+      // The button has disappeared while it was pressed.
+      const isGone = button?.checkVisibility({ visibilityProperty: true }) === false;
+      if (event.isTrusted && (isSecond || isResting || isLeft || isGone)) drop(event);
     },
     { capture: true },
   );

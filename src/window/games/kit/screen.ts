@@ -213,9 +213,14 @@ export function createScreen(
   const tickedRules = () =>
     stopRules.flatMap((row) => [...row.querySelectorAll<HTMLInputElement>('input[type="checkbox"]:checked')]);
 
-  for (const button of [start, stop]) button.addEventListener('click', () => startClicked.emit());
+  start.addEventListener('click', () => startClicked.emit());
+  /** If the run has just ended by itself, this must not start the next one. */
+  const onlyStop = () => {
+    if (state === 'running') startClicked.emit();
+  };
+  stop.addEventListener('click', onlyStop);
   document.addEventListener('keydown', (event) => {
-    if (isStopKey(event) && state === 'running' && layout.isConnected) startClicked.emit();
+    if (isStopKey(event) && layout.isConnected) onlyStop();
   });
 
   return {
