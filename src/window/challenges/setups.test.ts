@@ -82,7 +82,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
     },
   ],
   ['Roulette', 'Land on 37', 'Roulette requires distinct numbers from 0 to 36.'],
-  ['Roulette', 'Win the bet', 'Roulette needs numbers, a colour or a parity to prepare its chips.'],
+  ['Roulette', 'Win the bet', 'Roulette needs numbers, a color or a parity to prepare its chips.'],
   ['Blackjack', 'Win the bet', { mayRaise: false }],
   ['Blackjack', 'Win with Blackjack', 'This game cannot prepare the stop condition: hand.'],
   ['Hilo', 'Sequence: A 10 J', { way: 'cards', patternCards: 'A,10,J' }],

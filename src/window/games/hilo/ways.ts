@@ -130,7 +130,7 @@ export function openedWay(random: Random): Way {
         { id: 'hiloOpenedFields', class: 'hilo-fields' },
         field('Open', mode),
         field('Cards', count),
-        field('Colour', color),
+        field('Color', color),
       ),
     ],
     settings: {

@@ -25,7 +25,7 @@ export const prepareChallenge = challengeSetup(
       const isWord = !numbers && typeof result === 'string';
       return {
         refused: isWord
-          ? 'Roulette needs numbers, a colour or a parity to prepare its chips.'
+          ? 'Roulette needs numbers, a color or a parity to prepare its chips.'
           : 'Roulette requires distinct numbers from 0 to 36.',
       };
     }
