@@ -112,11 +112,7 @@ test('who posts by hand reads the number of his bet, and sees its row', async ()
   assert.match(await game.text('#challengeRunNotice'), new RegExp(number));
   await isMarked(game, number);
   assert.equal(posted().length, before);
-  const saysThatItPosts = () =>
-    document.querySelector<HTMLElement>('.challenge-run-posting')?.hidden === false;
-  assert.equal(await game.run(saysThatItPosts), false);
   await home.click('.challenges-post-option input');
-  await game.waitFor(saysThatItPosts);
 
   await game.click('.originals-tab:nth-child(3)');
   assert.equal(await game.text('.originals-code-empty'), 'Coming soon.');

@@ -214,6 +214,16 @@ test('a game that the player has prepared waits for his Start, and looks after t
     document.querySelector('#challengeRunNotice')?.textContent?.includes('Press Start'),
   );
   assert.equal(await game.run(() => document.querySelector<HTMLInputElement>('#plinkoAmount')!.value), '0.1');
+  const saysThatItPosts = (isExpected: boolean) =>
+    game.waitFor(
+      (isSaid) => document.querySelector('.challenge-run-posting')!.checkVisibility() === isSaid,
+      isExpected,
+    );
+  await saysThatItPosts(true);
+  for (const isOn of [false, true]) {
+    await home.click('.challenges-post-option input');
+    await saysThatItPosts(isOn);
+  }
   const before = simulator.ledger.bets.length;
   simulator.fix('plinko', Array(16).fill('R'));
   await game.click('.dice-start-button');
