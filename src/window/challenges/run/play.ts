@@ -101,7 +101,7 @@ async function letPlayerPlay(
     table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, onMoney() {}, hear });
   const begin = () => {
     const won = table.describeWin(plan);
-    if (won) return notice.say(won);
+    if (won) return notice.say(won, 'warning');
     table.onStart = null;
     prepared.set();
     takeUp().start();
@@ -109,11 +109,9 @@ async function letPlayerPlay(
   // This run has not started yet, but it already reports when the game is over.
   takeUp();
   table.onStart = begin;
-  const stake = describeStake(prepared);
-  notice.say(
-    table.describeWin(plan) ??
-      `The game is set to these rules. Press Start: each bet is ${stake}, the minimum.`,
-  );
+  const ready = `The game is set to these rules. Press Start: each bet is ${describeStake(prepared)}, the minimum.`;
+  const won = table.describeWin(plan);
+  notice.say(won ?? ready, won ? 'warning' : 'info');
 
   const monitor = watchChannel(settings.channel, (next) => {
     // The state from the home window applies until the channel has answered in this window.
