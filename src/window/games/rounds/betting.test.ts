@@ -199,6 +199,22 @@ test('a missing bet is looked for below many others at first and at last, and el
   assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
 });
 
+test('an open bet is asked for on one page, and its end is found below many others', async () => {
+  const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
+  await goTo('starting');
+  const outcome = place();
+  const open = bet('a');
+  casino.answer(answered({ multiplayerCrashBet: open }));
+  const others = Array.from({ length: 120 }, (_, i) => bet(`other${i}`, { ...LOST, gameId: 'r0' }));
+  casino.bets = [open, ...others];
+  await goTo('crash');
+  await clock.pass(5250);
+  assert.equal(casino.askedAt.length, 2);
+  casino.bets = [...others, { ...open, ...OVER }];
+  await clock.pass(5000);
+  assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
+});
+
 test('equal bets are interchangeable, also when the answer was lost', async () => {
   const { goTo, place, casino, clock, bet } = await joinRounds(SLIDE);
   await goTo('starting');

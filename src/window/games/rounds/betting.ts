@@ -191,6 +191,9 @@ export function createBetting(
   /** Whether the answer is missing, and the feed has not shown all bets either. */
   const isOnTheWay = () => flight?.answeredIn === null && slots.some(({ bet }) => !bet);
 
+  /** Whether a bet of the batch is missing, or has ended in unknown words. */
+  const isInDoubt = () => flight !== null && slots.some(({ bet }) => !bet || isUnclear(bet));
+
   function showSlots(mine: Flight): void {
     slots = mine.slots.map(({ betId, ...wager }) => ({ ...wager, bet: bets.get(betId) ?? null }));
     changed.emit();
@@ -201,7 +204,7 @@ export function createBetting(
     const isOver = (roundId: string) =>
       feed.round?.id === roundId ? feed.round.status === phases.at(-1) : feed.roundsSince(roundId) > 0;
     const isDue = flight !== null && (flight.answeredIn !== null || isOver(flight.roundId));
-    if (isDue && slots.some(({ bet }) => !bet || isUnclear(bet))) return true;
+    if (isDue && isInDoubt()) return true;
     return openBets().some(({ gameId }) => !feed.isLive || isOver(gameId));
   }
 
@@ -217,20 +220,23 @@ export function createBetting(
     const mine = flight;
     const isLate = mine !== null && mine.answeredIn !== null && feed.roundsSince(mine.answeredIn) > 1;
     const before = openBets();
+    const isTold = (bet: LiveBet) => bets.get(bet.id) !== bet;
     // A missing bet may be listed below many others. So all pages are read at first, and before it is given
     // up. In between, it can only appear among the latest bets.
     const pages = mine?.isSearched && !isLate ? Math.ceil(slots.length / PAGE) : MOST_PAGES;
     try {
-      for (let page = 0; page < pages; page++) {
-        const { user } = await feed.ask(game.ownBets(page * PAGE));
+      for (let page = 1; page <= MOST_PAGES; page++) {
+        const { user } = await feed.ask(game.ownBets((page - 1) * PAGE));
         const { houseBetList: listed } = fieldsOf(user);
         const isLast = !Array.isArray(listed) || listed.length < PAGE;
         if (isLast || !isAskingNeeded()) break;
+        // Each answer names the open bets. If one is not there, it has ended, and a later page says how.
+        if (before.every(isTold) && (!isInDoubt() || page >= pages)) break;
       }
       if (mine) mine.isSearched = true;
       if (isLate && !slots.some(({ bet }) => bet && isPending(bet))) mine.land();
       // The casino no longer lists these bets of other windows, so they must not block this window.
-      for (const bet of before) if (!isOurs(bet) && bets.get(bet.id) === bet) bets.delete(bet.id);
+      for (const bet of before) if (!isOurs(bet) && !isTold(bet)) bets.delete(bet.id);
     } catch (error) {
       console.error(`${id} bets failed:`, error);
     }
@@ -256,7 +262,7 @@ export function createBetting(
     get standing() {
       if (!flight) return openBets().length > 0 ? 'elsewhere' : 'out';
       if (isOnTheWay()) return 'sending';
-      if (slots.some(({ bet }) => !bet || isUnclear(bet))) return 'in doubt';
+      if (isInDoubt()) return 'in doubt';
       const isHere = slots.some(({ bet }) => bet?.gameId === feed.round?.id);
       return isHere ? 'in the round' : 'in the next round';
     },
