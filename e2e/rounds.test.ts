@@ -190,10 +190,13 @@ test('a bet of a round that can’t be found is told, also when the run ends the
 
   // The answer and the news about the whole batch are lost.
   play.simulator.misbehave({ on: 'slide', answer: 'cut' });
+  const questions = holdAnswers(play.simulator, 'VornSlideReconcile');
   await page.click('.dice-start-button');
   await says(page, 'Slide could not confirm the batch.');
   await page.click('.dice-start-button');
   assert.match(await page.text('.originals-status'), /^Checking the submitted bets\. No new bets/);
+  await questions.gather();
+  questions.release();
   await says(page, 'This window could not find 2 of 2 bets');
   await sumsUp(page, '2 bets (2 unknown)');
   page.window.close();

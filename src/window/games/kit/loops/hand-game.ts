@@ -73,7 +73,7 @@ export interface HandPlay<Choices, State, Result extends Outcome>
     send: () => Promise<Fields>,
     doubt: (why: string) => void,
   ): Promise<Fields>;
-  /** Called at Stop while a hand is being opened. Tells the player what must still be found out, if anything. */
+  /** Returns what the player reads after Stop in place of a warning by `doubt`. Empty: there is no doubt. */
   finishing?(): string;
   /**
    * Called when the casino has refused a step and the hand is unchanged. Returns 'retry' to try another step,

@@ -494,6 +494,25 @@ test('of a hand that nobody can play on, the player may say that it is settled',
   assert.equal(await tick(), 'bet');
 });
 
+test('after Stop, no warning speaks of a next hand', async () => {
+  let doubt = (_: string) => {};
+  const { table, start, tick } = counting({
+    finishing: () => 'No more hands.',
+    exchange(_opened, _step, _send, warn) {
+      doubt = warn;
+      return new Promise(() => {});
+    },
+  });
+  start();
+  await tick();
+  doubt('Checking before the next hand.');
+  assert.equal(table.message, 'Checking before the next hand.');
+  start();
+  assert.equal(table.message, 'No more hands.');
+  doubt('Checking before the next hand.');
+  assert.equal(table.message, 'No more hands.');
+});
+
 test('a round that closes before the bet has left, or is there, is no failure: the next one takes it', async () => {
   const late = new NoResult('refused', 'Too late.', { errors: [{ errorType: 'bettingSuspended' }] });
   for (const failure of [stakeRequestNotSent('Too late.'), late]) {

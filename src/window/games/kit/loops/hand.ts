@@ -246,7 +246,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!ok) throw new NoResult('uncertain', statusInWords(status), reply, status);
       return bet;
     };
-    const bet = await (play.exchange?.(hand, step, send, createWarning(screen)) ?? send());
+    const bet = await (play.exchange?.(hand, step, send, createWarning()) ?? send());
     const state = play.follow(bet, hand, before?.state ?? null, step);
     const id = textOf(bet.id);
     if (state === null || !id || (before ? before.id !== id : results.has(id))) {
@@ -258,6 +258,16 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     screen.clearError();
     if (bet.active === false) settle(now, bet);
     else screen.drawSoon(() => play.show(state));
+  }
+
+  /** Returns a function that shows a warning, or takes it back if it is called with ''. */
+  function createWarning(): (why: string) => void {
+    let shown: Remark | null = null;
+    return (why) => {
+      if (!why) return screen.clearError(shown);
+      screen.say((isFinishing() && play.finishing?.()) || why, 'error');
+      shown = screen.said;
+    };
   }
 
   function settle(closed: OpenHand<Choices, State>, bet: Fields): void {
@@ -348,14 +358,4 @@ export function runHandGame<Choices, State, Result extends Outcome>(
   showState();
   void lookAround();
   return { start, stop, markBet: results.mark };
-}
-
-/** Returns a function that shows a warning, or takes it back if it is called with ''. */
-function createWarning(screen: RunScreen): (why: string) => void {
-  let shown: Remark | null = null;
-  return (why) => {
-    if (!why) return screen.clearError(shown);
-    screen.say(why, 'error');
-    shown = screen.said;
-  };
 }
