@@ -148,6 +148,13 @@ test('only a copy that was certainly not placed frees its bet', async () => {
     ['a closed market', refuse('The market is suspended'), 'release 1', true, /suspended/],
     ['no balance', refuse('Insufficient balance'), 'release 1', false, /Insufficient balance/],
     [
+      'an old login',
+      refuse('Who are you', 'sessionExpired'),
+      'release 1',
+      false,
+      /^Who are you\. Sign in again .* Copying has stopped\.$/,
+    ],
+    [
       'an error on the way, whatever its words',
       refuse('Ledger: insufficient funds', 'INTERNAL_SERVER_ERROR'),
       'keep sport:a uncertain',

@@ -1,4 +1,5 @@
 import { COMPUTER_BUSY } from '../../common/bridge.ts';
+import { asSentence } from '../../common/errors.ts';
 import { type Fate, fateOf } from '../../common/fate.ts';
 import { fieldsOf } from '../../common/json.ts';
 import { areRefusals, asksForLogin, type CasinoError } from '../../common/refusals.ts';
@@ -48,10 +49,12 @@ export class SportsFailure extends Error {
 export function failureOf(errors: readonly CasinoError[]): SportsFailure {
   const said = errors.map(({ message }) => message.trim()).find(Boolean) ?? 'The casino gave no reason.';
   const message = said.slice(0, LONGEST_MESSAGE);
+  const concernsAll = (error: CasinoError) =>
+    asksForLogin(error) || CONCERNS_ALL.test(`${error.type} ${error.message}`);
   return new SportsFailure(
     areRefusals(errors) ? 'refused' : 'uncertain',
-    errors.some(asksForLogin) ? `${message} ${LOGIN_ADVICE}` : message,
-    { concernsAll: errors.some(({ type, message }) => CONCERNS_ALL.test(`${type} ${message}`)) },
+    errors.some(asksForLogin) ? `${asSentence(message)} ${LOGIN_ADVICE}` : message,
+    { concernsAll: errors.some(concernsAll) },
   );
 }
 
