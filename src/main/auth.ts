@@ -1,4 +1,4 @@
-import { type CasinoAuth, type PlayerLogin, playerOf } from '../common/session.ts';
+import { accountOf, type CasinoAuth, type PlayerLogin, playerOf } from '../common/session.ts';
 import type { Cookies } from '../shell/shell.ts';
 import { splitCookieHeader } from './cookie-header.ts';
 
@@ -53,11 +53,12 @@ export class CasinoAuthorization {
       this.#tokenChanged(isSamePlayer);
   }
 
-  /** Without an address, only the given fields of the latest login change, and its player stays the same. */
+  /** Without an address, only the given fields of the latest login change. */
   amend(auth: Partial<PlayerLogin>): void {
     if (auth.apiUrl) return this.updateCasinoAuthFromParams(auth);
     const given = Object.entries(auth).filter(([, value]) => value);
-    this.updateCasinoAuthFromParams({ ...this.#latest, ...Object.fromEntries(given) }, this.#player);
+    const player = accountOf(auth) || this.#player;
+    this.updateCasinoAuthFromParams({ ...this.#latest, ...Object.fromEntries(given) }, player);
   }
 
   /** Resolves when the profile holds the cookies of the login. Requests to its address must wait for this. */

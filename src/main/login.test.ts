@@ -73,7 +73,8 @@ test('a new key of the same player is told apart from another player', () => {
   ] as const)
     authorization.updateCasinoAuthFromParams({ ...LOGIN, userId, accessToken });
   authorization.amend({ accessToken: 'fourth' });
-  assert.deepEqual(heard, [true, false, true]);
+  authorization.amend({ accessToken: 'fifth', userId: 'ada' });
+  assert.deepEqual(heard, [true, false, true, false]);
 });
 
 test('each address of the casino keeps a login and cookies of its own', async () => {
