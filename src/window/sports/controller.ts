@@ -280,7 +280,8 @@ export class SportsController {
     if (!isSame) {
       this.#view.setWallet(now);
       void this.#copier.stop();
-      this.#say(`Wallet changed. Review the Bet Amount, then press Start. ${why}`.trim(), 'warning');
+      const reason = why && ` ${why}`;
+      this.#say(`Wallet changed.${reason} Review the Bet Amount, then press Start.`, 'warning');
     }
     if (amount !== this.#settings.amount) this.#offerAmount(amount);
   }
@@ -331,7 +332,8 @@ export class SportsController {
 
   #say(text: string, tone: Tone, needsPlayer = false): void {
     this.#tone = this.#warning ? 'error' : tone;
-    this.#view.setStatus(`${text} ${this.#warning}`.trim(), this.#tone, needsPlayer || this.#warning !== '');
+    const whole = this.#warning ? `${asSentence(text)} ${this.#warning}` : text;
+    this.#view.setStatus(whole, this.#tone, needsPlayer || this.#warning !== '');
   }
 
   /** Shows a message from the background. It never replaces an error, which may be about money. */
