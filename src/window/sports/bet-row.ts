@@ -90,7 +90,8 @@ function describe(bet: FeedRow | OwnSportBet) {
   return {
     key: bet.id || bet.iid || '',
     event: bet.event,
-    about: [...new Set(names), count, name].filter(Boolean).join(' · '),
+    // In a narrow window, the end of this text is cut.
+    about: [...new Set(names), name, count].filter(Boolean).join(' · '),
     isLive: outcomes.some(({ fixtureStatus }) => LIVE.includes(fixtureStatus)),
     createdAt: bet.createdAt,
   };
