@@ -9,7 +9,7 @@ import { rankOf } from './header.ts';
 const SHOWN = 9;
 const MIDDLE = 4;
 const LANDING_MS = 900;
-/** They stand for earlier rounds, until their results are known. */
+/** Zeros stand for earlier rounds until their results are known. */
 const UNKNOWN = Array<number>(SHOWN).fill(0);
 
 const PHASES: Readonly<Record<string, string>> = {
