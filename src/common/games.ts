@@ -9,7 +9,7 @@ export interface Transport {
 
 interface GameEntry {
   readonly title: string;
-  /** Begins the message about a game that can't be loaded. Default: "Dice UI error:". */
+  /** Begins the message about a game that can't be loaded. Default: the title and "UI error:". */
   readonly loadError?: string;
   /** The request that opens a bet. */
   readonly bet: Transport;

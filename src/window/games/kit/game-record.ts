@@ -2,7 +2,7 @@
 export interface GameRecord {
   /** The game's key in `common/games.ts`, which has its title, request path and reply field. */
   readonly id: string;
-  /** The ids of the Start button and the status line begin with this word. Default: `id`. */
+  /** Begins the ids of the Start button and the status line, and a class of the button. Default: `id`. */
   readonly idPrefix?: string;
   /** The titles of the result columns, first the bet ID. A pair puts stake and payout in one cell. */
   readonly columns: readonly (string | readonly [stake: string, payout: string])[];

@@ -12,7 +12,7 @@ export interface AmountField extends TypedAmount {
   readonly input: HTMLInputElement;
   /** Belong below the field: the name of its unit, and the hint. */
   readonly notes: readonly HTMLElement[];
-  /** What stands in the field, even if the player is still typing. Only `text` is bet. */
+  /** The text in the field, even while the player is typing. Only `text` is bet. */
   readonly entry: string;
   /** The entry or its value has changed, by the player, the run or the rates. */
   readonly shown: Signal<void>;
@@ -68,7 +68,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     isTyped = true;
     renderAmountHint();
   });
-  // What a run has written while the player was in the field shows only now.
+  // An amount that a run wrote while the player was in the field shows only now.
   input.addEventListener('blur', renderAmountHint);
   input.addEventListener('change', () => {
     const why = refusalOf(typedText(input), range);
