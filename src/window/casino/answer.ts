@@ -2,7 +2,7 @@ import { wasHeldBack } from '../../common/bridge.ts';
 import { asSentence } from '../../common/errors.ts';
 import { type Fate, fateOf, HttpError } from '../../common/fate.ts';
 import type { Fields } from '../../common/json.ts';
-import { asksToSlowDown, isRefused, lacksLogin, replyErrors } from '../../common/refusals.ts';
+import { asksToSlowDown, isRefused, lacksBalance, lacksLogin, replyErrors } from '../../common/refusals.ts';
 import { findResponse, isBetId } from '../../common/replies.ts';
 import { CHECK_ADVICE, wantsPerson, wordsOf } from './check-page.ts';
 import { StrangerError } from './stranger.ts';
@@ -24,9 +24,14 @@ export function findBet(
   const match = findResponse(body, { game: gameId });
   // The whole body may be the bet, but only if it has an id. An empty answer is not a lost bet.
   if (match && (match.bet !== body || isBetId(match.bet.id))) return match.bet;
-  const message = replyErrors(body)[0]?.message || missing;
   const fate = isRefused(body, status) ? 'refused' : 'uncertain';
-  throw new NoResult(fate, message, body, status);
+  throw new NoResult(fate, reasonOf(body) || missing, body, status);
+}
+
+/** Returns the casino's reason for an error. Empty: it gives none. */
+export function reasonOf(body: unknown): string {
+  if (lacksBalance(body)) return 'You do not have enough balance to do that.';
+  return replyErrors(body)[0]?.message ?? '';
 }
 
 /** The casino answered, but not with a bet. */

@@ -2,14 +2,14 @@ import { readBody } from '../../common/bet-request.ts';
 import { stakeRequestNotSent } from '../../common/fate.ts';
 import type { Fields } from '../../common/json.ts';
 import { RecentMap } from '../../common/recent.ts';
-import { isLateBetRefusal, isParallelBetRefusal, isRefused, replyErrors } from '../../common/refusals.ts';
+import { isLateBetRefusal, isParallelBetRefusal, isRefused } from '../../common/refusals.ts';
 import { parseSettled, type SettledBet } from '../../common/replies.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { projectDecision } from '../../common/scripts/catalog/exchange.ts';
 import { ScriptError } from '../../common/scripts/fault.ts';
 import type { CodePlan } from '../../common/scripts/records.ts';
 import type { ScriptSession } from '../../common/scripts/session.ts';
-import { type Failure, findBet, NoResult, readFailure } from '../casino/answer.ts';
+import { type Failure, findBet, NoResult, readFailure, reasonOf } from '../casino/answer.ts';
 import { readBetReply } from '../casino/check-page.ts';
 import type {
   CodeRequestTicket,
@@ -176,7 +176,7 @@ export class RunBets {
     const taken = await live.answered(token, readBody(text) ?? {}, observation);
     try {
       const reply = readBetReply(text, observation);
-      const complaint = replyErrors(reply)[0]?.message;
+      const complaint = reasonOf(reply);
       if (observation.ok && !complaint && taken === token.submissions.length) return;
       const { status } = observation;
       const fate = isRefused(reply, status) ? 'refused' : 'uncertain';

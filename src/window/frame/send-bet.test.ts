@@ -42,11 +42,13 @@ test('a bet names its player; ids of different kinds tell nothing of another one
 
 test('a player without a result reads whether his bet was placed', async () => {
   const noFunds = '{"errors":[{"errorType":"insufficientBalance","message":"No funds"}]}';
+  const tooLow = '{"errors":[{"errorType":"minimumBet","message":"Bet more"}]}';
   const nobody = '{"errors":[{"errorType":"notAuthenticated","message":"No."}]}';
   const page = '<!DOCTYPE html><p>Are you there?';
   const cases: [what: string, reply: () => unknown, told: RegExp][] = [
-    ['refused with a reason', () => replyWith(400, noFunds), /^The casino refused .*No funds/],
-    ['refused with a good status', () => replyWith(200, noFunds), /^The casino refused .*No funds/],
+    ['refused with a reason', () => replyWith(400, tooLow), /^The casino refused .*Bet more/],
+    ['refused with a good status', () => replyWith(200, tooLow), /^The casino refused .*Bet more/],
+    ['no money', () => replyWith(400, noFunds), /^The casino refused .*: You do not have enough balance/],
     ['an expired login', () => replyWith(401, nobody), /^The casino refused .*No\. Sign in again/],
     ['refused with a page', () => replyWith(403, page), /^The casino refused .*you are a person/],
     ['refused with a sentence', () => replyWith(429, 'Too many requests'), /^The casino refused .*slow down/],

@@ -4,7 +4,7 @@ import type { ChallengeGameId } from '../../../common/challenges/rule.ts';
 import { HttpError } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import { asksToSlowDown, isParallelBetRefusal, isRefused, replyErrors } from '../../../common/refusals.ts';
+import { asksToSlowDown, isParallelBetRefusal, isRefused } from '../../../common/refusals.ts';
 import {
   findResponse,
   hasSpinsLeft,
@@ -12,7 +12,7 @@ import {
   normalizeCurrency,
   parseAmount,
 } from '../../../common/replies.ts';
-import { explain } from '../../casino/answer.ts';
+import { explain, reasonOf } from '../../casino/answer.ts';
 import type {
   ReplyObservation,
   RequestFailureInfo,
@@ -93,8 +93,8 @@ export function createGate(options: GateOptions): Gate {
       if (isParallelBetRefusal(reply) || asksToSlowDown(reply, info.status)) return giveBack(ticket);
       if (isRefused(reply, info.status)) {
         giveBack(ticket);
-        const said = replyErrors(reply)[0]?.message;
-        return onRefused('request-rejected', said || explain(new HttpError(info.status, text)));
+        const why = reasonOf(reply) || explain(new HttpError(info.status, text));
+        return onRefused('request-rejected', why);
       }
       return onDoubt('outcome-unconfirmed');
     }

@@ -281,7 +281,7 @@ test('a doubt is the player to settle, a refusal is none', () => {
   const refused = setUp();
   const errors = [{ errorType: 'insufficientBalance', message: 'No funds' }];
   refused.run.hooks.observe!(refused.send(), JSON.stringify({ errors }), { ok: true, status: 200 });
-  assert.equal(refused.details.at(-1), 'No funds');
+  assert.equal(refused.details.at(-1), 'You do not have enough balance to do that.');
   const checked = setUp();
   checked.run.hooks.observe!(checked.send(), '<html>', { ok: false, status: 403 });
   assert.match(checked.details.at(-1)!, /you are a person/);

@@ -1,6 +1,6 @@
 import { HttpError } from '../../../common/fate.ts';
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
-import { isParallelBetRefusal, lacksBalance, replyErrors } from '../../../common/refusals.ts';
+import { isParallelBetRefusal, replyErrors } from '../../../common/refusals.ts';
 import { NoResult, readFailure } from '../../casino/answer.ts';
 import { isRank, isSuit } from '../kit/cards/card.ts';
 import { Unconfirmed } from '../kit/loops/hand-game.ts';
@@ -86,9 +86,6 @@ export function explainNoBet(action: string, before: unknown, error: unknown): u
   const { fate, body, needsPlayer, isTooFast } = readFailure(error);
   if (fate === 'not sent' || isTooFast || isParallelBetRefusal(body)) return error;
   const record = keepFailure(describeNoBet(action, before, error));
-  if (fate === 'refused' && lacksBalance(body)) {
-    return new NoResult(fate, FAILURES.noBalance, body, record.status);
-  }
   return fate === 'refused' || needsPlayer ? error : new Unconfirmed(FAILURES.unconfirmed(record));
 }
 

@@ -100,7 +100,6 @@ export const STRATEGY_HELP: Readonly<Record<StrategyId, StrategyHelpEntry>> = {
 
 export const FAILURES = {
   noAction: 'No available action. Check the active hand.',
-  noBalance: 'You do not have enough balance to do that.',
   tooHigh: 'The progression exceeds the supported amount.',
   unconfirmed: ({ action, code, status }: { action: string; code: string; status: number }) =>
     `The ${action === 'bet' ? 'deal' : 'action'} could not be confirmed. Check your active hand on Stake. [${action}:${code}/${status}]`,

@@ -1,7 +1,8 @@
 import { LOWEST_CASHOUT } from '../../../common/choices.ts';
 import { type Fields, isRecord } from '../../../common/json.ts';
-import { lacksBalance, replyErrors } from '../../../common/refusals.ts';
+import { replyErrors } from '../../../common/refusals.ts';
 import { isBetId, normalizeCurrency, parseAmount, parseSettled } from '../../../common/replies.ts';
+import { reasonOf } from '../../casino/answer.ts';
 import type { LiveGame } from './live-game.ts';
 
 /** The latest known state of a round. */
@@ -46,9 +47,7 @@ export function readRound(value: unknown, game: LiveGame, heardAt: number): Roun
 
 /** Returns the reason for the errors in an answer. Empty: there are none. */
 export function readRejection(reply: unknown, { title }: LiveGame): string {
-  if (lacksBalance(reply)) return 'You do not have enough balance to do that.';
-  const [error] = replyErrors(reply);
-  return error ? error.message || `${title} rejected the request.` : '';
+  return replyErrors(reply).length > 0 ? reasonOf(reply) || `${title} rejected the request.` : '';
 }
 
 /** One of the player's own bets in a round. The names of the fields are mostly the casino's. */

@@ -175,8 +175,8 @@ test('a last hand that was stopped, or is a hit, leaves the window ready for the
 
 test('a refused step leaves the hand as it was: it is tried again, or the run offers to resume', async () => {
   for (const [mayRetry, kind, state, then] of [
-    [true, 'insufficientBalance', 'running', 'next'],
-    [false, 'insufficientBalance', 'paused', 'nothing'],
+    [true, 'invalidInput', 'running', 'next'],
+    [false, 'invalidInput', 'paused', 'nothing'],
     // The casino is still busy with another bet of the account.
     [false, 'parallelCasinoBet', 'running', 'next'],
   ] as const) {
