@@ -37,7 +37,7 @@ function makeTrouble({ ledger, misbehave, behave }: Playing['simulator']) {
     lost.profit += Number(payout) - Number(amount);
   };
   const faults: readonly Misbehaviour[] = [
-    { answer: { errorType: 'insufficientBalance', message: 'You do not have enough balance to do that.' } },
+    { answer: { errorType: 'parallelCasinoBet', message: 'You can only have one active bet at a time.' } },
     { answer: 'cut', booked: true, wait },
     { answer: 'cut' },
     { houseBet: 'before' },

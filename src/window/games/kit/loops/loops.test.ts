@@ -492,6 +492,31 @@ test('a failed or refused bet leaves the gate and costs an interval run nothing 
   assert.match(table.message, /No funds/);
 });
 
+test('a run without money ends, but waits for its open bets, which may still pay', async () => {
+  const noMoney = { ok: false, status: 400, body: { errors: [{ errorType: 'insufficientBalance' }] } };
+  const { table, start } = atInterval();
+  table.steps.loss = { action: 'increase', percent: '100' };
+  start();
+  for (let i = 0; i < 3; i++) table.tick();
+  await table.bets[0]!.answer(noMoney);
+  table.tick();
+  await table.bets[1]!.answer(noMoney);
+  assert.deepEqual([table.state, table.bets.length], ['running', 3]);
+  await table.bets[2]!.answer(settled('a', 2));
+  await table.clock.pass(1000);
+
+  table.isAdvanced = true;
+  table.tick();
+  await table.bets[3]!.answer(settled('b', 0));
+  table.tick();
+  await table.bets[4]!.answer(noMoney);
+  assert.equal(table.state, 'idle');
+  assert.equal(
+    table.message,
+    'The casino refused the last bet: You do not have enough balance to do that. The bet amount is now 2 BTC.',
+  );
+});
+
 test('a bet that was called off with its script is no failure of the run', async () => {
   const seats = [sit(), sit()] as const;
   let hasEnded = false;

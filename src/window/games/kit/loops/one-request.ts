@@ -1,6 +1,6 @@
 import { getGame } from '../../../../common/games.ts';
 import type { Fields } from '../../../../common/json.ts';
-import { isParallelBetRefusal } from '../../../../common/refusals.ts';
+import { isParallelBetRefusal, lacksBalance } from '../../../../common/refusals.ts';
 import { findBet, readFailure, statusInWords, toneOf, UnreadableBet } from '../../../casino/answer.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import { type Basics, lenientBasics, NO_RULE, type Outcome, type Stake, strictBasics } from '../bet.ts';
@@ -44,7 +44,7 @@ interface Manner {
   readonly noToken: string;
   /**
    * True: the first failure ends the run, and an answer after the run only adds a row. False: the run goes on
-   * after a failure, and a late answer still moves the stake and can be a hit.
+   * after most failures, and a late answer still moves the stake and can be a hit.
    */
   readonly isStrict: boolean;
 }
@@ -183,8 +183,13 @@ function loop(manner: Manner) {
         // The end of a run repeats its warnings.
         run.end(isWarning ? why : `${why} ${text}`, tone);
       }
-      // Only the player can pass the casino's check. Until then, every bet would fail.
-      if (isOfThisRun && needsPlayer) run.end(text, tone);
+      const hasNoMoney = fate === 'refused' && lacksBalance(body);
+      const isAlone = inFlight.filter((other) => other === ofRun).length === 1;
+      // The other bets of the run may still pay, so it only pauses.
+      if (isOfThisRun && hasNoMoney && !isAlone) run.rest(text);
+      // Only the player can pass the casino's check or pay in money. Until then, every bet would fail, and a
+      // waiting run would bet the first money that arrives.
+      else if (isOfThisRun && (hasNoMoney || needsPlayer)) run.end(text, tone);
       if (fate === 'uncertain') run.countUnknown(1, ofRun);
     }
 
