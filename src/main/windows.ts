@@ -40,6 +40,11 @@ export class Windows {
     return this.#entries.filter(({ params }) => params).map(({ window }) => window);
   }
 
+  /** The name of the game, as the player reads it in the window. */
+  titleOf(window: ShellWindow): string {
+    return this.#entries.find((entry) => entry.window === window)?.params?.gameName ?? '';
+  }
+
   /** Undefined for a window of another game. */
   sportsAccountOf(window: ShellWindow): SportsWindowKey | undefined {
     return this.#entries.find((entry) => entry.window === window)?.sports;

@@ -50,8 +50,8 @@ function setUp() {
     const reply = await home.request('originals-challenge-launch', params(...args));
     return reply as { ok: boolean; error?: string; notStarted?: true };
   };
-  const open = (gameId: string) =>
-    windows.createOriginalsGameWindow({ gameId } as GameParams).window as WindowDouble;
+  const open = (gameId: string, gameName: string) =>
+    windows.createOriginalsGameWindow({ gameId, gameName } as GameParams).window as WindowDouble;
   const gameWindow = () => shell.windows.at(-1) as WindowDouble;
   const report = (status: string, more: object = {}, window = gameWindow()) =>
     window.notify('originals-challenge-status', { runId: RUN, status, ...more });
@@ -69,9 +69,12 @@ test('one run at a time, in a window of its own, by verified rules alone', async
     assert.deepEqual(await launch(RUN, wrong), { ok: false, error: official, notStarted: true });
   }
   assert.equal((await launch('short')).notStarted, true);
-  const other = open('keno');
-  assert.match((await launch()).error ?? '', /^Close other game windows/);
-  other.close();
+  const others = [open('keno', 'Keno'), open('keno', 'Keno'), open('sports', 'Sports')];
+  assert.equal(
+    (await launch()).error,
+    'Close other game windows before starting Challenges. Still open: Keno, Sports.',
+  );
+  for (const other of others) other.close();
   await Promise.resolve();
 
   assert.deepEqual(await launch(), { ok: true, runId: RUN });

@@ -12,7 +12,7 @@ import type { Windows } from '../windows.ts';
 
 export interface ChallengesHostOptions {
   readonly hub: Pick<Hub, 'answer' | 'hear'>;
-  readonly windows: Pick<Windows, 'games' | 'allClosed'>;
+  readonly windows: Pick<Windows, 'games' | 'titleOf' | 'allClosed'>;
   readonly channel: string;
   readonly openGame: (params: GameParams) => ShellWindow;
   /** Whether the player has no open bet at the casino. */
@@ -71,7 +71,11 @@ export function installChallengesHost(options: ChallengesHostOptions): void {
     if (active && playerOf(active.params) === playerOf(params)) active.params = params;
     if (active) return refuse('Wait for the previous challenge round to finish.');
     const isBusy = (window: ShellWindow) => running.has(window) || !runOf(window)?.isDrained;
-    if (windows.games.some(isBusy)) return refuse('Close other game windows before starting Challenges.');
+    const busy = new Set(windows.games.filter(isBusy).map((window) => windows.titleOf(window)));
+    if (busy.size > 0) {
+      const names = [...busy].join(', ');
+      return refuse(`Close other game windows before starting Challenges. Still open: ${names}.`);
+    }
     const plan = readPlan(params, channel);
     if (!plan) return refuse('Automatic Challenges require verified official settings.');
 

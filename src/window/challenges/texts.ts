@@ -89,7 +89,7 @@ export function describeAutomation(
     case 'paused':
       return ['Off', 'No bets are placed until you turn this on.'];
     case 'watching':
-      return ['Watching', 'The next active game will be played.'];
+      return ['Watching', 'The next active game will be played, unless another game window is open.'];
     case 'launching':
       return ['Opening', `${title} is being set to the rules.`];
     case 'playing':
