@@ -90,6 +90,29 @@ test('the live games leave room for five results on a laptop too', async () => {
   }
 });
 
+test('the next bet and the Start button are in sight together, however narrow the window and wherever it is scrolled', async () => {
+  for (const game of ['dice', 'crash', 'roulette', 'slide', 'sports']) {
+    const page = await play.openGame(game);
+    await page.waitFor(() => document.querySelector('.next-bet'));
+    for (const width of [420, 640, 1000]) {
+      await page.resize({ width, height: 600 });
+      const covered = await page.run(() => {
+        const columns = document.querySelectorAll('.game-shell-content, .originals-right');
+        return [0, 9999].flatMap((down) => {
+          for (const column of columns) column.scrollTop = down;
+          return ['.next-bet .number', '.dice-start-button'].filter((part) => {
+            const shown = document.querySelector(part)!;
+            const { left, top, bottom } = shown.getBoundingClientRect();
+            return ![top + 1, bottom - 1].every((y) => document.elementFromPoint(left + 9, y) === shown);
+          });
+        });
+      });
+      assert.deepEqual(covered, [], `${game} at ${width}`);
+    }
+    page.window.close();
+  }
+});
+
 test('the gems to choose from leave Stop in sight, however narrow the window', async () => {
   const page = await play.openGame('diamonds');
   await page.resize({ width: 420, height: 800 });

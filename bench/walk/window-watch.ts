@@ -33,8 +33,8 @@ interface Flight {
 /** A challenge may bet one dollar. The smallest amount of the casino may round it up. */
 const MOST_USD = 1.01;
 
-const AMOUNT = ':is(.dice-basic-controls, .sports-rules) > .game-field input.number';
-const HINT = '.dice-basic-controls > .game-field .dice-bet-hint';
+const AMOUNT = '.next-bet input';
+const HINT = '.next-bet .dice-bet-hint';
 /** A run may go this long without a bet and without saying why. */
 const PATIENCE_MS = 60_000;
 

@@ -60,6 +60,8 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
 
   const unit = element('span', { class: 'amount-unit' });
   const hint = element('div', { class: 'dice-bet-hint' }, 'Use the selected wallet currency.');
+  const amountRow = field('Bet Amount', inputs.amount, unit, hint);
+  amountRow.classList.add('next-bet');
   const counts = pair(
     field('Minimum selections', inputs.minOutcomes),
     field('Maximum selections', inputs.maxOutcomes),
@@ -77,7 +79,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       element('h2', {}, 'Copy settings'),
       element('p', { class: 'muted' }, 'Which bets of other players are copied.'),
     ),
-    field('Bet Amount', inputs.amount, unit, hint),
+    amountRow,
     element(
       'div',
       { class: 'sports-odds-range' },

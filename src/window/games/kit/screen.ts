@@ -24,7 +24,7 @@ export interface Screen extends RunScreen {
   readonly history: RollHistory;
   /** The right column. The panels stand there below the controls. */
   readonly right: HTMLElement;
-  /** Replaces the amount field, for example by chips. */
+  /** Replaces the amount field, for example by chips. The last row shows the stake of the next bet. */
   replaceAmount(...rows: readonly HTMLElement[]): void;
   lockTabs(isLocked: boolean): void;
   /** False: the controls make no valid bet, so Start is disabled. The game says why beside them. */
@@ -91,6 +91,9 @@ export function createScreen(
   start.classList.add(`${idPrefix}-start-button`);
   const stop = element('button', { class: 'dice-start-button', type: 'button', hidden: true }, 'Stop');
   const amountRow = field('Bet Amount', amount.input, ...amount.notes);
+  /** Shows the amount of the next bet. In narrow windows, it stands beside the Start or Stop button. */
+  let nextBet = amountRow;
+  nextBet.classList.add('next-bet');
   const basic = element('div', { class: 'dice-basic-controls' }, amountRow, start);
   const advanced = createAdvancedBlock(unit, style);
   const stopRules: HTMLElement[] = [];
@@ -167,9 +170,18 @@ export function createScreen(
     setDisabled(start, RESTING.includes(state) || (isBeginning && !isStartAllowed));
     start.toggleAttribute('data-begins', isBeginning || state === 'paused');
   };
-  /** Shows a Stop button on the Code tab, which hides the game's own. A script has its own button there. */
+  const nextBetPlace = new Comment();
+  /**
+   * Shows Stop and the amount on the Code tab, which hides the game's own controls. A script has its own
+   * button there.
+   */
   const showStop = () => {
-    stop.hidden = state !== 'running' || !tabs.isActive('code') || code.isActive();
+    const isHidden = state !== 'running' || !tabs.isActive('code') || code.isActive();
+    if (stop.hidden === isHidden) return;
+    stop.hidden = isHidden;
+    if (isHidden) return nextBetPlace.replaceWith(nextBet);
+    nextBet.replaceWith(nextBetPlace);
+    stop.before(nextBet);
   };
   const showState = () => {
     const isSlow = isBusy && state === 'running';
@@ -233,7 +245,11 @@ export function createScreen(
     startClicked,
     drawSoon,
     advanced: { ...advanced, isOpen: () => tabs.isActive('advanced') },
-    replaceAmount: (...rows) => amountRow.replaceWith(...rows),
+    replaceAmount(...rows) {
+      amountRow.replaceWith(...rows);
+      nextBet = rows.at(-1)!;
+      nextBet.classList.add('next-bet');
+    },
     tabChanged,
     changed,
     lockTabs: tabs.lock,
