@@ -54,12 +54,20 @@ for (const [game, prepare] of Object.entries(GAMES)) {
         () => `${amount} is never bet: ${stakes()}`,
       );
     const page = await play.openGame(game);
+    const asksForEnter = () =>
+      page.run(() => {
+        const hint = document.querySelector('.dice-bet-hint')!;
+        return getComputedStyle(hint, '::before').content.includes('Press Enter');
+      });
     await prepare(page);
     await typeSlowly(page, AMOUNT, '0,5');
+    assert.ok(!(await asksForEnter()));
     await page.click('.dice-start-button');
     await stakesBecome(0.5);
     await typeSlowly(page, AMOUNT, '25');
+    assert.ok(await asksForEnter());
     await page.press('Enter');
+    assert.ok(!(await asksForEnter()));
     await stakesBecome(25);
     await typeSlowly(page, '#betLimitInput', '100');
     await page.press('Enter');

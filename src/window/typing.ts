@@ -112,12 +112,17 @@ export function typedText(input: Control): string {
   return drafts.get(input)?.text ?? shownText(input);
 }
 
+/** Whether the player has typed something that doesn't count yet. */
+export function isTyping(input: Control): boolean {
+  return drafts.get(input)?.isTyped ?? false;
+}
+
 /**
  * Sets the value of a field. If the player is in the field, the value shows only afterwards, unless the
  * player has typed another one.
  */
 export function writeField(input: HTMLInputElement, text: string): void {
-  const isTyped = drafts.get(input)?.isTyped ?? false;
+  const isTyped = isTyping(input);
   if (isTyped || input.matches(':focus')) {
     drafts.set(input, { text, isTyped });
   } else if (input.value !== text) input.value = text;
@@ -131,7 +136,7 @@ export function tellTyped(control: Control): void {
 /** Leaves the field, which shows its current value again. True: this has dropped an unfinished entry. */
 export function endTyping(input: HTMLInputElement): boolean {
   const text = typedText(input);
-  const wasTyped = drafts.get(input)?.isTyped ?? false;
+  const wasTyped = isTyping(input);
   drafts.delete(input);
   if (input.value !== text) input.value = text;
   input.blur();
