@@ -39,6 +39,7 @@ export class Reckoning {
   /** The amount after a reset. Null: not known yet. */
   #base: number | null = null;
   #last: Step | null = null;
+  #isFirst = true;
   #changedAt = 0;
 
   constructor(page: Page, sight: Sight, deeds: readonly string[], blame: (what: string) => void) {
@@ -52,7 +53,14 @@ export class Reckoning {
   begin(): void {
     this.listed = { rows: 0, hasOpen: false, profits: new Map() };
     this.#base = this.#last = null;
+    this.#isFirst = true;
     this.#changedAt = Date.now();
+  }
+
+  /** Called when a bet leaves whose amount can't be checked. */
+  skip(): void {
+    this.#base = this.#last = null;
+    this.#isFirst = false;
   }
 
   /**
@@ -67,9 +75,10 @@ export class Reckoning {
     const now: Step = { amount: stake * rate, unit, currency, rules, deeds: this.#deeds.length };
     const before = this.#last;
     this.#last = now;
-    if (!before) this.#base = now.amount;
-    else if (before.deeds !== now.deeds || before.unit !== unit || before.currency !== currency)
-      this.#base = null;
+    if (this.#isFirst) this.#base = now.amount;
+    this.#isFirst = false;
+    if (!before) return;
+    if (before.deeds !== now.deeds || before.unit !== unit || before.currency !== currency) this.#base = null;
     else if (before.outcome) {
       const allowed = this.#follow(before, before.outcome);
       // Some games only take whole cents.

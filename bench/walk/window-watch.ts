@@ -162,6 +162,7 @@ export class WindowWatch {
     const isKnown = isOwn && !isScripted && !hand.isTyping;
     if (isKnown && decides && sight.isAdvanced && typeof bet.amount === 'number')
       this.#reckoning.leave(bet.amount, textOf(bet.currency));
+    else this.#reckoning.skip();
     // In crash and slide, the live feed tells the window the result, even if the answer was lost.
     if (!isScripted && getGame(this.#game)?.course !== 'live') this.#count(flight);
     this.#onTheirWay.add(flight);
