@@ -140,6 +140,8 @@ export function endTyping(input: HTMLInputElement): boolean {
   drafts.delete(input);
   if (input.value !== text) input.value = text;
   input.blur();
+  // The browser reports no blur while another window has the focus.
+  if (!document.hasFocus()) input.dispatchEvent(new FocusEvent('blur'));
   return wasTyped;
 }
 
