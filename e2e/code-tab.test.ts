@@ -95,16 +95,19 @@ test('the Code tab has one Stop, for whatever is running', async () => {
   page.window.close();
 });
 
-test('Start never comes to stand where another button of the editor was, nor takes a click that was meant for Stop', async () => {
+test('Start never comes to stand where another button or the amount was, nor takes a click that was meant for Stop', async () => {
   const page = await play.openGame('dice', { betIntervalMs: 20 });
   const expand = '.vorn-code-actions button:last-child';
   const places = () =>
-    page.run(() =>
-      [...document.querySelectorAll('.vorn-code-actions button')].map((button) => {
-        const { top, bottom } = button.getBoundingClientRect();
-        return { top, bottom };
-      }),
-    );
+    page.run(() => {
+      const parts = ['.vorn-code-actions button', '.next-bet'].flatMap((one) => [
+        ...document.querySelectorAll(one),
+      ]);
+      return parts.map((part) => {
+        const { left, right, top, bottom } = part.getBoundingClientRect();
+        return { left, right, top, bottom };
+      });
+    });
   await page.type('.dice-basic-controls input.number', '1');
   for (const [width, height] of [
     [1300, 900],
@@ -120,7 +123,10 @@ test('Start never comes to stand where another button of the editor was, nor tak
     for (const change of [() => page.press('Escape'), () => page.click(expand), () => page.click(expand)]) {
       await change();
       const [start, ...now] = await places();
-      const covered = others.filter(({ top, bottom }) => start!.top < bottom && start!.bottom > top);
+      const covered = others.filter(
+        ({ left, right, top, bottom }) =>
+          start!.top < bottom && start!.bottom > top && start!.left < right && start!.right > left,
+      );
       assert.deepEqual(covered, [], `${width} x ${height}`);
       others = now;
     }
