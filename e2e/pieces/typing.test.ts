@@ -205,6 +205,23 @@ for (const [typed, why] of [
   });
 }
 
+test('during a run, an entry counts with the click on Stop, not while the mouse is still down', async () => {
+  const setRunning = (isOn: boolean) =>
+    page.run((running) => {
+      dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running } }));
+    }, isOn);
+  await page.run(() => {
+    const release = () => field.commits.push('released');
+    document.querySelector('#elsewhere')!.addEventListener('pointerup', release, { once: true });
+  });
+  await setRunning(true);
+  await selectAll();
+  await press('25');
+  await page.click('#elsewhere');
+  await setRunning(false);
+  assert.deepEqual(await commits(), ['released', '25']);
+});
+
 test('a click counts though the message of the field above comes or goes under it', async () => {
   await page.run(() => {
     document.querySelector('#elsewhere')!.addEventListener('click', () => field.commits.push('clicked'));

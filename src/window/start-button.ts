@@ -15,7 +15,7 @@ export function guardStart(page: Document): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  // A player who goes from a field to Stop also ends his entry. The message about the entry may move the
+  // A player who goes from a field to Start also ends his entry. The message about the entry may move the
   // button before he releases the mouse. The click still belongs to the button that he has pressed.
   page.addEventListener(
     'pointerdown',
@@ -23,6 +23,15 @@ export function guardStart(page: Document): void {
       const button = event.isTrusted ? buttonOf(event) : null;
       pressed = button?.getBoundingClientRect() ?? null;
       button?.setPointerCapture(event.pointerId);
+    },
+    { capture: true },
+  );
+  // During a run, the entry ends with the click. If it ended before, bets would leave with the new amount until
+  // the player releases the mouse on Stop.
+  page.addEventListener(
+    'mousedown',
+    (event) => {
+      if (before === 2 && buttonOf(event)) event.preventDefault();
     },
     { capture: true },
   );
