@@ -53,10 +53,11 @@ const SENTENCES = new RegExp(
 const WORDS = /minimum|maximum|limit|invalid/i;
 /**
  * But not beside one of these. A casino that fails after it has placed the bet may say "Invalid time value",
- * "Maximum call stack size exceeded" or "Memory limit exceeded".
+ * "Maximum call stack size exceeded" or "Memory limit exceeded". In "one bet at a time" and "at a later date",
+ * the words are not technical.
  */
 const TECHNICAL =
-  /\b(time (value|limit)|timeout|call stack|memory|array|string|invalid date|count value|syntax|response|connections?)\b/i;
+  /\b((?<!at a )time(out)?|call stack|memory|array|string|(?<!later )date|count value|syntax|response|connections?)\b/i;
 
 /**
  * Whether the casino refused before it placed anything. An internal error may have any message, and the bet

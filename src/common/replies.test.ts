@@ -147,6 +147,7 @@ test('an answer with a good status is a refusal only where its error comes befor
     { message: 'Invalid time value' },
     { extensions: { code: 'INTERNAL_SERVER_ERROR' }, message: 'Your balance is below its minimum.' },
     { message: 'Time limit exceeded' },
+    { message: 'Maximum execution time of 30 seconds exceeded' },
     { message: 'Maximum call stack size exceeded' },
     { message: 'Invalid response from the game server' },
     { errorType: 'notFound', path: ['plinkoBet', 'user'] },
