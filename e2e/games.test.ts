@@ -113,6 +113,29 @@ test('the next bet and the Start button are in sight together, however narrow th
   }
 });
 
+test('new results don’t move the controls of a narrow window under the pointer', async () => {
+  const page = await play.openGame('dice');
+  await page.resize({ width: 640, height: 700 });
+  await page.type('.next-bet input', '1');
+  await page.click('.dice-start-button');
+  const isKept = await page.run(async () => {
+    const rowsAre = async (count: number) => {
+      while (document.querySelectorAll('.originals-results-row').length < count) {
+        await new Promise(requestAnimationFrame);
+      }
+    };
+    await rowsAre(10);
+    const column = document.querySelector('.game-shell-content')!;
+    const rows = document.querySelector('#resultsBody')!.getBoundingClientRect();
+    column.scrollTop += rows.top + 50 - column.getBoundingClientRect().top;
+    const { scrollTop } = column;
+    await rowsAre(20);
+    return column.scrollTop === scrollTop;
+  });
+  page.window.close();
+  assert.ok(isKept);
+});
+
 test('the gems to choose from leave Stop in sight, however narrow the window', async () => {
   const page = await play.openGame('diamonds');
   await page.resize({ width: 420, height: 800 });
