@@ -81,6 +81,11 @@ export function formatAmount(amount: number, wallet: Wallet, currency = wallet.s
   return `${amount.toFixed(places)} ${currency.toUpperCase()}`;
 }
 
+/** Writes an amount in the currency of its bet, whatever the player has chosen as display unit. */
+export function formatCoins(amount: number, currency: string): string {
+  return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
+}
+
 /** Returns the decimals for a fiat amount. Very small ones need more, or they would look like zero. */
 export function fiatPlaces(amount: number): number {
   const size = Math.abs(amount);
@@ -90,7 +95,7 @@ export function fiatPlaces(amount: number): number {
 /** Like `formatAmount`, but for a result row, where very small amounts must not look like zero. */
 export function formatRowAmount(amount: number, wallet: Wallet, currency: string): string {
   const shown = wallet.displayFiat ? toDisplayUnit(amount, wallet, currency) : null;
-  if (shown === null) return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
+  if (shown === null) return formatCoins(amount, currency);
   return `${shown.toFixed(fiatPlaces(shown))} ${wallet.fiatCurrency.toUpperCase()}`;
 }
 

@@ -3,6 +3,7 @@ import { MoneyError } from '../../common/money/stake.ts';
 import {
   fiatPlaces,
   formatAmountInput,
+  formatCoins,
   formatRowAmount,
   quoteStake,
   raiseToMinimumBet,
@@ -59,7 +60,7 @@ function hint(typed: number, wallet: Wallet): string {
   if (!Number.isFinite(typed) || typed === 0 || rate === null) return '';
   const worth = typed * rate;
   return displayFiat
-    ? `${(typed / rate).toFixed(8)} ${selectedCurrency.toUpperCase()}`
+    ? formatCoins(typed / rate, selectedCurrency)
     : `${worth.toFixed(fiatPlaces(worth))} ${fiatCurrency.toUpperCase()}`;
 }
 

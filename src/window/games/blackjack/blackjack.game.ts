@@ -1,3 +1,4 @@
+import { formatCoins } from '../../../common/money/wallet.ts';
 import { outcomeOfBet } from '../../../common/outcome.ts';
 import { lacksBalance } from '../../../common/refusals.ts';
 import type { Outcome } from '../kit/bet.ts';
@@ -162,8 +163,8 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
           SIDE_TEXTS[side],
           round.player.map((hand) => hand.value).join(' / '),
           formatTimes(multiplier),
-          coins(amount, currency),
-          coins(payout, currency),
+          formatCoins(amount, currency),
+          formatCoins(payout, currency),
         ],
       }),
       localRule: ({ side }, { stopsAtWin }) => ({ enabled: stopsAtWin, matched: side === 'win' }),
@@ -184,8 +185,3 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
     };
   },
 });
-
-/** Formats an amount in the currency of the bet, even if the player has chosen another display unit. */
-function coins(amount: number, currency: string): string {
-  return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
-}

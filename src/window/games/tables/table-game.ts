@@ -1,6 +1,7 @@
 import { getGame } from '../../../common/games.ts';
 import type { Fields } from '../../../common/json.ts';
 import { trimZeros } from '../../../common/money/decimal.ts';
+import { formatCoins } from '../../../common/money/wallet.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import type { Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
@@ -132,7 +133,8 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
           const bets = element('span', {}, stakes.map(({ value }) => table.labelOf(value)).join(', '));
           bets.title = stakes
             .map(
-              (one) => `${one.value}: ${worth(one.amount, usdRate)}${trimZeros(coins(one.amount, currency))}`,
+              (one) =>
+                `${one.value}: ${worth(one.amount, usdRate)}${trimZeros(formatCoins(one.amount, currency))}`,
             )
             .join('\n');
           return {
@@ -140,14 +142,15 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
               element('span', {}, element('span', { class: `${table.id}-result`, ...mark }, text)),
               bets,
               formatTimes(multiplier),
-              coins(amount, currency),
-              coins(payout, currency),
+              // Beside the dollars of the chips, the display unit would be a third currency in the window.
+              formatCoins(amount, currency),
+              formatCoins(payout, currency),
             ],
           };
         },
         localRule: ({ stopsOnWin, winners }) => ({ enabled: stopsOnWin, matched: winners.length > 0 }),
         draw({ drawn, multiplier, payout, currency, winners }) {
-          stage.draw(drawn, { multiplier, payout: trimZeros(coins(payout, currency)), winners });
+          stage.draw(drawn, { multiplier, payout: trimZeros(formatCoins(payout, currency)), winners });
         },
         pill({ drawn, multiplier }) {
           const { text, mark } = table.tell(drawn);
@@ -157,11 +160,6 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
       };
     },
   });
-}
-
-/** Ignores the display unit. Beside the dollars of the chips, it would be a third currency in the window. */
-function coins(amount: number, currency: string): string {
-  return `${amount.toFixed(8)} ${currency.toUpperCase()}`;
 }
 
 /** Returns for example "$0.5 → ", or nothing without a rate. */
