@@ -17,7 +17,7 @@ import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { KnownHand, type NewHand, type OpenHand } from './known-hand.ts';
 import { betPeriod } from './period.ts';
-import { NO_TOKEN, Run, USED_UP } from './run.ts';
+import { AT_HIT, NO_TOKEN, Run, USED_UP } from './run.ts';
 import type { Remark, RunScreen, RunState } from './run-screen.ts';
 import { createSeat } from './seat.ts';
 import { amountStakes, guidedStakes, strictAmounts } from './stakes.ts';
@@ -80,7 +80,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
       if (!run.isOn) return;
       desk.stopManager.playSound();
       // The public number may arrive while the next hand is open.
-      finish('Stopped on a hit.');
+      finish(AT_HIT);
     },
   });
 

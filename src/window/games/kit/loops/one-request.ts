@@ -11,7 +11,7 @@ import type { Screen } from '../screen.ts';
 import { betIdLabel, publicBetLabel } from './house-bets.ts';
 import { pieces, secureIdentifier } from './identifier.ts';
 import { betPeriod } from './period.ts';
-import { NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
+import { AT_HIT, NO_TOKEN, Run, type Terms, USED_UP } from './run.ts';
 import type { RunScreen } from './run-screen.ts';
 import { amountStakes, guidedStakes, lenientAmounts, type StakeRules, strictAmounts } from './stakes.ts';
 import { trackResults } from './tracker.ts';
@@ -89,7 +89,7 @@ function loop(manner: Manner) {
       onHit() {
         if (isStrict && !run.isOn) return;
         desk.stopManager.playSound();
-        run.end('Stopped on a hit.');
+        run.end(AT_HIT);
       },
     });
 

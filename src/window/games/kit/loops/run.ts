@@ -8,6 +8,7 @@ import type { RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';
 
 export const USED_UP = 'Bet count used up.';
+export const AT_HIT = 'Stopped on a hit.';
 export const NO_TOKEN = 'API key unavailable.';
 /** How long a run pauses when the casino asks it to slow down. */
 const REST_MS = 1000;
