@@ -4,8 +4,8 @@ import type { Failure } from '../../../casino/answer.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import type { Basics, Outcome, Stake } from '../bet.ts';
 import type { Desk } from '../desk.ts';
-import type { Play } from '../game.ts';
 import type { GameRecord } from '../game-record.ts';
+import type { Play } from '../play.ts';
 import type { Screen } from '../screen.ts';
 import type { StakeRules } from './stakes.ts';
 

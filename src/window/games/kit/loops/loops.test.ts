@@ -8,8 +8,8 @@ import type { CasinoAnswer } from '../../../casino/answer.ts';
 import { CasinoCheckError } from '../../../casino/check-page.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import type { Outcome } from '../bet.ts';
-import type { Play } from '../game.ts';
 import { NO_SCRIPT } from '../no-script.ts';
+import type { Play } from '../play.ts';
 import { type OneRequestGame, runGenerationGame, runIntervalGame } from './one-request.ts';
 import { sit } from './test-table.ts';
 

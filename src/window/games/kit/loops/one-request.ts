@@ -6,7 +6,8 @@ import type { HouseBet } from '../../../casino/house-bets.ts';
 import { type Basics, lenientBasics, NO_RULE, type Outcome, type Stake, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
-import type { Game, Play } from '../game.ts';
+import type { GameRecord } from '../game-record.ts';
+import type { Play } from '../play.ts';
 import type { Screen } from '../screen.ts';
 import { betIdLabel, publicBetLabel } from './house-bets.ts';
 import { pieces, secureIdentifier } from './identifier.ts';
@@ -17,13 +18,14 @@ import { amountStakes, guidedStakes, lenientAmounts, type StakeRules, strictAmou
 import { trackResults } from './tracker.ts';
 
 /** A game whose bet is one request. A run sends a bet at every period, if the bet flow allows it. */
-export interface OneRequestGame<Choices, Result extends Outcome> extends Game<Choices, Result> {
+export interface OneRequestGame<Choices, Result extends Outcome> extends GameRecord {
   /** Tells the player what to check when the controls make no valid bet. Default: "Enter an amount." */
   readonly advice?: string;
   readonly makeIdentifier?: () => string;
   /** Ends the run when the player clears the picks. A waiting run would bet again at the first new pick. */
   readonly endsWithoutPicks?: true;
   readonly noToken?: string;
+  /** Called once. Builds the game's controls and its stage, and returns the functions that use them. */
   build(screen: Screen, desk: Desk): OneRequestPlay<Choices, Result>;
 }
 

@@ -2,7 +2,7 @@ import { since } from '../../../../common/clock.ts';
 import type { ErrorTone, Failure } from '../../../casino/answer.ts';
 import type { Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
-import type { Play } from '../game.ts';
+import type { Play } from '../play.ts';
 import { Report } from './report.ts';
 import type { RunScreen } from './run-screen.ts';
 import type { Judge, Stakes } from './stakes.ts';

@@ -1,18 +1,10 @@
 import type { Fields } from '../../../common/json.ts';
 import type { Basics, LocalRule, Outcome, Row, Stake } from './bet.ts';
-import type { Desk } from './desk.ts';
 import type { Setting } from './driver.ts';
-import type { GameRecord } from './game-record.ts';
 import type { Stakes } from './loops/stakes.ts';
 import type { Pill } from './roll-history.ts';
-import type { Screen } from './screen.ts';
 
-/** A game whose bet is one request. */
-export interface Game<Choices, Result extends Outcome> extends GameRecord {
-  /** Called once. Builds the game's controls and its stage, and returns the functions that use them. */
-  build(screen: Screen, desk: Desk): Play<Choices, Result>;
-}
-
+/** The functions of a game, which the loops call for each bet. Its `build` returns them. */
 export interface Play<Choices, Result extends Outcome> {
   /** The game's own controls by name, for scripts and challenges. */
   readonly settings?: Readonly<Record<string, Setting>>;
