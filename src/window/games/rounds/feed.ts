@@ -73,9 +73,9 @@ export function followRounds(
   /** Counts the round events of the socket. They are newer than the answer to an earlier query. */
   let told = 0;
   /** Counts the lost connections. The answer to a query from an earlier one is ignored. */
-  let losses = 0;
+  let lostConnections = 0;
   /** Tells how the last connection ended before the casino had acknowledged it. Empty: it had. */
-  let loss = '';
+  let earlyEnd = '';
 
   const socket = new GraphqlSocket({
     openSocket,
@@ -92,16 +92,16 @@ export function followRounds(
   function hear(event: GraphqlSocketEvent): void {
     if (event.type === 'ready') {
       isWelcome = true;
-      loss = '';
+      earlyEnd = '';
       void load();
     } else if (event.type === 'error') refuse({ errors: event.payload });
     else if (event.type === 'complete') refuse({});
     else if (event.type === 'lost') {
-      losses += 1;
+      lostConnections += 1;
       isLive = false;
       if (!isWelcome) {
         const end = event.loss === 'closed' ? 'closed before it was ready. Reconnecting.' : 'timed out.';
-        loss = `The ${game.title} live connection ${end}`;
+        earlyEnd = `The ${game.title} live connection ${end}`;
         void learnWhy();
       }
       isWelcome = false;
@@ -178,11 +178,11 @@ export function followRounds(
 
   /** Asks for the state of the game, because the socket only reports later changes. */
   async function load(): Promise<void> {
-    const mine = losses;
+    const mine = lostConnections;
     const before = told;
     try {
       const data = await ask(game.init);
-      if (mine !== losses) return;
+      if (mine !== lostConnections) return;
       const past = recordsOf(data[`${game.id}GameList`]);
       remember(past.flatMap((one) => readRound(one, game, clock.now()) ?? []));
       tellBets(past.flatMap(({ cashedIn, cashedOut }) => [cashedIn, cashedOut].flat()));
@@ -193,7 +193,7 @@ export function followRounds(
       changed.emit();
     } catch (error) {
       console.error(`${game.id} state failed:`, error);
-      if (mine !== losses) return;
+      if (mine !== lostConnections) return;
       failure = error;
       socket.reconnect();
     }
@@ -245,11 +245,11 @@ export function followRounds(
     },
     get connection() {
       if (isLive) return 'Connected';
-      return losses > 0 ? 'Reconnecting' : 'Connecting';
+      return lostConnections > 0 ? 'Reconnecting' : 'Connecting';
     },
     get trouble() {
       const why = failure === null ? refusal : explain(failure);
-      if (loss) return `${loss} ${why}`.trim();
+      if (earlyEnd) return `${earlyEnd} ${why}`.trim();
       return why && `No live feed from the casino: ${why}`;
     },
     get needsPlayer() {

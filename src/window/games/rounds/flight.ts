@@ -77,7 +77,7 @@ export function doubtOf({ title, unit }: LiveGame, slots: readonly Slot[]): stri
 }
 
 /** Returns the warning about bets that stay uncertain after the end of the batch. Empty: there are none. */
-export function lossOf({ title }: LiveGame, slots: readonly Slot[]): string {
+export function finalDoubtOf({ title }: LiveGame, slots: readonly Slot[]): string {
   const missing = countMissing(slots);
   const lost = missing > 0 && `This window could not find ${nameBets(missing, slots)} on the casino’s site.`;
   const told = [tellUnclear(slots), lost].filter(Boolean).join(' ');

@@ -12,7 +12,7 @@ import { type HandPlay, Unconfirmed } from '../kit/loops/hand-game.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { type Betting, createBetting } from './betting.ts';
 import { followRounds, type RoundFeed } from './feed.ts';
-import { lossOf, type Slot, type Wager } from './flight.ts';
+import { finalDoubtOf, type Slot, type Wager } from './flight.ts';
 import type { LiveGame } from './live-game.ts';
 import type { LiveBet } from './records.ts';
 
@@ -96,7 +96,7 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
   async function conclude(slots: readonly Slot[]): Promise<Fields> {
     const over = slots.flatMap(({ bet }) => (isSettled(bet) ? bet : []));
     for (const [i, { bet, ...wager }] of slots.entries()) if (isSettled(bet)) await tell(bet, i + 1, wager);
-    warning = lossOf(game, slots);
+    warning = finalDoubtOf(game, slots);
     if (warning) dispatchEvent(new CustomEvent('vorn-round-bets-lost'));
     if (over.length === 0) throw new Unconfirmed(warning, slots.length);
     const amount = over.reduce((sum, bet) => sum + bet.amount, 0);
