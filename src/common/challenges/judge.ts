@@ -35,10 +35,3 @@ export function highestOf(goal: MultiplierGoal | undefined): number {
   if (goal?.mode === 'range') return goal.max;
   return goal?.mode === 'exact' ? goal.value : Number.POSITIVE_INFINITY;
 }
-
-/** Returns the fields of a rule that a game doesn't support, for example "mines, eggs". Empty: it supports them all. */
-export function listUnsupported(record: object, supported: readonly string[]): string {
-  return Object.keys(record)
-    .filter((key) => !supported.includes(key))
-    .join(', ');
-}

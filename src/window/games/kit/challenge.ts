@@ -1,4 +1,4 @@
-import { hasWon, listUnsupported, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { hasWon, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import type { ChallengeGoal, ChallengeRuleConfig, MultiplierGoal } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
@@ -68,7 +68,7 @@ export function challengeSetup(
   const { shown = (multiplier) => multiplier } = vocabulary;
   return (rule) => {
     const { requireWin, multiplier } = rule.stop;
-    const refused = findStrange(rule, vocabulary);
+    const refused = describeUnsupported(rule, vocabulary);
     if (refused) return { refused };
     const meets = (paid: number) => multiplier?.scope !== 'total' || meetsMultiplier(multiplier, shown(paid));
     const found = aim(rule, (paid) => paid > 1 && meets(paid));
@@ -91,22 +91,29 @@ export function challengeSetup(
 const COMMON_SETTINGS = ['game', 'stop', 'betId', 'betIdParity', 'minUSD'];
 
 /** Tells the player which part of the rule the game can't play for. Null: it can play for all of them. */
-function findStrange(
+function describeUnsupported(
   rule: ChallengeRuleConfig,
   { settings = [], goals = [], canJustWin = true, modes, hasCards = false }: Vocabulary,
 ): string | null {
   const { result, multiplier } = rule.stop;
-  const strange = listUnsupported(rule, [...COMMON_SETTINGS, ...settings]);
-  if (strange) return `This game cannot prepare the rule: ${strange}.`;
+  const others = listOthers(rule, [...COMMON_SETTINGS, ...settings]);
+  if (others) return `This game cannot prepare the rule: ${others}.`;
   const isWin = canJustWin && result === 'win';
-  const strangeGoals = listUnsupported(rule.stop, ['requireWin', ...(isWin ? ['result'] : []), ...goals]);
-  if (strangeGoals) return `This game cannot prepare the stop condition: ${strangeGoals}.`;
+  const otherGoals = listOthers(rule.stop, ['requireWin', ...(isWin ? ['result'] : []), ...goals]);
+  if (otherGoals) return `This game cannot prepare the stop condition: ${otherGoals}.`;
   if (multiplier?.scope === 'card' && !hasCards) {
     return 'The current game controls do not support a multiplier for that part of the result.';
   }
   if (!multiplier || !modes || modes.includes(multiplier.mode)) return null;
   const form = multiplier.mode === 'exact' ? 'exact multiplier' : 'multiplier range';
   return `The current game controls do not yet support this condition: ${form}.`;
+}
+
+/** Returns the fields of a rule that are not in the list, for example "mines, eggs". */
+function listOthers(record: object, known: readonly string[]): string {
+  return Object.keys(record)
+    .filter((key) => !known.includes(key))
+    .join(', ');
 }
 
 /** Returns the way to play with the highest chance. Null: no way has a chance. */
