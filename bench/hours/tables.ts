@@ -17,7 +17,7 @@ import type { Engine } from '../../src/window/games/kit/driver.ts';
 import { runHandGame } from '../../src/window/games/kit/loops/hand.ts';
 import type { HandPlay } from '../../src/window/games/kit/loops/hand-game.ts';
 import { secureIdentifier } from '../../src/window/games/kit/loops/identifier.ts';
-import { runGenerationGame, runIntervalGame } from '../../src/window/games/kit/loops/one-request.ts';
+import { runIntervalGame, runStrictGame } from '../../src/window/games/kit/loops/one-request.ts';
 import type { RunScreen } from '../../src/window/games/kit/loops/run-screen.ts';
 import { amountStakes, strictAmounts } from '../../src/window/games/kit/loops/stakes.ts';
 import type { Play } from '../../src/window/games/kit/play.ts';
@@ -27,15 +27,15 @@ import { playRounds, type RoundResult } from '../../src/window/games/rounds/play
 import { shareOut } from '../../src/window/games/rounds/slots.ts';
 
 /** The loop that plays each game. */
-export const TABLES: Readonly<Record<string, 'interval' | 'generation' | 'hand'>> = {
+export const TABLES: Readonly<Record<string, 'interval' | 'strict' | 'hand'>> = {
   dice: 'interval',
   limbo: 'interval',
   flip: 'interval',
   plinko: 'interval',
-  wheel: 'generation',
-  primedice: 'generation',
-  cases: 'generation',
-  snake: 'generation',
+  wheel: 'strict',
+  primedice: 'strict',
+  cases: 'strict',
+  snake: 'strict',
   hilo: 'hand',
   blackjack: 'hand',
   crash: 'hand',
@@ -73,7 +73,7 @@ export function seatAt(
   };
   const build = () => play;
   const game = { id, columns: [], advice, build };
-  const run = TABLES[id] === 'interval' ? runIntervalGame : runGenerationGame;
+  const run = TABLES[id] === 'interval' ? runIntervalGame : runStrictGame;
   return run(game, play, screen, desk);
 }
 

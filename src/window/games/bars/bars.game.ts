@@ -7,7 +7,7 @@ import { capitalize } from '../kit/controls/fields.ts';
 import { createLevelSelect } from '../kit/controls/levels.ts';
 import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
 import { type Picks, randomPicks, readPicks, togglePick } from '../kit/controls/picks.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { formatTimes, type MultiplierRule, reaches } from '../kit/multipliers.ts';
 import { findMultipliers, isSameChoice, isSoundStop, MOST_PICKS, meetsStop, TILES } from './model.ts';
 import { createBarsStage } from './stage.ts';
@@ -26,7 +26,7 @@ interface BarsResult extends Outcome, BarsChoices {
 
 const INVALID = 'Check amount, difficulty and stop multiplier (at most two decimals).';
 
-export const game = generationGame<BarsChoices, BarsResult>({
+export const game = strictGame<BarsChoices, BarsResult>({
   id: 'bars',
   columns: ['BetId', 'Difficulty', 'Picks', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'bars-results-grid',

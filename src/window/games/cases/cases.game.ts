@@ -7,7 +7,7 @@ import type { Outcome } from '../kit/bet.ts';
 import { capitalize } from '../kit/controls/fields.ts';
 import { createLevelSelect } from '../kit/controls/levels.ts';
 import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
 import { lookOf, palette } from './model.ts';
 import { createCasesStage } from './stage.ts';
@@ -21,7 +21,7 @@ interface CasesResult extends Outcome, CasesChoices {
   readonly isTargetHit: boolean;
 }
 
-export const game = generationGame<CasesChoices, CasesResult>({
+export const game = strictGame<CasesChoices, CasesResult>({
   id: 'cases',
   columns: ['BetId', 'Difficulty', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'cases-results-grid',

@@ -11,7 +11,7 @@ import {
   createMultiplierStop,
   offerMultipliers,
 } from '../kit/controls/multiplier-stop.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { createPace } from '../kit/motion.ts';
 import { formatTimes, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
@@ -38,7 +38,7 @@ interface DartsResult extends Outcome, Throw {
 /** The multiplier of a field of the board, for example "0.5x". */
 const formatField = (multiplier: number) => `${multiplier}x`;
 
-export const game = generationGame<DartsChoices, DartsResult>({
+export const game = strictGame<DartsChoices, DartsResult>({
   id: 'darts',
   idPrefix: 'dart',
   columns: ['BetId', 'Difficulty', 'Target', 'Multiplier', 'Bet Size', 'Payout'],

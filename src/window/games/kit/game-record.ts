@@ -7,7 +7,10 @@ export interface GameRecord {
   /** The titles of the result columns, first the bet ID. A pair puts stake and payout in one cell. */
   readonly columns: readonly (string | readonly [stake: string, payout: string])[];
   readonly amount?: AmountStyle;
-  /** An amount that the field refuses ends the run. Otherwise, the run goes on with the amount before. */
+  /**
+   * An amount that the field refuses ends the run. Otherwise, the run goes on with the amount before. Set by
+   * `strictGame`.
+   */
   readonly endsWithoutAmount?: boolean;
   /** A CSS class for the header and the rows of the results. */
   readonly gridClass?: string;

@@ -1,7 +1,7 @@
 import { type Fields, fieldsOf, isRecord } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/bet.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { formatTimes, reaches } from '../kit/multipliers.ts';
 import { createPackControls } from './controls.ts';
 import { CARDS, isSoundStop, meetsStop, PACK, type PackCard, type PackStop } from './model.ts';
@@ -13,7 +13,7 @@ interface PacksResult extends Outcome {
   readonly isTargetHit: boolean;
 }
 
-export const game = generationGame<PackStop, PacksResult>({
+export const game = strictGame<PackStop, PacksResult>({
   id: 'packs',
   idPrefix: 'pack',
   columns: ['BetId', 'Card IDs', 'Card x', 'Total x', 'Bet Size', 'Payout'],

@@ -5,7 +5,7 @@ import type { Outcome } from '../kit/bet.ts';
 import { createExactRule } from '../kit/controls/exact-rule.ts';
 import { checkBox } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { allRules } from '../kit/loops/stop-rules.ts';
 import {
   MODE_LABELS,
@@ -36,7 +36,7 @@ interface PrimediceResult extends Outcome {
 
 globalThis.VornPrimediceModel = primediceModel;
 
-export const game = generationGame<PrimediceChoices, PrimediceResult>({
+export const game = strictGame<PrimediceChoices, PrimediceResult>({
   id: 'primedice',
   columns: ['BetId', 'Condition', 'Ranges', 'Roll', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'pd-results-grid',

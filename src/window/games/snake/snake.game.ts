@@ -1,5 +1,5 @@
 import type { Outcome } from '../kit/bet.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createSnakeControls, type SnakeChoices } from './controls.ts';
 import { readRolls, SNAKES_DIFFICULTIES } from './model.ts';
@@ -7,7 +7,7 @@ import { createSnakeStage, type SnakeShown } from './stage.ts';
 
 type SnakeResult = Outcome & SnakeShown;
 
-export const game = generationGame<SnakeChoices, SnakeResult>({
+export const game = strictGame<SnakeChoices, SnakeResult>({
   id: 'snake',
   columns: ['BetId', 'Difficulty', 'Rolls', 'Reached', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'snake-results-grid',

@@ -8,7 +8,7 @@ import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { checkBox } from '../kit/controls/fields.ts';
 import { checkSetting } from '../kit/driver.ts';
-import { type GameModule, generationGame } from '../kit/loops/mount.ts';
+import { type GameModule, strictGame } from '../kit/loops/mount.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { multiplierPill } from '../kit/roll-history.ts';
 import { type Allocation, type SlipQuote, shareOut } from './quote.ts';
@@ -77,7 +77,7 @@ interface TableResult<P extends Place, Drawn> extends Outcome, TableChoices<P> {
 export function tableGame<Key extends readonly string[], P extends Place, Sent extends object, Drawn>(
   table: TableGame<Key, P, Sent, Drawn>,
 ): GameModule {
-  return generationGame<TableChoices<P>, TableResult<P, Drawn>>({
+  return strictGame<TableChoices<P>, TableResult<P, Drawn>>({
     id: table.id,
     columns: ['BetId', 'Result', 'Selections', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'table-results-grid',

@@ -3,7 +3,7 @@ import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { capitalize } from '../kit/controls/fields.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { formatTimes, reaches } from '../kit/multipliers.ts';
 import { createTarotControls } from './controls.ts';
 import { isSoundStop, meetsStop, positions, readSpread, type Spread, type TarotStop } from './model.ts';
@@ -19,7 +19,7 @@ interface TarotResult extends Outcome, TarotChoices {
   readonly isTargetHit: boolean;
 }
 
-export const game = generationGame<TarotChoices, TarotResult>({
+export const game = strictGame<TarotChoices, TarotResult>({
   id: 'tarot',
   columns: ['BetId', 'Difficulty', 'Left', 'Middle', 'Right', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'tarot-results-grid',

@@ -3,7 +3,7 @@ import { normalizeCurrency } from '../../../common/replies.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { createMultiplierStop } from '../kit/controls/multiplier-stop.ts';
-import { generationGame } from '../kit/loops/mount.ts';
+import { strictGame } from '../kit/loops/mount.ts';
 import { formatTimes, isSoundRule, type MultiplierRule, meetsRule } from '../kit/multipliers.ts';
 import { multiplierPill } from '../kit/roll-history.ts';
 import { createWheelControls } from './controls.ts';
@@ -25,7 +25,7 @@ const INVALID = 'Check amount, risk, segments and stop settings.';
 
 globalThis.VornWheelModel = wheelModel;
 
-export const game = generationGame<WheelChoices, WheelResult>({
+export const game = strictGame<WheelChoices, WheelResult>({
   id: 'wheel',
   columns: ['BetId', 'Difficulty', 'Segments', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'wheel-results-grid',

@@ -10,7 +10,7 @@ import type { HouseBet } from '../../../casino/house-bets.ts';
 import type { Outcome } from '../bet.ts';
 import { NO_SCRIPT } from '../no-script.ts';
 import type { Play } from '../play.ts';
-import { type OneRequestGame, runGenerationGame, runIntervalGame } from './one-request.ts';
+import { type OneRequestGame, runIntervalGame, runStrictGame } from './one-request.ts';
 import { sit } from './test-table.ts';
 
 interface Result extends Outcome {
@@ -37,7 +37,7 @@ const interval = {
   build: () => play,
 } satisfies OneRequestGame<object, Result>;
 
-const generation = {
+const strict = {
   id: 'wheel',
   columns: [],
   advice: 'input',
@@ -74,7 +74,7 @@ function atInterval() {
 
 function atGeneration() {
   const seat = sit();
-  runGenerationGame(generation, play, seat.screen, seat.desk);
+  runStrictGame(strict, play, seat.screen, seat.desk);
   return seat;
 }
 
@@ -259,10 +259,10 @@ test('the last bet of a bet count is a bet like any other: it moves the stake, a
 });
 
 test('after Stop the stage still shows what the list does: the newest result', async () => {
-  for (const run of [runIntervalGame, runGenerationGame]) {
+  for (const run of [runIntervalGame, runStrictGame]) {
     const { table, screen, desk, start } = sit();
     const drawn: string[] = [];
-    run({ ...interval, ...generation }, { ...play, draw: ({ id }) => drawn.push(id) }, screen, desk);
+    run({ ...interval, ...strict }, { ...play, draw: ({ id }) => drawn.push(id) }, screen, desk);
     start();
     table.tick();
     start();
@@ -326,10 +326,10 @@ test('no run begins with an amount that is none, but 0 is one', () => {
 });
 
 test('a Start that the game refuses leaves nothing there of the last run', () => {
-  for (const run of [runIntervalGame, runGenerationGame]) {
+  for (const run of [runIntervalGame, runStrictGame]) {
     const { table, screen, desk, start } = sit();
     let mayStart = true;
-    run({ ...interval, ...generation }, { ...play, mayStart: () => mayStart }, screen, desk);
+    run({ ...interval, ...strict }, { ...play, mayStart: () => mayStart }, screen, desk);
     start();
     start();
     assert.equal(table.message, 'Stopped.');
@@ -343,12 +343,12 @@ test('nothing is bet without choices: a run doesn’t begin, and one that is on 
   for (const [run, more, isWaiting] of [
     [runIntervalGame, {}, true],
     [runIntervalGame, { endsWithoutPicks: true }, false],
-    [runGenerationGame, {}, false],
+    [runStrictGame, {}, false],
   ] as const) {
     const { table, screen, desk, start } = sit();
     let choices: object | null = null;
     const picking = { ...play, choices: () => choices, whyNot: () => 'Pick a number.' };
-    run({ ...interval, ...generation, ...more }, picking, screen, desk);
+    run({ ...interval, ...strict, ...more }, picking, screen, desk);
     start();
     assert.deepEqual([table.state, table.message], ['idle', 'Pick a number.']);
     choices = {};
@@ -522,7 +522,7 @@ test('a bet that was called off with its script is no failure of the run', async
   let hasEnded = false;
   const code = { ...NO_SCRIPT, isActive: () => hasEnded };
   runIntervalGame(interval, play, seats[0].screen, { ...seats[0].desk, code });
-  runGenerationGame(generation, play, seats[1].screen, { ...seats[1].desk, code });
+  runStrictGame(strict, play, seats[1].screen, { ...seats[1].desk, code });
   for (const { table, start } of seats) {
     hasEnded = false;
     start();
@@ -732,7 +732,7 @@ test('whoever names the stake judges the bets himself: no rule of the game ends 
   localRuleOn = true;
   const [first, second] = [sit(), sit()];
   runIntervalGame(interval, play, first.screen, first.desk).start(() => 0.5);
-  runGenerationGame(generation, play, second.screen, second.desk).start(() => 0.5);
+  runStrictGame(strict, play, second.screen, second.desk).start(() => 0.5);
   for (const [{ table }, answer] of [
     [first, settled],
     [second, spun],
@@ -827,7 +827,7 @@ test('an answer that repeats an earlier bet is none: it gets no row, and nothing
   assert.deepEqual([table.rows.length, table.state, table.sums], [1, 'idle', '2 bets (1 unknown), 1']);
 });
 
-test('a generation run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
+test('a strict run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
   const refusal = { ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } };
   const faults: [string, CasinoAnswer, RegExp][] = [
     [

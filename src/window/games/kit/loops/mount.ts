@@ -10,7 +10,7 @@ import { multiplierPill } from '../roll-history.ts';
 import { createScreen, type Screen } from '../screen.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame } from './hand-game.ts';
-import { type OneRequestGame, runGenerationGame, runIntervalGame } from './one-request.ts';
+import { type OneRequestGame, runIntervalGame, runStrictGame } from './one-request.ts';
 import { tellWaits } from './waits.ts';
 
 export interface GameModule {
@@ -40,7 +40,7 @@ const oneRequestGame =
     });
 
 export const intervalGame = oneRequestGame(runIntervalGame);
-export const generationGame = oneRequestGame(runGenerationGame, { endsWithoutAmount: true });
+export const strictGame = oneRequestGame(runStrictGame, { endsWithoutAmount: true });
 
 export function handGame<C, S, R extends Outcome>(game: HandGame<C, S, R>): GameModule {
   return gameModule(game, (screen, desk) => {

@@ -60,7 +60,7 @@ export const runIntervalGame = loop({
   isStrict: false,
 });
 
-export const runGenerationGame = loop({
+export const runStrictGame = loop({
   amounts: strictAmounts,
   makeIdentifier: secureIdentifier,
   readBasics: strictBasics,
