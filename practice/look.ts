@@ -6,7 +6,8 @@ const HELP = `Takes pictures of a view, wide and narrow, and prints the page's p
   node --import tsx practice/look.ts SCRIPT [--out screenshots/view] [--html '<main></main>'] [--style game.css]
                                 [--size 1300x900 --size 420x900] [--click '#start'] [--wait 300]
 
-SCRIPT is a module of the project that draws into the page, as src/window/panels/demo.ts.`;
+SCRIPT is a module that you write for the picture, for example screenshots/demo.ts. It imports a part of a
+window and adds its element to the page.`;
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
