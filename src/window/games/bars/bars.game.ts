@@ -30,7 +30,6 @@ export const game = strictGame<BarsChoices, BarsResult>({
   id: 'bars',
   columns: ['BetId', 'Difficulty', 'Picks', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'bars-results-grid',
-  amount: { id: 'barsAmount' },
   advice: INVALID,
 
   build(screen, { unit }) {

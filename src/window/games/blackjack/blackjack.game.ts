@@ -57,7 +57,6 @@ globalThis.VornBlackjackStrategyVendor = blackjackStrategyVendor;
 export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
   id: 'blackjack',
   columns: ['BetId', 'Result', 'Totals', 'Multiplier', 'Bet Size', 'Payout'],
-  amount: { id: 'blackjackAmount' },
   advice: 'Check Bet Amount and currency conversion.',
 
   build(screen, desk) {

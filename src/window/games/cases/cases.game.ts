@@ -26,7 +26,6 @@ export const game = strictGame<CasesChoices, CasesResult>({
   columns: ['BetId', 'Difficulty', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'cases-results-grid',
   historyLabel: 'Recent multipliers',
-  amount: { id: 'casesAmount' },
   advice: 'Check amount, difficulty and stop settings.',
 
   build(screen, { unit }) {

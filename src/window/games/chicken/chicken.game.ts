@@ -16,7 +16,6 @@ export const game = intervalGame<WayChoice, ChickenResult>({
   id: 'chicken',
   columns: ['BetId', 'Difficulty', 'Target / Death / Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'chicken-results-grid',
-  amount: { id: 'chickenAmount' },
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({

@@ -43,7 +43,6 @@ export const game = strictGame<DartsChoices, DartsResult>({
   idPrefix: 'dart',
   columns: ['BetId', 'Difficulty', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'dart-results-grid',
-  amount: { id: 'dartAmount' },
   advice: 'Check amount, difficulty and stop multiplier.',
 
   build(screen, { unit }) {

@@ -22,7 +22,7 @@ export const game = intervalGame<object, DiamondsResult>({
   id: 'diamonds',
   columns: ['BetId', 'Bet', 'Hand', 'Multiplier', 'Payout'],
   gridClass: 'diamonds-results-grid',
-  amount: { id: 'diamondsAmount', digits: 'fixed', hint: '≈', stopHints: '≈' },
+  amount: { digits: 'fixed', hint: '≈', stopHints: '≈' },
 
   build(screen, { unit }) {
     const target = numberInput({

@@ -32,7 +32,6 @@ export const game = intervalGame<DrillChoices, DrillResult>({
   id: 'drill',
   columns: ['BetId', 'Pick', 'Hit x', 'Target x', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'drill-results-grid',
-  amount: { id: 'drillAmount' },
 
   build(screen, { unit }) {
     const target = numberInput({

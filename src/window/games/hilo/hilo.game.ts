@@ -21,7 +21,6 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
   id: 'hilo',
   columns: ['BetId', 'Cards', 'Opened', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'hilo-results-grid',
-  amount: { id: 'hiloAmount' },
   paceMs: PACE_MS,
   makeIdentifier: pieces(1),
   advice: 'Check the amount and the way to play.',

@@ -2,7 +2,10 @@
 export interface GameRecord {
   /** The game's key in `common/games.ts`, which has its title, request path and reply field. */
   readonly id: string;
-  /** Begins the ids of the Start button and the status line, and a class of the button. Default: `id`. */
+  /**
+   * Begins the ids of the amount, the Start button and the status line, and a class of the button. Default:
+   * `id`.
+   */
   readonly idPrefix?: string;
   /** The titles of the result columns, first the bet ID. A pair puts stake and payout in one cell. */
   readonly columns: readonly (string | readonly [stake: string, payout: string])[];
@@ -23,6 +26,7 @@ export interface GameRecord {
 }
 
 export interface AmountStyle {
+  /** Default: the id prefix of the game and "Amount". */
   readonly id?: string;
   /** How the field writes an amount: without trailing zeros, or with a fixed number of decimals. */
   readonly digits?: 'trimmed' | 'fixed';

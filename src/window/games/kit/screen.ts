@@ -75,7 +75,7 @@ export function createScreen(
   const style = game.amount ?? {};
   const { idPrefix = game.id } = game;
   const amount = amountField(unit, {
-    id: style.id,
+    id: style.id ?? `${idPrefix}Amount`,
     step: '0.00000001',
     digits: style.digits ?? 'trimmed',
     sign: style.hint ?? '~',

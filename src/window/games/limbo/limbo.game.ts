@@ -29,7 +29,6 @@ export const game = intervalGame<LimboChoices, LimboResult>({
   id: 'limbo',
   columns: ['BetId', 'Bet', 'Number', 'Target', 'Multiplier', 'Payout'],
   gridClass: 'limbo-results-grid',
-  amount: { id: 'limboAmount' },
 
   build(screen, { unit }) {
     const stage = createLimboStage();

@@ -25,7 +25,6 @@ export const game = intervalGame<MinesChoices, MinesResult>({
   id: 'mines',
   columns: ['BetId', 'Fields', 'Result', 'Mines / Picks', 'Multiplier', 'Payout'],
   gridClass: 'keno-results-grid',
-  amount: { id: 'minesAmount' },
 
   build(screen, { unit }) {
     const board = createMinesBoard();

@@ -21,7 +21,6 @@ export const game = intervalGame<MolesChoices, MolesResult>({
   id: 'moles',
   columns: ['BetId', 'Moles', 'Picks', 'Rounds', 'Bet Size', 'Payout'],
   gridClass: 'moles-grid',
-  amount: { id: 'molesAmount' },
   endsWithoutPicks: true,
 
   build(screen, { unit }) {

@@ -18,7 +18,6 @@ export const game = strictGame<PackStop, PacksResult>({
   idPrefix: 'pack',
   columns: ['BetId', 'Card IDs', 'Card x', 'Total x', 'Bet Size', 'Payout'],
   gridClass: 'pack-results-grid',
-  amount: { id: 'packAmount' },
   advice: 'Check amount and the selected stop value.',
 
   build(screen, { unit }) {

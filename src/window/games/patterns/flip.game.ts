@@ -40,7 +40,7 @@ export const game = intervalGame<readonly CoinSide[], FlipResult>({
   id: 'flip',
   columns: ['BetId', 'Coins', 'Rounds', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'flip-results-grid',
-  amount: { id: 'flipAmount', hint: '≈', stopHints: '~' },
+  amount: { hint: '≈', stopHints: '~' },
   noToken: 'API Key no disponible.',
 
   build(screen, { unit }) {

@@ -38,7 +38,6 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
   id: 'plinko',
   columns: ['BetId', 'Risk', 'Rows', 'Bin', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'plinko-results-grid',
-  amount: { id: 'plinkoAmount' },
 
   build(screen, { unit }) {
     const controls = createPlinkoControls();

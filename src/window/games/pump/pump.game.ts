@@ -15,7 +15,6 @@ export const game = intervalGame<WayChoice, PumpResult>({
   id: 'pump',
   columns: ['BetId', 'Difficulty / Target / Pop', 'Reached', 'Multiplier', ['Bet Size', 'Payout']],
   gridClass: 'pump-results-grid',
-  amount: { id: 'pumpAmount' },
 
   build(screen, { unit }) {
     const way = createDifficultyRounds({ name: 'pump', ways: PUMPS, difficulty: 'easy' });

@@ -24,7 +24,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
   id: 'crash',
   columns: ['BetId', 'Bet', 'Crash', 'Cash out at', 'Multiplier', 'Payout'],
   gridClass: 'crash-results-grid',
-  amount: { id: 'crashAmount', isWhole: true },
+  amount: { isWhole: true },
   amounts: exactAmounts,
   limitsAreHeard: true,
   label: sentLabel,

@@ -36,7 +36,6 @@ export const game = intervalGame<object, SamuraiResult>({
   id: 'samurai',
   columns: ['BetId', 'Scatter', 'Free Spins', 'Bonus', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'samurai-results-grid',
-  amount: { id: 'samuraiAmount' },
 
   build(screen, { unit, send, clock, openBets }) {
     const stop = createPayoutStop('samuraiStopPayout');

@@ -11,7 +11,6 @@ export const game = strictGame<SnakeChoices, SnakeResult>({
   id: 'snake',
   columns: ['BetId', 'Difficulty', 'Rolls', 'Reached', 'Target', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'snake-results-grid',
-  amount: { id: 'snakeAmount' },
   advice: 'Check amount, target, difficulty and rolls.',
 
   build(screen, { unit }) {

@@ -23,7 +23,6 @@ export const game = strictGame<TarotChoices, TarotResult>({
   id: 'tarot',
   columns: ['BetId', 'Difficulty', 'Left', 'Middle', 'Right', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'tarot-results-grid',
-  amount: { id: 'tarotAmount' },
   advice: 'Check amount, difficulty and stop settings.',
 
   build(screen, { unit }) {

@@ -29,7 +29,6 @@ export const game = strictGame<WheelChoices, WheelResult>({
   id: 'wheel',
   columns: ['BetId', 'Difficulty', 'Segments', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'wheel-results-grid',
-  amount: { id: 'wheelAmount' },
   advice: INVALID,
 
   build(screen, { unit }) {
