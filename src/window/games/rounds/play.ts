@@ -119,13 +119,13 @@ export function playRounds<Choices>(options: RoundsOptions<Choices>): Rounds<Cho
       // After a warning the run must end now, without waiting for the next round.
       isOpen: () => warning !== '' || betting.isOpen(),
       request,
-      async exchange({ choices, stake }, _step, _send, doubt) {
+      async exchange({ choices, stake }, _step, _send, warn) {
         const batch = {
           currency: stake.currency,
           wagers: wagers(choices, stake),
           body: request(choices, stake),
         };
-        return conclude(await betting.place(batch, doubt));
+        return conclude(await betting.place(batch, warn));
       },
       finishing: () =>
         betting.standing === 'in doubt' ? 'Checking the submitted bets. No new bets will be placed.' : '',

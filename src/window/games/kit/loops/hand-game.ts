@@ -64,16 +64,16 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   isOpen?(): boolean;
   /**
    * Replaces the usual way to send a step (null: the opening), for live rounds and for steps that need more
-   * than one request. Returns the bet from the casino's answer. `doubt` warns the player that the outcome is
-   * not known yet; `doubt('')` takes the warning back.
+   * than one request. Returns the bet from the casino's answer. `warn` tells the player that the outcome is
+   * not known yet; `warn('')` takes the warning back.
    */
   exchange?(
     opened: Opened<Choices>,
     step: Step | null,
     send: () => Promise<Fields>,
-    doubt: (why: string) => void,
+    warn: (why: string) => void,
   ): Promise<Fields>;
-  /** Returns what the player reads after Stop in place of a warning by `doubt`. Empty: there is no doubt. */
+  /** Returns what the player reads after Stop in place of a warning by `warn`. Empty: nothing is in doubt. */
   finishing?(): string;
   /**
    * Called when the casino has refused a step and the hand is unchanged. Returns 'retry' to try another step,
