@@ -25,7 +25,6 @@ export const game = strictGame<CasesChoices, CasesResult>({
   id: 'cases',
   columns: ['BetId', 'Difficulty', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'cases-results-grid',
-  historyLabel: 'Recent multipliers',
   advice: 'Check amount, difficulty and stop settings.',
 
   build(screen, { unit }) {
@@ -34,6 +33,7 @@ export const game = strictGame<CasesChoices, CasesResult>({
       ids: { target: 'casesTarget', exact: 'casesStopExact', minimum: 'casesStopTarget' },
     });
     const stage = createCasesStage(stop, screen.summary);
+    screen.history.element.ariaLabel = 'Recent multipliers';
     screen.stage.classList.add('cases-stage');
     screen.stage.append(...stage.elements);
     screen.addControl(difficulty.row);

@@ -21,8 +21,6 @@ export interface GameRecord {
   readonly neverResumes?: boolean;
   /** The table keeps this many results. Default: 50. */
   readonly maxRows?: number;
-  /** How screen readers call the list above the game. Default: "Last results". */
-  readonly historyLabel?: string;
 }
 
 export interface AmountStyle {

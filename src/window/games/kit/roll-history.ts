@@ -26,8 +26,8 @@ export const multiplierPill = (multiplier: number): Pill => ({
 });
 
 /** The latest results as coloured pills, the newest at the right. Those that don't fit are hidden. */
-export function createRollHistory(id: string, label = 'Last results'): RollHistory {
-  const strip = element('div', { id, class: 'roll-history', role: 'group', 'aria-label': label });
+export function createRollHistory(id: string): RollHistory {
+  const strip = element('div', { id, class: 'roll-history', role: 'group', 'aria-label': 'Last results' });
   return {
     element: strip,
     add({ text, side, color, title, data }) {

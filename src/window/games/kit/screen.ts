@@ -113,7 +113,7 @@ export function createScreen(
   codePanel!.append(element('div', { class: 'originals-code-empty muted' }, 'Coming soon.'));
 
   const summary = element('span', { id: `${game.id}Summary`, class: 'stage-summary muted' });
-  const history = createRollHistory(`${game.id}RollHistory`, game.historyLabel);
+  const history = createRollHistory(`${game.id}RollHistory`);
   const stage = element('div', {});
   const stageCard = element(
     'section',

@@ -82,7 +82,6 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
     columns: ['BetId', 'Result', 'Selections', 'Multiplier', 'Bet Size', 'Payout'],
     gridClass: 'table-results-grid',
     amount: { limitsIn: 'USD' },
-    historyLabel: `Recent ${getGame(table.id)!.title} results, newest first`,
     advice: 'Check the chips on the table.',
 
     build(screen, { unit, code }) {
@@ -90,6 +89,7 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
       const controls = createSlipControls(table.id, slip, unit);
       const stage = table.createStage(controls.tools);
       const stopWin = checkBox(`${table.id}StopWin`, 'Stop To Win');
+      screen.history.element.ariaLabel = `Recent ${getGame(table.id)!.title} results, newest first`;
       screen.stage.classList.add(`${table.id}-stage`);
       screen.stage.append(...stage.elements);
       screen.replaceAmount(...controls.rows);
