@@ -48,7 +48,8 @@ export function playerOf(login: Partial<PlayerLogin>): string {
 
 /**
  * An event of the home window's casino socket, for the game windows. `alive`: the socket still works. `ended`:
- * the page of the home window has gone. The main process sends this one.
+ * the player has signed out, or the page has gone. If another home window follows the same player, the game
+ * windows don't hear of it.
  */
 export interface WssRelayMessage {
   readonly type: 'houseBet' | 'availableBalance' | 'alive' | 'ended';

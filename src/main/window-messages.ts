@@ -43,17 +43,19 @@ export function answerWindows(options: WindowMessagesOptions): void {
   });
   /** The player whose feeds a home window passes on. */
   const players = new Map<ShellWindow, string>();
-  hub.hear('originals-wss-event', (event, home) => {
-    players.set(home, event.player);
-    relay.add(event);
-    if (event.type === 'houseBet') hearHouseBet(event.payload);
-  });
-  windows.homeLeft.listen((home) => {
+  const endFeeds = (home: ShellWindow) => {
     const player = players.get(home);
     players.delete(home);
     if (player === undefined || [...players.values()].includes(player)) return;
     relay.add({ type: 'ended', player, payload: null });
+  };
+  hub.hear('originals-wss-event', (event, home) => {
+    if (event.type === 'ended') return endFeeds(home);
+    players.set(home, event.player);
+    relay.add(event);
+    if (event.type === 'houseBet') hearHouseBet(event.payload);
   });
+  windows.homeLeft.listen(endFeeds);
 
   hub.hear('open-scripts-page', ({ page, gameId }) => {
     const { docsUrl, communityUrl } = settings.scripts;

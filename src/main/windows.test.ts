@@ -140,6 +140,7 @@ test('game windows hear at once when no home window follows the feeds of a playe
     (home) => home.end(),
     (home) => home.crashed.emit(),
     (home) => home.navigated.emit(home.url),
+    (home) => home.notify('originals-wss-event', { type: 'ended', player: 'ana', payload: null }),
   ];
   for (const end of ends) {
     const { shell, home, open } = begin();

@@ -11,8 +11,8 @@ const SHARED_WSS_FRESH_MS = 10_000;
 export type FeedListeners = Pick<SupervisorOptions, 'onHouseBet' | 'onBalance' | 'onGap'>;
 
 /**
- * Follows the casino's live feeds through the socket of the home window. If the home window is silent or has
- * gone, this window opens a socket of its own and keeps it. Returns the function that stops both.
+ * Follows the casino's live feeds through the socket of the home window. If that socket is silent or has ended,
+ * this window opens one of its own and keeps it. Returns the function that stops both.
  */
 export function followCasinoFeeds(
   params: PlayerLogin,

@@ -111,6 +111,7 @@ export function openHomeScreen(
       challenges.close();
       endSigns();
       live.stop();
+      vornMessages.notify('originals-wss-event', { type: 'ended', player, payload: null });
       wallet.close();
       picker.close();
       unmountLiveStats();
