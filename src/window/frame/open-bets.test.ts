@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { needsPlayer } from '../casino/answer.ts';
 import { openBets } from './open-bets.ts';
 
 test('a hand is found by its id, also where the casino has another name for its game', async () => {
@@ -12,4 +13,10 @@ test('a hand is found by its id, also where the casino has another name for its 
   assert.deepEqual(await openBets(query, 'hilo'), ['a']);
   assert.deepEqual(await openBets(query, 'hilo', 'b'), ['a', 'b']);
   await assert.rejects(openBets(async () => '{"data":{"user":null}}', 'hilo'));
+  for (const answer of [query, async () => '<!doctype html>']) {
+    await assert.rejects(
+      openBets(answer, 'hilo', 'd', () => true),
+      needsPlayer,
+    );
+  }
 });

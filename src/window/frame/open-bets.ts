@@ -2,6 +2,8 @@ import type { GraphqlBody } from '../../common/bridge.ts';
 import { getGame } from '../../common/games.ts';
 import { fieldsOf, recordsOf, textOf } from '../../common/json.ts';
 import { dataOf } from '../../common/replies.ts';
+import { readReply } from '../casino/check-page.ts';
+import { StrangerError } from '../casino/stranger.ts';
 
 const QUERY = `query ActiveCasinoBets {
   user {
@@ -23,13 +25,13 @@ export async function openBets(
   isStranger: (user: unknown) => boolean = () => false,
 ): Promise<readonly string[]> {
   const text = await query({ operationName: 'ActiveCasinoBets', query: QUERY, variables: {} });
-  const reply: unknown = JSON.parse(text);
-  const { user } = dataOf(reply);
+  const { user } = dataOf(readReply(text));
   const { activeCasinoBets: bets } = fieldsOf(user);
   if (!Array.isArray(bets)) throw new Error('The casino did not list the open bets.');
   // The hand may be booked on another player's account. It is still played to its end.
   const isThere = recordsOf(bets).some(({ id }) => id === betId);
-  if (!isThere && isStranger(user)) throw new Error('The casino listed the open bets of another player.');
+  if (!isThere && isStranger(user))
+    throw new StrangerError('The casino listed the open bets of another player.');
   const game = getGame(gameId);
   return recordsOf(bets)
     .filter((bet) => bet.id === betId || getGame(bet.game) === game)

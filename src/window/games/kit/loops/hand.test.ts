@@ -4,6 +4,7 @@ import { CASINO_AWAY } from '../../../../common/bridge.ts';
 import { stakeRequestNotSent } from '../../../../common/fate.ts';
 import { isRecord } from '../../../../common/json.ts';
 import { type CasinoAnswer, NoResult } from '../../../casino/answer.ts';
+import { StrangerError } from '../../../casino/stranger.ts';
 import type { Outcome } from '../bet.ts';
 import { runHandGame } from './hand.ts';
 import type { HandGame, HandPlay } from './hand-game.ts';
@@ -382,6 +383,25 @@ test('while the casino says nothing of an open hand no step leaves, and the run 
   }
   table.openBets = ['a'];
   assert.equal(await tick(), 'next');
+});
+
+test('while somebody else is signed in at the casino, the run says so and leaves the hand to Resume', async () => {
+  const { table, start, answer, tick } = counting();
+  start();
+  await tick();
+  await answer('hiloBet', 0);
+  await table.clock.pass(6000);
+  table.openBets = new StrangerError('These bets are another player’s.');
+  table.strangers.emit('Bob is signed in there.');
+  assert.deepEqual([await tick(), table.state], ['nothing', 'paused']);
+  assert.match(table.message, /^The guess was not sent: These .+’s\. Bob is signed in there\.$/);
+
+  table.openBets = ['a'];
+  start();
+  assert.equal(await tick(), 'next');
+  start();
+  await answer('hiloNext', 1, 3);
+  assert.deepEqual([table.state, table.message], ['idle', 'Stopped.']);
 });
 
 test('a hand that could not be opened is made anew of what its window says by then', async () => {

@@ -311,7 +311,7 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   async function stepFailed(error: unknown, open: OpenHand<Choices, State>, step: Step): Promise<void> {
     const failure = readFailure(error, step.name);
-    const { fate, text, body } = failure;
+    const { fate, text, body, needsPlayer } = failure;
     seat.interrupt();
     if (run.putOff(failure)) return;
     console.error(`${game.id} request failed:`, error);
@@ -324,8 +324,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     const refusal = { ...failure, hand: open, step, isLast: isFinishing() };
     const answer = mayRepeat ? 'retry' : play.refused?.(refusal) || text;
     const why = answer === 'retry' ? text : answer;
-    // After Stop, the hand must still be played to its end, so any refused step is tried again.
-    if (refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing())) {
+    // After Stop, the hand must still be played to its end, so any refused step is tried again. But if only the
+    // player can help, the run ends, and he can resume it afterwards.
+    if (!needsPlayer && refusals < MAX_REFUSALS && (answer === 'retry' || isFinishing())) {
       return screen.say(why, toneOf(failure));
     }
     // The player may have finished the hand on the casino's site.

@@ -59,7 +59,8 @@ export class Run {
     screen.tabChanged.listen(followPlayer);
     screen.changed.listen(followPlayer);
     desk.unit.changed.listen(() => report.review());
-    desk.strangers.listen((why) => report.warn(why, 'visit'));
+    // The player may sign in there before the next run. If he has not, its answers say so again.
+    desk.strangers.listen((why) => report.warn(why, 'visit', false));
   }
 
   get isOn(): boolean {

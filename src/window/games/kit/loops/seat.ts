@@ -1,5 +1,6 @@
 import { since } from '../../../../common/clock.ts';
 import { HttpError, stakeRequestNotSent } from '../../../../common/fate.ts';
+import { needsPlayer } from '../../../casino/answer.ts';
 import type { Desk } from '../desk.ts';
 
 /** How long an answer proves that a hand is open. Later, the player may have finished it elsewhere. */
@@ -53,8 +54,8 @@ export function createSeat(
       hasAsked = since(heardAt, clock) > WORD_HOLDS_MS;
       if (!hasAsked) return 'ours';
       const open = await openBets(gameId, handId).catch((error) => {
-        // The casino has refused to answer, so another question would not help.
-        if (error instanceof HttpError) throw stakeRequestNotSent(error);
+        // The casino has refused to answer, or only the player can help. Another question would not.
+        if (error instanceof HttpError || needsPlayer(error)) throw stakeRequestNotSent(error);
         return null;
       });
       if (!open) return 'unknown';

@@ -45,8 +45,8 @@ export function sit() {
     message: '',
     sums: '',
     state: 'idle',
-    /** Null: the casino doesn't answer. */
-    openBets: [] as readonly string[] | null,
+    /** Null: the casino doesn't answer. An error: it answers with something else. */
+    openBets: [] as readonly string[] | Error | null,
     /** How often the casino was asked for its open bets. */
     questions: 0,
     isTaken: false,
@@ -96,6 +96,7 @@ export function sit() {
     openBets: async () => {
       table.questions += 1;
       if (table.openBets === null) throw new Error('No answer.');
+      if (table.openBets instanceof Error) throw table.openBets;
       return table.openBets;
     },
     claimGame: async () => (table.isTaken ? 'Another window plays.' : () => log.push('given back')),
