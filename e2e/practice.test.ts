@@ -43,7 +43,7 @@ test('a start wakes the application that runs, and puts no new build below it', 
       resolve(output + errors),
     );
   });
-  assert.equal(said, 'Vorn Vizirivar is already running: its window has come to the front.\n');
+  assert.equal(said, 'Vorn Vizirivar is already running, and was asked to show its window.\n');
   assert.equal(woken, 1);
 });
 

@@ -9,7 +9,7 @@ const LONGEST_PATH = 100;
 
 export class AlreadyRunning extends Error {
   constructor() {
-    super('Vorn Vizirivar is already running: its window has come to the front.');
+    super('Vorn Vizirivar is already running, and was asked to show its window.');
   }
 }
 
