@@ -56,8 +56,8 @@ for (const [game, prepare] of Object.entries(GAMES)) {
     const page = await play.openGame(game);
     const asksForEnter = () =>
       page.run(() => {
-        const hint = document.querySelector('.dice-bet-hint')!;
-        return getComputedStyle(hint, '::before').content.includes('Press Enter');
+        const layout = document.querySelector('[data-run]')!;
+        return getComputedStyle(layout, '::after').content.includes('Press Enter');
       });
     await prepare(page);
     await typeSlowly(page, AMOUNT, '0,5');
@@ -70,6 +70,7 @@ for (const [game, prepare] of Object.entries(GAMES)) {
     assert.ok(!(await asksForEnter()));
     await stakesBecome(25);
     await typeSlowly(page, '#betLimitInput', '100');
+    assert.ok(await asksForEnter());
     await page.press('Enter');
     assert.equal(
       await page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run),

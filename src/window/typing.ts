@@ -13,6 +13,13 @@ const drafts = new WeakMap<Control, Draft>();
 const refusals = new WeakMap<Control, HTMLElement>();
 let typedLast: HTMLInputElement | null = null;
 
+/** During a run, the styles ask for Enter in a field whose text doesn't count yet. */
+function keepDraft(input: Control, draft: Draft | null): void {
+  if (draft) drafts.set(input, draft);
+  else drafts.delete(input);
+  input.toggleAttribute('data-typing', draft?.isTyped ?? false);
+}
+
 /** Voice control and screen readers press a button without leaving the field, so commit its text first. */
 function commitTyped({ target, isTrusted }: Event): void {
   const isPressed = isTrusted && (target as Element).closest('button') !== null;
@@ -28,19 +35,19 @@ export function followTyping(input: HTMLInputElement): void {
   // The browser adds the same listener only once, however many fields there are.
   document.addEventListener('click', commitTyped, true);
   input.addEventListener('beforeinput', () => {
-    drafts.set(input, { text: typedText(input), isTyped: true });
+    keepDraft(input, { text: typedText(input), isTyped: true });
     typedLast = input;
   });
   // If the player only looks at another window, the browser reports a change and a blur too.
   const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
   input.addEventListener('change', (event) => {
     if (event.isTrusted && isOnlyAway()) event.stopImmediatePropagation();
-    else drafts.delete(input);
+    else keepDraft(input, null);
   });
   input.addEventListener('blur', () => {
     const draft = drafts.get(input);
     if (draft?.isTyped && isOnlyAway()) return;
-    drafts.delete(input);
+    keepDraft(input, null);
     // A field with an error message must check its value again, even if it is the old one.
     const isConfirmed = draft?.isTyped && isFieldRefused(input);
     if (!draft || (draft.text === shownText(input) && !isConfirmed)) return;
@@ -112,19 +119,14 @@ export function typedText(input: Control): string {
   return drafts.get(input)?.text ?? shownText(input);
 }
 
-/** Whether the player has typed something that doesn't count yet. */
-export function isTyping(input: Control): boolean {
-  return drafts.get(input)?.isTyped ?? false;
-}
-
 /**
  * Sets the value of a field. If the player is in the field, the value shows only afterwards, unless the
  * player has typed another one.
  */
 export function writeField(input: HTMLInputElement, text: string): void {
-  const isTyped = isTyping(input);
+  const isTyped = drafts.get(input)?.isTyped ?? false;
   if (isTyped || input.matches(':focus')) {
-    drafts.set(input, { text, isTyped });
+    keepDraft(input, { text, isTyped });
   } else if (input.value !== text) input.value = text;
 }
 
@@ -136,8 +138,8 @@ export function tellTyped(control: Control): void {
 /** Leaves the field, which shows its current value again. True: this has dropped an unfinished entry. */
 export function endTyping(input: HTMLInputElement): boolean {
   const text = typedText(input);
-  const wasTyped = isTyping(input);
-  drafts.delete(input);
+  const wasTyped = drafts.get(input)?.isTyped ?? false;
+  keepDraft(input, null);
   if (input.value !== text) input.value = text;
   input.blur();
   // The browser reports no blur while another window has the focus.

@@ -1,5 +1,5 @@
 import { element } from '../../../dom.ts';
-import { followNumber, isTyping, refuse, typedText } from '../../../typing.ts';
+import { followNumber, refuse, typedText } from '../../../typing.ts';
 import { readWhole } from '../numbers.ts';
 
 /** Stands beside a stop rule that can never end a run. */
@@ -37,12 +37,6 @@ export function numberInput(options: NumberOptions): HTMLInputElement {
   const input = element('input', { type: 'number', class: 'input number', value, step, ...rest });
   followNumber(input, currency);
   input.addEventListener('change', () => refuse(input, refusalOf(typedText(input), options)));
-  // During a run, the styles ask for Enter beside an amount that is not bet yet.
-  for (const type of ['input', 'change', 'blur']) {
-    input.addEventListener(type, () =>
-      input.toggleAttribute('data-typing', isTyping(input) && !refusalOf(input.value, options)),
-    );
-  }
   return input;
 }
 
