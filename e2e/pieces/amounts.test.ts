@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, beforeEach, test } from 'node:test';
 import { closeBrowser, openPage, type ViewHandle } from '../../practice/harness.ts';
+import { selectOption } from '../../practice/sample.ts';
 
 declare global {
   /** The amount field of a game, with the player's wallet and the stakes that follow from the field. */
@@ -128,7 +129,7 @@ test('the worth below an amount belongs to what stands in the field, at each key
   assert.deepEqual([await shown(), await worth('#amount')], ['2', '~ 128000.00 USD']);
 });
 
-test('a percent by which the amount is to grow chooses "Increase"', async () => {
+test('a percent by which the amount is to grow chooses "Increase", until it is taken back', async () => {
   const type = async (percent: string) => {
     await page.type('#lossIncrease', percent);
     await page.press('Enter');
@@ -137,6 +138,12 @@ test('a percent by which the amount is to grow chooses "Increase"', async () => 
   assert.deepEqual(await type('0'), { action: 'reset', percent: '0' });
   assert.deepEqual(await type('-5'), { action: 'reset', percent: '' });
   assert.deepEqual(await type('100'), { action: 'increase', percent: '100' });
+  assert.deepEqual(await type('0'), { action: 'reset', percent: '0' });
+  await type('50');
+  assert.deepEqual(await type(''), { action: 'reset', percent: '' });
+  await selectOption(page, '#lossAction', 'increase');
+  await type('50');
+  assert.deepEqual(await type('0'), { action: 'increase', percent: '0' });
 });
 
 test('an amount that names another currency is refused in words, in limits too', async () => {

@@ -20,9 +20,14 @@ export function createAdvancedBlock(unit: DisplayUnit, style: AmountStyle) {
       action: action.value,
       percent: isFieldRefused(percent) ? '' : typedText(percent),
     });
-    // "Reset" ignores the percentage, so a number here selects "Increase".
+    let chosen = action.value;
+    action.addEventListener('change', () => {
+      chosen = action.value;
+    });
+    // "Reset" ignores the percentage, so a number above 0 selects "Increase". Without one, the choice of the
+    // player is back.
     percent.addEventListener('change', () => {
-      if (readLeading(read().percent) > 0) action.value = 'increase';
+      action.value = readLeading(read().percent) > 0 ? 'increase' : chosen;
     });
     return { row: element('div', { class: 'dice-advanced-row' }, field(caption, action), inline), read };
   };
