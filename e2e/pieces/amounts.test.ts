@@ -14,6 +14,7 @@ declare global {
     /** Begins a run, and returns its first stake. */
     stake(): unknown;
     next(): unknown;
+    lose(): void;
     afterLoss(): { action: string; percent: string };
   };
 }
@@ -53,6 +54,7 @@ beforeEach(async () => {
         write: amount.write,
         stake: () => stakes.begin() ?? stakes.next(),
         next: stakes.next,
+        lose: () => stakes.step({ side: 'loss' }),
         afterLoss: () => advanced.step('loss'),
       };`,
   });
@@ -127,6 +129,28 @@ test('the worth below an amount belongs to what stands in the field, at each key
   assert.deepEqual([await shown(), await worth('#amount')], ['1', '~ 64000.00 USD']);
   await page.press('Enter');
   assert.deepEqual([await shown(), await worth('#amount')], ['2', '~ 128000.00 USD']);
+});
+
+test('beside a raised amount stands what the player has set, in the next runs too, until he sets another', async () => {
+  const own = () =>
+    page.run(() => document.querySelector<HTMLElement>('.dice-bet-hint')!.dataset.own ?? 'the same');
+  const enter = (field: string, text: string) => page.type(field, text).then(() => page.press('Enter'));
+  await enter('#amount', '1');
+  await enter('#lossIncrease', '100');
+  await stake();
+  assert.equal(await own(), 'the same');
+  for (const raised of ['2', '4']) {
+    await page.run(() => play.lose());
+    await stake();
+    assert.deepEqual([await shown(), await own()], [raised, '1 USD']);
+  }
+  await show(false);
+  assert.deepEqual([await shown(), await own()], ['0.0000625', '0.00001563 BTC']);
+  await show(true);
+  await page.run(() => play.lose());
+  assert.deepEqual([await shown(), await own()], ['8', '1 USD']);
+  await enter('#amount', '5');
+  assert.equal(await own(), 'the same');
 });
 
 test('a percent by which the amount is to grow chooses "Increase", until it is taken back', async () => {

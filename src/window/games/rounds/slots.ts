@@ -111,7 +111,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
 
   const write = (slot: SlotRow, typed: number) => {
     slot.named = null;
-    slot.amount.write(unit.clampMinimumBet(typed));
+    slot.amount.move(unit.clampMinimumBet(typed));
   };
 
   const followers = () => [...new Set([...slots, ...own])];

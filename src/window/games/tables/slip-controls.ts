@@ -1,6 +1,7 @@
 import { trimZeros } from '../../../common/money/decimal.ts';
 import { actionButton, element } from '../../dom.ts';
 import { walkWithArrows } from '../kit/controls/arrow-keys.ts';
+import { showRaise } from '../kit/controls/fields.ts';
 import { createScaleButtons } from '../kit/controls/scale-buttons.ts';
 import type { DisplayUnit } from '../kit/desk.ts';
 import { drawChip } from './chip.ts';
@@ -73,6 +74,8 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
     showChips();
     const laid = entries.reduce((total, { usd }) => total + usd, 0);
     totalUsd.textContent = usdText(quote.valid ? quote.usd : laid);
+    const own = slip.raisedFrom();
+    showRaise(totalUsd, own === null ? null : usdText(own));
     totalCoin.textContent = coins(quote.valid ? quote.amount : null);
     hint.textContent = entries.length > 0 ? quote.error : '';
     for (const button of [...scale, ...tools]) button.disabled = slip.isLocked;

@@ -117,6 +117,13 @@ test('after a raised run the player takes back one chip at a time, as he has lai
   play('loss');
   slip.undo();
   assert.equal(total(), 1);
+  play('win');
+  slip.stakes.begin();
+  play('win');
+  play('loss');
+  assert.deepEqual([total(), slip.raisedFrom()], [2, 1]);
+  slip.undo();
+  assert.equal(slip.raisedFrom(), null);
 });
 
 test('without a rate there is no chip to lay, and the player is told why', () => {

@@ -25,6 +25,8 @@ export interface TableSlip<Key extends readonly string[], P extends Place> {
   readonly isLocked: boolean;
   chips(): readonly number[];
   entries(): readonly SlipEntry<P>[];
+  /** Returns the total that the player has laid, in dollars. Null: no run has raised it since. */
+  raisedFrom(): number | null;
   quote(): SlipQuote<P>;
   choose(chip: number): void;
   /** Lays the chosen chip on a place. */
@@ -47,8 +49,10 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   code: Pick<CodeHost, 'isActive'>,
 ): TableSlip<Key, P> {
   const changed = new Emitter<void>();
-  /** The player's own chips. A reset returns to them. */
-  let laid = createSlip();
+  /** The chips that the player has laid. */
+  let own = createSlip();
+  /** The chips with which the run has begun. A reset returns to them. */
+  let laid = own;
   /** The chips of the next bet. The Advanced rules can raise them without a change of `laid`. */
   let slip = laid;
   let chip: number | null = null;
@@ -71,7 +75,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     return entries.every((entry) => next.add(...keyOf(entry), entry.usd)) ? next : null;
   };
   const accept = () => {
-    laid = slip;
+    own = laid = slip;
     named = null;
     edits += 1;
     changed.emit();
@@ -93,6 +97,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     };
     if (isOwnRun || !isRunning) {
       const isOwn = slip === laid;
+      own = raise(own);
       laid = raise(laid);
       slip = isOwn ? laid : raise(slip);
     }
@@ -123,6 +128,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     },
     chips,
     entries: () => slip.getEntries(),
+    raisedFrom: () => (slip.getTotalUsd() > own.getTotalUsd() ? own.getTotalUsd() : null),
     quote: quoteNow,
     choose(value) {
       if (isLocked()) return;
@@ -175,7 +181,8 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
       reset() {
         if (!isRaised()) return;
         slip = laid;
-        accept();
+        edits += 1;
+        changed.emit();
       },
       step({ side }) {
         // If the player has changed the chips since this bet was sent, the next bet stakes them unchanged.

@@ -6,7 +6,7 @@ import type { DisplayUnit } from '../desk.ts';
 import type { AmountStyle } from '../game-record.ts';
 import type { TypedAmount } from '../loops/run-screen.ts';
 import { type ReadNumber, readLeading } from '../numbers.ts';
-import { type NumberOptions, numberInput, refusalOf } from './fields.ts';
+import { type NumberOptions, numberInput, refusalOf, showRaise } from './fields.ts';
 
 export interface AmountField extends TypedAmount {
   readonly input: HTMLInputElement;
@@ -43,6 +43,8 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const typed = new Emitter<void>();
   const shown = new Emitter<void>();
   let accepted = Number(rest.value ?? 0);
+  /** The amount that the player has set. A run may have raised it since. */
+  let own = accepted;
   /** What the field shows for the accepted amount. It may have fewer digits. */
   let written: string | null = null;
   /** The player has typed the text in the field, so it is the exact amount, even if it equals `written`. */
@@ -53,15 +55,20 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const renderAmountHint = () => {
     const text = sign ? unit.hint(readNumber(exactText(input.value)), isWhole) : '';
     hint.textContent = text && `${sign} ${text}`;
+    if (isBet) showRaise(hint, accepted > own ? `${formatAmountInput(own)} ${currency()}` : null);
     shown.emit();
   };
-  const write = (value: number) => {
+  const move = (value: number) => {
     accepted = value;
     isTyped = false;
     written = digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value);
     refuse(input, '');
     writeField(input, written);
     renderAmountHint();
+  };
+  const write = (value: number) => {
+    own = value;
+    move(value);
   };
 
   input.addEventListener('input', () => {
@@ -80,12 +87,13 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     // If the entry is refused, a limit keeps its last value and still protects the player. The amount of a
     // bet stays wrong until the player corrects it, and no run can start before that.
     const isKept = !isBet || keepsLast?.();
-    if (isKept) write(accepted);
+    if (isKept) move(accepted);
     refuse(input, isKept ? `${why} It is still ${input.value}.` : why);
     renderAmountHint();
     if (!isKept) typed.emit();
   });
-  unit.changed.listen(() => {
+  unit.changed.listen((convert) => {
+    own = unit.clampMinimumBet(convert(own) ?? 0);
     const entry = input.value;
     // Drops an unfinished entry: "50", typed for USDT, must not become 50 BTC in a new currency.
     const isDropped = endTyping(input);
@@ -113,6 +121,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     typed,
     shown,
     write,
+    move,
     get text() {
       return exactText();
     },

@@ -87,6 +87,12 @@ export function showInUse(control: HTMLElement, isOn: boolean): void {
   control.toggleAttribute('data-unused', !isOn);
 }
 
+/** Says beside the amount of the next bet that a run has raised it. `own`: what the player had set. */
+export function showRaise(beside: HTMLElement, own: string | null): void {
+  if (own !== null) beside.dataset.own = own;
+  else delete beside.dataset.own;
+}
+
 export interface CheckBox {
   readonly row: HTMLLabelElement;
   readonly input: HTMLInputElement;

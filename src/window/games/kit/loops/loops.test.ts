@@ -252,7 +252,7 @@ test('the last bet of a bet count is a bet like any other: it moves the stake, a
       table.tick();
       await table.bets[0]!.answer(answer('a', 0, { hit: isHit }));
       assert.deepEqual([table.rows[0]!.stopped, table.log.includes('post a')], [isHit, isHit]);
-      const end = isHit ? 'Stopped on a hit.' : 'Bet count used up. The bet amount is now 2 BTC.';
+      const end = isHit ? 'Stopped on a hit.' : 'Bet count used up.';
       assert.deepEqual([table.state, table.message, table.betsLeft], ['idle', end, 0]);
     }
   }
@@ -373,7 +373,7 @@ test('a 0 that is left of an amount whose worth nobody knows is not bet', () => 
   }
 });
 
-test('after the end, the stake that is told is the one that the last answer has left, until its rules are left', async () => {
+test('after the end, the last answer still raises the stake, until its rules are left', async () => {
   const { table, start } = atInterval();
   table.isAdvanced = table.isSequential = true;
   table.steps.loss = { action: 'increase', percent: '100' };
@@ -382,28 +382,15 @@ test('after the end, the stake that is told is the one that the last answer has 
   table.tick();
   start();
   await lose('a');
-  assert.deepEqual([table.amount.text, table.message], ['2', 'Stopped. The bet amount is now 2 BTC.']);
+  assert.deepEqual([table.amount.text, table.message], ['2', 'Stopped.']);
   table.limit = 1;
   start();
   table.tick();
   await lose('b');
-  assert.deepEqual(
-    [table.amount.text, table.message],
-    ['4', 'Bet count used up. The bet amount is now 4 BTC.'],
-  );
+  assert.deepEqual([table.amount.text, table.message], ['4', 'Bet count used up.']);
   table.isAdvanced = false;
   table.tabChanged.emit();
-  assert.deepEqual([table.amount.text, table.message], ['2', 'Bet count used up.']);
-
-  table.isAdvanced = true;
-  start();
-  table.tick();
-  await lose('c');
-  assert.match(table.message, /The bet amount is now 4 BTC/);
-  table.amount.text = '1';
-  table.amount.typed.emit();
-  table.changed.emit();
-  assert.equal(table.message, 'Bet count used up.');
+  assert.equal(table.amount.text, '2');
 });
 
 test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops, two of 3 do not', async () => {
@@ -511,10 +498,7 @@ test('a run without money ends, but waits for its open bets, which may still pay
   table.tick();
   await table.bets[4]!.answer(noMoney);
   assert.equal(table.state, 'idle');
-  assert.equal(
-    table.message,
-    'The casino refused the last bet: You do not have enough balance to do that. The bet amount is now 2 BTC.',
-  );
+  assert.equal(table.message, 'The casino refused the last bet: You do not have enough balance to do that.');
 });
 
 test('a bet that was called off with its script is no failure of the run', async () => {

@@ -8,10 +8,8 @@ import { READING_MS, type Remark, type RunScreen } from './run-screen.ts';
 
 export interface ReportOptions {
   readonly desk: Pick<Desk, 'unit' | 'clock'>;
-  readonly screen: Pick<RunScreen, 'said' | 'say' | 'showSums'>;
+  readonly screen: Pick<RunScreen, 'say' | 'showSums'>;
   readonly isOn: () => boolean;
-  /** See `Stakes.raised`. */
-  readonly raised: () => string | null;
 }
 
 /** The most important first. */
@@ -31,7 +29,7 @@ export class Report {
   readonly #warnings = new Map<string, Remark & { readonly lasts: boolean }>();
   #warnedAt = Number.NEGATIVE_INFINITY;
   /** The last message about the end of the run. */
-  #told: Remark | null = null;
+  #told = '';
 
   constructor(options: ReportOptions) {
     this.#options = options;
@@ -78,37 +76,26 @@ export class Report {
 
   conclude(text: string, tone?: ErrorTone): void {
     this.#ending = { text, tone };
-    this.#told = null;
+    this.#told = '';
     this.tellEnd();
   }
 
-  /** Shows why the run has ended, with all warnings and the next stake. Late answers may change the text. */
+  /** Shows why the run has ended, with all warnings. Late answers may change the text. */
   tellEnd(): void {
-    const { screen, isOn, raised } = this.#options;
+    const { screen, isOn } = this.#options;
     if (isOn()) return;
-    const stake = raised();
     // A run may end for the reason of a warning.
     const warnings = [...this.#warnings.values()].filter(({ text }) => text !== this.#ending.text);
-    const parts: readonly Remark[] = [
-      this.#ending,
-      ...warnings,
-      this.#addition,
-      { text: stake ? `The bet amount is now ${stake}.` : '' },
-    ];
+    const parts: readonly Remark[] = [this.#ending, ...warnings, this.#addition];
     const whole = parts
       .map(({ text }) => text)
       .filter((text) => text !== '')
       .map((text, place, { length }) => (place < length - 1 ? asSentence(text) : text))
       .join(' ');
-    if (whole === this.#told?.text) return;
+    if (whole === this.#told) return;
+    this.#told = whole;
     const tone = ERROR_TONES.find((one) => parts.some((part) => part.tone === one));
     screen.say(whole, tone);
-    this.#told = screen.said;
-  }
-
-  /** Updates the text about the end of the run, unless the player reads a newer message. */
-  review(): void {
-    if (this.#options.screen.said === this.#told) this.tellEnd();
   }
 
   /**

@@ -46,6 +46,8 @@ export interface TypedAmount {
   /** The player has changed the amount. If the new text is refused, there is no amount. */
   readonly typed: Signal<void>;
   write(value: number): void;
+  /** Called when a run or the currency changes the amount. The field still knows what the player has set. */
+  move(value: number): void;
 }
 
 export interface AdvancedRules {

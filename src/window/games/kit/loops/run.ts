@@ -49,18 +49,15 @@ export class Run {
     this.#options = options;
     const { desk, screen, stakes } = options;
     const { advanced } = screen;
-    const report = new Report({ desk, screen, isOn: () => this.isOn, raised: stakes.raised });
-    this.report = report;
+    this.report = new Report({ desk, screen, isOn: () => this.isOn });
     const followPlayer = () => {
       // The stake returns at once, because the next bet may leave before any result comes.
       if (stakes.raised() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
-      report.review();
     };
     screen.tabChanged.listen(followPlayer);
     screen.changed.listen(followPlayer);
-    desk.unit.changed.listen(() => report.review());
     // The player may sign in there before the next run. If he has not, its answers say so again.
-    desk.strangers.listen((why) => report.warn(why, 'visit', false));
+    desk.strangers.listen((why) => this.report.warn(why, 'visit', false));
   }
 
   get isOn(): boolean {

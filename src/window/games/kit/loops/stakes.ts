@@ -33,7 +33,7 @@ export interface Stakes {
   settled?(result: Outcome): void;
   /** Called when a bet leaves, so that the bet is judged at the exchange rate of that moment. */
   judge(): Judge;
-  /** The next stake if a rule has moved it, for example "512 USDT". Null: it is the player's own amount. */
+  /** The next stake if a rule has moved it, for example "512 USDT". Null: it is the first one of the run. */
   raised(): string | null;
 }
 
@@ -115,7 +115,7 @@ export function keepWorth(
       const worth = convert(typed);
       if (worth === null)
         screen.say('Your amounts cannot be converted without an exchange rate. Enter them again.', 'refusal');
-      field.write(bets.includes(field) ? unit.clampMinimumBet(worth ?? 0) : (worth ?? 0));
+      field.move(bets.includes(field) ? unit.clampMinimumBet(worth ?? 0) : (worth ?? 0));
     }
   });
 }
@@ -143,7 +143,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
 
   const set = (stake: number | null) => {
     current = stake;
-    if (stake !== null) amount.write(stake);
+    if (stake !== null) amount.move(stake);
   };
   const typedStake = (): number | Refused => {
     const typed = read(amount.text);

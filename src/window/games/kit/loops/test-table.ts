@@ -19,6 +19,9 @@ export function sit() {
     write(value) {
       this.text = String(value);
     },
+    move(value) {
+      this.write(value);
+    },
   });
   const table = {
     log,
