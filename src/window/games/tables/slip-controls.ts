@@ -36,7 +36,7 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
   const totalUsd = element('output', { id: `${id}TotalUsd`, class: 'slip-total number' });
   totalUsd.setAttribute('aria-label', 'Total bet in USD');
   const totalCoin = element('span', { id: `${id}TotalCoin`, class: 'slip-coin number' });
-  const hint = element('div', { id: `${id}QuoteHint`, class: 'slip-hint' });
+  const hint = element('div', { id: `${id}QuoteHint`, class: 'dice-bet-hint slip-hint' });
 
   const coins = (amount: number | null) =>
     `${amount === null ? '—' : trimZeros(amount.toFixed(8))} ${unit.currency.toUpperCase()}`;
@@ -74,10 +74,10 @@ export function createSlipControls<Key extends readonly string[], P extends Plac
     showChips();
     const laid = entries.reduce((total, { usd }) => total + usd, 0);
     totalUsd.textContent = usdText(quote.valid ? quote.usd : laid);
-    const own = slip.raisedFrom();
-    showRaise(totalUsd, own === null ? null : usdText(own));
     totalCoin.textContent = coins(quote.valid ? quote.amount : null);
     hint.textContent = entries.length > 0 ? quote.error : '';
+    const own = quote.valid ? slip.raisedFrom() : null;
+    showRaise(hint, own === null ? null : usdText(own));
     for (const button of [...scale, ...tools]) button.disabled = slip.isLocked;
     // During a run, a screen reader would otherwise read the total of every bet aloud.
     totalUsd.ariaLive = slip.isLocked ? 'off' : 'polite';
