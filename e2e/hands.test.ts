@@ -79,6 +79,7 @@ test('a raised stake that the next run goes on with is named until another amoun
   drawInTurn(simulator, '/_api/casino/blackjack/bet', Array(6).fill(cards('KS KH 7S 10H')));
   await page.click('.dice-start-button');
   await notes('The next bet is 2 USDT');
+  assert.match(await page.text('.next-bet'), /Next bet: 2 USDT\.$/);
   await type('3');
   await notes('Bets up to 32 ×');
   await type('');

@@ -111,6 +111,7 @@ const blackjack = (screen: RunScreen, desk: Desk): HandPlay<object, BlackjackRou
     own: amountStakes(desk, screen, strictAmounts),
     unit: desk.unit,
     progression: () => null,
+    isRunning: () => false,
   }),
   choices: () => ({}),
   request: (_, stake) => stake,

@@ -66,8 +66,9 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
       own: amountStakes(desk, screen, strictAmounts),
       unit: desk.unit,
       progression: () => progressionOf(controls.read().strategy),
+      isRunning: () => isRunning,
     });
-    const note = createStakeNote(screen.amount, desk.unit, () => (isRunning ? null : stakes.raised()));
+    const note = createStakeNote(screen.amount, desk.unit, stakes.raised, () => isRunning);
     const controls = createBlackjackControls(note.element, (strategy) => {
       const progression = progressionOf(strategy);
       screen.layout.dataset.strategy = strategy;
@@ -104,7 +105,13 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
           },
         },
       },
-      stakes,
+      stakes: {
+        ...stakes,
+        settled(result) {
+          stakes.settled?.(result);
+          note.show();
+        },
+      },
       choices: () => ({
         settings: controls.read(),
         stopsAtWin: controls.stopsAtWin(),

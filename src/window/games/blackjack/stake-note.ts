@@ -5,17 +5,24 @@ import type { DisplayUnit } from '../kit/desk.ts';
 import { readWhole } from '../kit/numbers.ts';
 import { mostUnits, type ProgressionMode } from './progression.ts';
 
-/** Tells the player how high the strategy can raise the stake. */
+/** Tells the player how high the strategy can raise the stake, and beside the amount, what the next bet is. */
 export function createStakeNote(
-  amount: Pick<AmountField, 'entry' | 'shown'>,
+  amount: Pick<AmountField, 'entry' | 'text' | 'shown' | 'notes'>,
   unit: Pick<DisplayUnit, 'name'>,
-  /** Returns the next bet if the last run has left it raised. Null: the next bet is the typed amount. */
+  /** Returns the next bet if the strategy has moved it. Null: the next bet is the typed amount. */
   raised: () => string | null,
+  isRunning: () => boolean,
 ) {
   const note = element('div', { id: 'blackjackStakeNote', class: 'dice-advanced-hint' });
+  const nextBet = element('span', { id: 'blackjackNextBet' });
   let mode: ProgressionMode | null = null;
   const show = () => {
-    const left = mode && raised();
+    const isTyping = amount.entry !== amount.text;
+    const next = mode && !isTyping ? raised() : null;
+    setText(nextBet, next ? ` Next bet: ${next}.` : '');
+    // A new hint about the amount has replaced the old one, with all that stood there.
+    amount.notes.at(-1)!.append(nextBet);
+    const left = isRunning() ? null : next;
     note.toggleAttribute('data-raised', Boolean(left));
     if (left) setText(note, `The next bet is ${left}, because the losses of the last run still count.`);
     else setText(note, mode ? describeRaise(mode, readWhole(amount.entry), unit.name) : '');

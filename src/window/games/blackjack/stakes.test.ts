@@ -15,6 +15,7 @@ function stake(amount: string, smallest = 0) {
     own: amountStakes({ ...desk, unit }, screen, strictAmounts),
     unit,
     progression: () => player.progression,
+    isRunning: () => false,
   });
   const stakes = guidedStakes(own, { ...desk.code, isActive: () => player.isScripted }, unit);
   /** Settles a bet with this profit, and returns the next stake. */

@@ -19,10 +19,11 @@ export interface UnitStakesOptions {
   readonly unit: DisplayUnit;
   /** Returns null if the strategy has no progression. Then `own` sets the stakes alone. */
   readonly progression: () => ProgressionMode | null;
+  readonly isRunning: () => boolean;
 }
 
 /** Multiplies the player's amount by the units of the progression. Without one, `own` sets the stakes. */
-export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stakes {
+export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOptions): Stakes {
   let state: BlackjackProgressionState | null = null;
   /** The progression, amount and currency of `state`. If one changes, the Wager progression starts again. */
   let key = '';
@@ -80,7 +81,9 @@ export function unitStakes({ own, unit, progression }: UnitStakesOptions): Stake
     },
     raised() {
       if (!state) return own.raised();
-      return state.mode === 'wager' && state.stakeUnits !== 1 && key === keyNow() ? shown(next()) : null;
+      // Only the Wager progression goes on in the next run.
+      const goesOn = (isRunning() || state.mode === 'wager') && key === keyNow();
+      return goesOn && state.stakeUnits !== 1 ? shown(next()) : null;
     },
   };
 }
