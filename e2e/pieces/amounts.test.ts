@@ -149,7 +149,12 @@ test('beside a raised amount stands what the player has set, in the next runs to
   await show(true);
   await page.run(() => play.lose());
   assert.deepEqual([await shown(), await own()], ['8', '1 USD']);
-  await enter('#amount', '5');
+  await page.type('#amount', '50');
+  assert.equal(await own(), 'the same');
+  await page.press('Enter');
+  assert.equal(await own(), 'the same');
+  await enter('#amount', '-5');
+  await show(false);
   assert.equal(await own(), 'the same');
 });
 

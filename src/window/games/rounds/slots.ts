@@ -5,7 +5,7 @@ import { formatAmountInput, withoutNoise } from '../../../common/money/wallet.ts
 import { plural } from '../../../common/plural.ts';
 import { element } from '../../dom.ts';
 import { writeField } from '../../typing.ts';
-import { heldControls } from '../kit/controls/fields.ts';
+import { heldControls, showRaise } from '../kit/controls/fields.ts';
 import type { Desk } from '../kit/desk.ts';
 import type { Setting } from '../kit/driver.ts';
 import {
@@ -49,6 +49,8 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   const add = element('button', { id: 'slideAddBet', type: 'button', class: 'button' }, '+ Add bet');
   const count = element('span', { class: 'label' });
   const total = element('span', { id: 'slideTotal', class: 'number' }, '0');
+  /** In narrow windows, the bets are out of view, and only the total is beside the Start button. */
+  const raise = element('div', { class: 'dice-bet-hint' });
   const held = heldControls(element('div', {}, head, list), add);
   let slots: readonly SlotRow[] = [];
   /** The player's own rows while a script uses others. */
@@ -91,6 +93,9 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   function showTotal(): void {
     count.textContent = `${slots.length} ${plural(slots.length, 'bet')} a round`;
     total.textContent = totalText(slots.map(({ amount }) => readWhole(amount.entry)));
+    const isRaised = slots.some(({ amount }) => amount.raisedFrom !== null);
+    const own = slots.map(({ amount }) => amount.raisedFrom ?? readWhole(amount.entry));
+    showRaise(raise, isRaised ? totalText(own) : null);
   }
 
   function wagers(): readonly Wager[] | string {
@@ -131,7 +136,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   replace([createSlot(0, 2)]);
 
   return {
-    rows: [held, element('div', { class: 'slide-total' }, count, total)],
+    rows: [held, element('div', { class: 'slide-total' }, count, total, raise)],
     wagers,
     lock(isLocked) {
       held.disabled = isLocked;

@@ -14,6 +14,8 @@ export interface AmountField extends TypedAmount {
   readonly notes: readonly HTMLElement[];
   /** The text in the field, even while the player is typing. Only `text` is bet. */
   readonly entry: string;
+  /** What the player had set before a run raised the amount. Null: no run has raised it. */
+  readonly raisedFrom: number | null;
   /** The entry or its value has changed, by the player, the run or the rates. */
   readonly shown: Signal<void>;
 }
@@ -52,10 +54,16 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
 
   /** Returns the exact amount. The field has no room for all digits, for example of 1 USD in bitcoin. */
   const exactText = (text = typedText(input)) => (text === written && !isTyped ? String(accepted) : text);
+  const raisedFrom = () => {
+    // No run has raised a number that the player is still typing, or an entry that is refused.
+    const isAccepted = readNumber(exactText(input.value)) === accepted;
+    return isAccepted && accepted > own ? own : null;
+  };
   const renderAmountHint = () => {
     const text = sign ? unit.hint(readNumber(exactText(input.value)), isWhole) : '';
     hint.textContent = text && `${sign} ${text}`;
-    if (isBet) showRaise(hint, accepted > own ? `${formatAmountInput(own)} ${currency()}` : null);
+    const from = raisedFrom();
+    if (isBet) showRaise(hint, from === null ? null : `${formatAmountInput(from)} ${currency()}`);
     shown.emit();
   };
   const move = (value: number) => {
@@ -127,6 +135,9 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     },
     get entry() {
       return exactText(input.value);
+    },
+    get raisedFrom() {
+      return raisedFrom();
     },
   };
 }
