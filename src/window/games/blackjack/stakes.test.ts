@@ -10,12 +10,12 @@ function stake(amount: string, smallest = 0) {
   const { table, desk, screen } = sit();
   const unit = { ...desk.unit, clampMinimumBet: (typed: number) => typed && Math.max(typed, smallest) };
   table.amount.text = amount;
-  const player = { progression: null as ProgressionMode | null, isScripted: false };
+  const player = { progression: null as ProgressionMode | null, isScripted: false, isRunning: false };
   const own = unitStakes({
     own: amountStakes({ ...desk, unit }, screen, strictAmounts),
     unit,
     progression: () => player.progression,
-    isRunning: () => false,
+    isRunning: () => player.isRunning,
   });
   const stakes = guidedStakes(own, { ...desk.code, isActive: () => player.isScripted }, unit);
   /** Settles a bet with this profit, and returns the next stake. */
@@ -68,6 +68,18 @@ test('a series is over when it is one unit up, though the casino has no room for
     assert.ok(last > unit);
     assert.equal(play(last), unit);
   }
+});
+
+test('a new exchange rate during a hand does not change its worth in units, though the next bet is shown', () => {
+  const { table, player, stakes, play } = stake('1');
+  player.progression = 'oscarsGrind';
+  player.isRunning = true;
+  stakes.begin();
+  assert.deepEqual([play(-1), play(-1), play(1)], [1, 1, 2]);
+  table.rate = 0.8;
+  assert.equal(stakes.raised(), '2 BTC');
+  stakes.settled!({ id: '', multiplier: 2, currency: 'btc', amount: 2, payout: 4, side: 'win' });
+  assert.equal(stakes.raised(), null, 'the series is over');
 });
 
 test('the losses of the wager progression go on into the next run, until the amount is another', () => {

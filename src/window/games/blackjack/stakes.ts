@@ -27,6 +27,7 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
   let state: BlackjackProgressionState | null = null;
   /** The progression, amount and currency of `state`. If one changes, the Wager progression starts again. */
   let key = '';
+  /** The value of one unit when the last bet was staked. The next exchange rate does not change it. */
   let unitStake = 0;
 
   /** Oscar's Grind can end a series with a part of a unit, which may be less than the smallest bet. */
@@ -35,12 +36,13 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
     return (typed !== null && unit.toStake(unit.clampMinimumBet(typed))) || stake;
   };
 
-  const next = () => {
+  /** Returns the value of one unit now. Null: there is no valid amount, or no rate to convert it. */
+  const valueNow = () => {
     const stake = own.next();
-    // The advice of the game names both reasons: the amount and its conversion.
-    if (typeof stake !== 'number') return {};
-    unitStake = toLastPlace(stake);
-    const raised = toLastPlace(atLeastMinimum(unitStake * (state?.stakeUnits ?? 1)));
+    return typeof stake === 'number' ? toLastPlace(stake) : null;
+  };
+  const stakeAt = (value: number) => {
+    const raised = toLastPlace(atLeastMinimum(value * (state?.stakeUnits ?? 1)));
     return raised <= MOST ? raised : { why: FAILURES.tooHigh };
   };
 
@@ -54,7 +56,13 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
   const keyNow = () => JSON.stringify([progression(), shown(own.next()), unit.currency]);
 
   return {
-    next,
+    next() {
+      const value = valueNow();
+      // The advice of the game names both reasons: the amount and its conversion.
+      if (value === null) return {};
+      unitStake = value;
+      return stakeAt(value);
+    },
     begin() {
       const refused = own.begin();
       if (refused) return refused;
@@ -83,7 +91,8 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
       if (!state) return own.raised();
       // Only the Wager progression goes on in the next run.
       const goesOn = (isRunning() || state.mode === 'wager') && key === keyNow();
-      return goesOn && state.stakeUnits !== 1 ? shown(next()) : null;
+      const value = goesOn && state.stakeUnits !== 1 ? valueNow() : null;
+      return value === null ? null : shown(stakeAt(value));
     },
   };
 }
