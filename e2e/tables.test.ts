@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { cards, drawInTurn, selectOption } from '../practice/sample.ts';
+import { cards, drawInTurn, selectOption, typeAmount } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
@@ -137,10 +137,11 @@ test('the results are in the currency of the bet, even if the player sees his ba
   const wins = [
     ['roulette', 1, '#roulettePayout'],
     ['baccarat', cards('9D 6H KD AC'), '#baccaratMultiplier + span'],
+    ['blackjack', cards('KS KH QS 7H'), '#blackjackMultiplier + span'],
   ] as const;
   for (const [id, drawn, payout] of wins) {
     const page = await play.openGame(id);
-    await SAMPLES.get(id)!.begin!(page, '1');
+    await (SAMPLES.get(id)?.begin ?? typeAmount)(page, '1');
     await page.type('#betLimitInput', '1');
     play.simulator.misbehave({ on: id, drawn });
     await page.click('.dice-start-button');

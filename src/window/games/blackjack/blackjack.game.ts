@@ -179,8 +179,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         stage.show(round);
         lock();
       },
-      draw: ({ multiplier, payout, currency }) =>
-        stage.settle(multiplier, desk.unit.formatMoneyCell(payout, currency)),
+      draw: ({ multiplier, payout, currency }) => stage.settle(multiplier, formatCoins(payout, currency)),
       running(isOn) {
         isRunning = isOn;
         lock();
