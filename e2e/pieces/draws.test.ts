@@ -164,6 +164,21 @@ for (const { game, answer, bet, ...more } of TIES) {
   });
 }
 
+test('pump: a multiplier of thousands is written in one way in the whole window', async () => {
+  const page = await openGame('pump');
+  await page.run(() => void driver.apply({ difficulty: 'medium', rounds: 22 }));
+  await page.run(() => driver.start(() => 1));
+  const state = { difficulty: 'medium', _popPoint: 23 };
+  await page.run((bet) => playBet('pumpBet', bet), { payout: 2254, payoutMultiplier: 2254, state });
+  await page.run(() => table.clock.pass(1000));
+  const shown = await page.run(() =>
+    ['#pumpBalloonText', '.originals-results-row > [data-column="Multiplier"]', '.roll-pill'].map(
+      (place) => document.querySelector(place)?.textContent,
+    ),
+  );
+  assert.deepEqual(shown, Array(3).fill('2,254.00x'));
+});
+
 test('bars: an answer without the thirty tiles stops the run, and says that the bet was placed', async () => {
   const page = await openGame('bars');
   await page.run(() => driver.apply({ tiles: [4, 2] }));

@@ -4,6 +4,7 @@ import { createDifficultyRounds, requestWay, type WayChoice } from '../kit/contr
 import { intervalGame } from '../kit/loops/mount.ts';
 import { moneyPair } from '../kit/money-pair.ts';
 import { formatGrouped } from '../kit/multipliers.ts';
+import { multiplierPill } from '../kit/roll-history.ts';
 import { PUMPS, type Pumping, readPumping } from './model.ts';
 import { createPumpStage } from './stage.ts';
 
@@ -47,6 +48,7 @@ export const game = intervalGame<WayChoice, PumpResult>({
       }),
       localRule: ({ pumping }) => way.judge(pumping.won),
       draw: ({ pumping }) => stage.draw(pumping),
+      pill: ({ multiplier }) => ({ ...multiplierPill(multiplier), text: formatGrouped(multiplier) }),
     };
   },
 });
