@@ -78,14 +78,15 @@ test('a raised stake that the next run goes on with is named until another amoun
   await page.type('#betLimitInput', '6');
   drawInTurn(simulator, '/_api/casino/blackjack/bet', Array(6).fill(cards('KS KH 7S 10H')));
   await page.click('.dice-start-button');
-  await notes('The next bet is 2 USDT');
+  await notes('The losses of the last run still count');
   assert.match(await page.text('.next-bet'), /Next bet: 2 USDT\.$/);
   await type('3');
   await notes('Bets up to 32 ×');
   await type('');
   await page.click('.dice-start-button');
   await type('1');
-  await notes('The next bet is 2 USDT');
+  await notes('The losses of the last run still count');
+  assert.match(await page.text('.next-bet'), /Next bet: 2 USDT\.$/);
   page.window.close();
 });
 

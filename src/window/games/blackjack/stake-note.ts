@@ -22,9 +22,9 @@ export function createStakeNote(
     setText(nextBet, next ? ` Next bet: ${next}.` : '');
     // A new hint about the amount has replaced the old one, with all that stood there.
     amount.notes.at(-1)!.append(nextBet);
-    const left = isRunning() ? null : next;
-    note.toggleAttribute('data-raised', Boolean(left));
-    if (left) setText(note, `The next bet is ${left}, because the losses of the last run still count.`);
+    const goesOn = next !== null && !isRunning();
+    note.toggleAttribute('data-raised', goesOn);
+    if (goesOn) setText(note, 'The losses of the last run still count, until you bet another amount.');
     else setText(note, mode ? describeRaise(mode, readWhole(amount.entry), unit.name) : '');
   };
   amount.shown.listen(show);
