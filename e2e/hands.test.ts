@@ -111,6 +111,8 @@ test('Stop plays the open round to its end, and a balance that is too small leav
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
   await page.click('.dice-start-button');
   await isInState(page, 'paused');
+  const rest = () => getComputedStyle(document.querySelector('.held-controls')!, '::after').content;
+  assert.equal(await page.run(rest), '"Applies to the open bet."');
   assert.equal(
     await status(page),
     'The casino refused the double, and the hand is still open: You do not have enough balance to do that.',
