@@ -97,6 +97,16 @@ test('diamonds: what falls leaves the last results above it in sight', async () 
   assert.deepEqual(isOverResults, [false, false, false]);
 });
 
+test('diamonds: a result is read aloud with the colors that the player sees', async () => {
+  const page = await openGame('diamonds');
+  await page.run(() => driver.start(() => 1));
+  const state = { hand: ['orange', 'orange', 'blue', 'red', 'cyan'] };
+  await page.run((bet) => playBet('diamondsBet', bet), { state, payoutMultiplier: 0.1 });
+  await page.run(() => table.clock.pass(1000));
+  const label = await page.run(() => document.querySelector('.diamonds-stands')!.ariaLabel);
+  assert.equal(label, 'Pink, Pink, Blue, Red, Cyan: 0.10x');
+});
+
 test('wheel: the multipliers below it can be chosen, however it has turned', async () => {
   const page = await openGame('wheel', { styles: ['game.css', 'games/wheel.css'] });
   await page.run(() => driver.start(() => 1));

@@ -4,7 +4,7 @@ import { arrive, createPace } from '../kit/motion.ts';
 import { formatTimes } from '../kit/multipliers.ts';
 import { createTotal } from '../kit/total.ts';
 import { drawGem } from './gem.ts';
-import { HAND, PAYOUTS } from './model.ts';
+import { GEMS, HAND, isGem, PAYOUTS } from './model.ts';
 
 export interface DiamondsStage {
   readonly elements: readonly HTMLElement[];
@@ -30,7 +30,8 @@ export function createDiamondsStage(stop: MultiplierStop): DiamondsStage {
     show(drawn, multiplier) {
       const duration = pace();
       hand.classList.remove('waiting');
-      hand.setAttribute('aria-label', `${drawn.join(', ')}: ${formatTimes(multiplier)}`);
+      const names = drawn.map((gem) => (isGem(gem) ? GEMS[gem] : gem)).join(', ');
+      hand.setAttribute('aria-label', `${names}: ${formatTimes(multiplier)}`);
       for (const [i, stand] of stands.entries()) {
         const key = drawn[i] ?? '';
         const gem = drawGem(key);
