@@ -293,3 +293,32 @@ test('stop ends a delay and what waits, and lets the copy on its way come to its
   await clock.pass(0);
   assert.deepEqual(steps, ['reserve sport:a', 'place a', 'keep sport:a accepted']);
 });
+
+test('after Stop, the last message says that copying has stopped, whatever has become of the last copy', async () => {
+  const cases: readonly [placing: Placing, words: string][] = [
+    [accept, 'Bet copied. Its result will update when the event settles. Copying has stopped.'],
+    [
+      () => ({ errors: [{ message: 'Minimum bet is 1 USDT' }] }),
+      'Minimum bet is 1 USDT. This bet was not copied. Copying has stopped.',
+    ],
+    [
+      () => {
+        throw stakeRequestNotSent(Object.assign(new Error('Busy'), { code: COMPUTER_BUSY }));
+      },
+      'Copying has stopped.',
+    ],
+  ];
+  for (const [placing, words] of cases) {
+    let answer = () => {};
+    const asked = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    const { copier, clock, said } = begin({ placing: (variables) => asked.then(() => placing(variables)) });
+    copier.consider(bet('a'));
+    await clock.pass(0);
+    const stopping = copier.stop();
+    answer();
+    await stopping;
+    assert.deepEqual(said, [words]);
+  }
+});

@@ -217,9 +217,10 @@ export class Copier {
     const { casino, books } = this.#options;
     try {
       const end = await placeCopy({ casino, books, isWanted }, copy, bet);
-      if (end?.fate === 'not sent' && end.failure?.wasHeld) return true;
+      const wasHeld = end?.fate === 'not sent' && end.failure?.wasHeld === true;
+      if (wasHeld && this.isRunning) return true;
       if (end?.fate === 'refused') this.#refused.set(copy.source, 'refused');
-      if (end) this.#tell(end);
+      this.#tell(wasHeld ? null : end);
     } catch (error) {
       if (error instanceof BooksBehind) {
         this.#tell(error.end);
@@ -230,25 +231,32 @@ export class Copier {
     return false;
   }
 
-  #tell(end: CopyEnd): void {
+  /** `end`: null if there is nothing to tell about the copy. */
+  #tell(end: CopyEnd | null): void {
     const { say, onPlaced } = this.#options;
-    if (end.fate === 'answered') {
+    if (end?.fate === 'answered') {
       onPlaced(end.copy);
-      say('Bet copied. Its result will update when the event settles.', 'success');
-    } else if (end.fate === 'uncertain') {
+      this.#say('Bet copied. Its result will update when the event settles.', 'success');
+    } else if (end?.fate === 'uncertain') {
       this.#turn(null);
       say(
         `${STOPPED} ${asSentence(end.failure.message)} This bet may have been placed, so it is never copied again.`,
         'error',
       );
-    } else if (end.failure) this.#report(end.failure);
+    } else if (end?.failure) this.#report(end.failure);
+    else if (!this.isRunning) this.#say('', 'info');
+  }
+
+  /** After Stop, the end of the last copy is the last message. So it also says that copying has stopped. */
+  #say(text: string, tone: Tone): void {
+    this.#options.say(this.isRunning ? text : `${text} ${STOPPED}`.trim(), tone);
   }
 
   /** Copying only goes on if the failure concerns no other bet. */
   #report(error: unknown): void {
     if (!(error instanceof SportsFailure) || error.fate === 'uncertain') this.#halt(error);
     else if (error.concernsAll) this.#halt(error, 'warning');
-    else this.#options.say(`${asSentence(error.message)} This bet was not copied.`, 'warning');
+    else this.#say(`${asSentence(error.message)} This bet was not copied.`, 'warning');
   }
 
   #halt(error: unknown, tone: Tone = 'error'): void {
