@@ -225,9 +225,19 @@ test('only a copy that was certainly not placed frees its bet', async () => {
 
     copier.run(RULES);
     copier.consider(bet('a'));
-    await clock.pass(0);
+    await clock.pass(1000);
     assert.equal(steps.filter((step) => step === 'place a').length, end.startsWith('keep') ? 1 : 2, name);
   }
+});
+
+test('a casino that refuses one bet after another is asked once a second', async () => {
+  const { copier, clock, steps } = begin({ placing: () => ({ errors: [{ message: 'Please slow down!' }] }) });
+  for (const selection of 'abcde') copier.consider(bet(selection));
+  await clock.pass(2500);
+  assert.deepEqual(
+    steps.filter((step) => step.startsWith('place')),
+    ['place a', 'place b', 'place c'],
+  );
 });
 
 test('a copy that could not leave at once is looked up anew, and placed then', async () => {

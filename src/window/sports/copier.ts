@@ -1,4 +1,4 @@
-import type { Clock } from '../../common/clock.ts';
+import { type Clock, since } from '../../common/clock.ts';
 import { asSentence } from '../../common/errors.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
 import { RecentMap } from '../../common/recent.ts';
@@ -57,6 +57,8 @@ export type CopyStanding = 'own' | 'next' | 'copied' | 'uncertain' | 'reserved' 
 const MOST_WAITING = 32;
 const STOPPED = 'Copying has stopped.';
 const REMEMBERED_REFUSALS = 100;
+/** After a refusal, the next bet waits this long. The casino may refuse all bets, or ask us to slow down. */
+const REST_MS = 1000;
 
 /** Copies bets of other players, one at a time and none of them twice. */
 export class Copier {
@@ -71,6 +73,7 @@ export class Copier {
   #copies = 0;
   /** Why bets were not copied after their look-up, although they matched the rules in the feed. */
   readonly #refused = new RecentMap<string, Reason>(REMEMBERED_REFUSALS);
+  #restsSince = Number.NEGATIVE_INFINITY;
   /** Set when the result of a copy could not be saved. Nothing is copied until the window is reopened. */
   #trouble: Error | null = null;
 
@@ -170,7 +173,9 @@ export class Copier {
 
   async #copy(candidate: Candidate): Promise<void> {
     const { settings, ended } = candidate.order;
-    await pause(settings.delaySeconds * 1000, this.#options.clock, ended.signal);
+    const { clock } = this.#options;
+    const restMs = REST_MS - since(this.#restsSince, clock);
+    await pause(Math.max(settings.delaySeconds * 1000, restMs), clock, ended.signal);
     while (await this.#attempt(candidate));
   }
 
@@ -256,7 +261,10 @@ export class Copier {
   #report(error: unknown): void {
     if (!(error instanceof SportsFailure) || error.fate === 'uncertain') this.#halt(error);
     else if (error.concernsAll) this.#halt(error, 'warning');
-    else this.#say(`${asSentence(error.message)} This bet was not copied.`, 'warning');
+    else {
+      this.#restsSince = this.#options.clock.now();
+      this.#say(`${asSentence(error.message)} This bet was not copied.`, 'warning');
+    }
   }
 
   #halt(error: unknown, tone: Tone = 'error'): void {
