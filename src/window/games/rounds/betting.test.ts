@@ -286,7 +286,7 @@ test('a result in unknown words is told, and nothing more is bet', async () => {
 });
 
 test('a bet that the casino still calls open is waited for, however many rounds have begun', async () => {
-  const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
+  const { goTo, betting, place, casino, clock, bet } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
   const open = bet('a');
@@ -294,7 +294,7 @@ test('a bet that the casino still calls open is waited for, however many rounds 
   casino.bets = [open];
   for (let i = 0; i < 3; i++) await goTo('starting');
   await clock.pass(10_000);
-  assert.deepEqual(outcome, {});
+  assert.deepEqual([outcome, betting.standing], [{}, 'after the round']);
   casino.bets = [{ ...open, ...OVER }];
   await clock.pass(5000);
   assert.equal(outcome.slots?.[0]?.bet?.payout, 2);

@@ -19,8 +19,12 @@ export interface Batch {
   readonly body: object;
 }
 
-/** Where the player's bets are. `elsewhere`: the round has one that this window has not placed. */
-export type Standing = 'out' | 'sending' | 'in doubt' | 'in the round' | 'in the next round' | 'elsewhere';
+/**
+ * Where the player's bets are. `after the round`: their round is over, but nobody has told how they ended.
+ * `elsewhere`: this window has not placed them.
+ */
+export type Standing =
+  'out' | 'sending' | 'in doubt' | 'in the round' | 'in the next round' | 'after the round' | 'elsewhere';
 
 export interface Betting {
   /** Whether a batch may be sent now. Each round takes only one, and the last one must have ended. */
@@ -263,8 +267,10 @@ export function createBetting(
       if (!flight) return openBets().length > 0 ? 'elsewhere' : 'out';
       if (isOnTheWay()) return 'sending';
       if (isInDoubt()) return 'in doubt';
-      const isHere = slots.some(({ bet }) => bet?.gameId === feed.round?.id);
-      return isHere ? 'in the round' : 'in the next round';
+      const rounds = slots.flatMap(({ bet }) => bet?.gameId ?? []);
+      if (feed.round && rounds.includes(feed.round.id)) return 'in the round';
+      const hasBegun = (roundId: string) => Number.isFinite(feed.roundsSince(roundId));
+      return rounds.some(hasBegun) ? 'after the round' : 'in the next round';
     },
   };
 }

@@ -53,8 +53,10 @@ export function createStandingNote({ id, feed, betting, desk, advice, aim }: Sta
         return ['in', `${bets} in this round${targets}`];
       case 'in the next round':
         return ['in', `${bets} in the next round${targets}`];
+      case 'after the round':
+        return ['wait', `Waiting for the result of your ${isOne ? 'bet' : `${slots.length} bets`}`];
       case 'elsewhere':
-        return ['wait', 'You have a bet in this round from another window'];
+        return ['wait', 'You have an open bet from another window'];
       case 'out':
         if (feed.trouble) return ['doubt', feed.trouble, feed.needsPlayer];
         if (slots.some(({ bet }) => bet?.gameId === feed.round?.id)) return tellEnd(slots, unit);
