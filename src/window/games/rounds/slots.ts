@@ -91,11 +91,12 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
   }
 
   function showTotal(): void {
+    const shown = slots.map(({ amount }) => readWhole(amount.entry));
+    const raisedFrom = slots.map(({ amount }) => amount.raisedFrom);
     count.textContent = `${slots.length} ${plural(slots.length, 'bet')} a round`;
-    total.textContent = totalText(slots.map(({ amount }) => readWhole(amount.entry)));
-    const isRaised = slots.some(({ amount }) => amount.raisedFrom !== null);
-    const own = slots.map(({ amount }) => amount.raisedFrom ?? readWhole(amount.entry));
-    showRaise(raise, isRaised ? totalText(own) : null);
+    total.textContent = totalText(shown);
+    const isSame = raisedFrom.every((from) => from === null);
+    showRaise(raise, isSame ? null : totalText(shown.map((amount, i) => raisedFrom[i] ?? amount)));
   }
 
   function wagers(): readonly Wager[] | string {
