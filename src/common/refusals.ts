@@ -39,10 +39,13 @@ const KINDS = new RegExp(
   ].join('|'),
   'i',
 );
+/** Names the money, because a casino with "not enough memory" may already have placed the bet. */
+const NO_BALANCE_WORDS = '(not (have )?enough|insufficient) (balance|funds)';
 /** These messages prove the same, if the type doesn't tell. */
 const SENTENCES = new RegExp(
   [
-    'not (have )?enough|insufficient|too low|amount must|(minimum|maximum) bet|invalid (amount|currency|outcome)',
+    NO_BALANCE_WORDS,
+    'too low|amount must|(minimum|maximum) bet|invalid (amount|currency|outcome)',
     'not (authenticated|authorized|active)|forbidden|suspended|slow down|you (already|can only) have',
     'outcome cannot be found|market (is )?closed|odds (have )?changed',
     'unknown argument|cannot query field|syntax error|\\bvariable .* (required|invalid)\\b',
@@ -121,7 +124,7 @@ export function asksToSlowDown(reply: unknown, status?: number | null): boolean 
 }
 
 const NO_BALANCE_KINDS = ['insufficientbalance', 'balancetoolow', 'insufficientfunds'];
-const NO_BALANCE_MESSAGE = /not (?:have )?enough balance|insufficient (?:balance|funds)/i;
+const NO_BALANCE_MESSAGE = new RegExp(NO_BALANCE_WORDS, 'i');
 
 /** Whether the player's balance is too small for the stake. */
 export function lacksBalance(reply: unknown): boolean {
