@@ -236,6 +236,21 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     assert.equal(await amount(), 0.00001563);
     await choose('usdt');
     await page.waitFor(() => document.querySelector<HTMLInputElement>('.sports-rules input')?.value === '1');
+
+    // The result of the last copy comes after the change, and must not hide what the player has to do.
+    await startCopying(page);
+    const answers = holdAnswers(simulator, 'VornSportsBet');
+    await bustle(requests);
+    await choose('btc');
+    await page.waitFor(() => document.querySelector('[data-run="finishing"]'));
+    answers.release();
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    assert.equal(
+      await page.text('.sports-status'),
+      'Wallet changed. Review the Bet Amount, then press Start.',
+    );
+    await choose('usdt');
+    await page.waitFor(() => document.querySelector<HTMLInputElement>('.sports-rules input')?.value === '1');
   });
 
   await t.test('a lost answer stops the copying, and the copy stays reserved over a new start', async () => {

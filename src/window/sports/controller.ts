@@ -279,9 +279,12 @@ export class SportsController {
     // In another unit, the typed amount would be another stake.
     if (!isSame) {
       this.#view.setWallet(now);
-      void this.#copier.stop();
+      const ended = this.#copier.stop();
       const reason = why && ` ${why}`;
-      this.#say(`Wallet changed.${reason} Review the Bet Amount, then press Start.`, 'warning');
+      const news = `Wallet changed.${reason} Review the Bet Amount, then press Start.`;
+      this.#say(news, 'warning');
+      // The result of the last copy would hide it.
+      void ended.then(() => this.#murmur(news));
     }
     if (amount !== this.#settings.amount) this.#offerAmount(amount);
   }
