@@ -71,6 +71,18 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     'Win the bet\nYour Bet ID must end with 17\nYour Bet ID must end with 7 or 8',
     { stop: { result: 'win' }, betId: { endsWith: '17', endsWithAny: ['7', '8'] } },
   ],
+  [
+    'Dice',
+    'Win the bet. The last 3 digits must be 100-105. Your Bet ID must end with 7',
+    'conflicting-rules',
+  ],
+  ['Dice', 'Win the bet. The last 3 digits must be 100-199. Bet ID must end with 1250', 'conflicting-rules'],
+  ['Dice', 'Win the bet. The last 3 digits must be 100-100. Your Bet ID must be odd', 'conflicting-rules'],
+  [
+    'Dice',
+    'Win the bet. The last 3 digits must be 098-105. Your Bet ID must end with 02',
+    { stop: { result: 'win' }, betId: { endsWith: '02', endsWithRanges: [{ min: '098', max: '105' }] } },
+  ],
   ['Dice', 'Win the bet, but never roll 50', 'unsupported-rules'],
   ['Dice', 'Roll 50.5 and 49.5', 'unsupported-rules'],
   ['Dice', 'Roll 5 times', 'unsupported-rules'],

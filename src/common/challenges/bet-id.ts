@@ -1,4 +1,4 @@
-import type { BetIdRule, ChallengeRuleConfig } from './rule.ts';
+import type { BetIdRule, ChallengeRuleConfig, DigitRange } from './rule.ts';
 
 /** Whether the rule has conditions for the bet's public number. */
 export function wantsBetId({ betId, betIdParity }: ChallengeRuleConfig): boolean {
@@ -9,11 +9,38 @@ export function wantsBetId({ betId, betIdParity }: ChallengeRuleConfig): boolean
  * Returns the endings that fulfil both `endsWith` and `endsWithAny`. If the rule has neither, this is an empty
  * text, with which every number ends. An empty list: no number can fulfil both.
  */
-export function endingsOf({ endsWith = '', endsWithAny = [endsWith] }: BetIdRule): readonly string[] {
-  const endings = endsWithAny.flatMap((ending) =>
-    ending.endsWith(endsWith) ? ending : endsWith.endsWith(ending) ? endsWith : [],
+export function endingsOf({ endsWith = '', endsWithAny = [''] }: BetIdRule): readonly string[] {
+  return sharedEndings([endsWith], endsWithAny);
+}
+
+/** Returns the endings of which a number needs one to fulfil both lists. */
+function sharedEndings(some: readonly string[], others: readonly string[]): readonly string[] {
+  const shared = some.flatMap((one) =>
+    others.flatMap((other) => (one.endsWith(other) ? one : other.endsWith(one) ? other : [])),
   );
-  return [...new Set(endings)];
+  return [...new Set(shared)];
+}
+
+const LAST_DIGITS = { odd: [...'13579'], even: [...'02468'] };
+
+/** Whether a public number can fulfil all conditions at once. */
+export function canMatchBetId({
+  betId = {},
+  betIdParity,
+}: Pick<ChallengeRuleConfig, 'betId' | 'betIdParity'>): boolean {
+  const { endsWithRanges = [{ min: '0', max: '9' }] } = betId;
+  const endings = sharedEndings(endingsOf(betId), betIdParity ? LAST_DIGITS[betIdParity] : ['']);
+  return endings.some((ending) => endsWithRanges.some((range) => hasEnding(range, ending)));
+}
+
+/** Whether one of the numbers in a range can have this ending. */
+function hasEnding({ min, max }: DigitRange, ending: string): boolean {
+  if (ending.length >= min.length) return isWithin(ending.slice(-min.length), min, max);
+  const step = 10n ** BigInt(ending.length);
+  const least = BigInt(min);
+  // The lowest number from `min` on with this ending.
+  const first = least + ((BigInt(ending) - (least % step) + step) % step);
+  return first <= BigInt(max);
 }
 
 /** Whether the rule accepts a public number like "casino:123456". */

@@ -1,4 +1,4 @@
-import { endingsOf } from '../bet-id.ts';
+import { canMatchBetId } from '../bet-id.ts';
 import type { DigitRange, Parity } from '../rule.ts';
 import type { RuleReading } from './reading.ts';
 
@@ -28,7 +28,7 @@ export function readBetId(reading: RuleReading): void {
   readRows(reading);
   readEndings(reading);
   readContained(reading);
-  checkEndings(reading);
+  if (!canMatchBetId(reading.config)) reading.doubt('conflicting-rules');
 }
 
 function readRanges(reading: RuleReading): void {
@@ -124,12 +124,4 @@ function readContained(reading: RuleReading): void {
   reading.take(`[your | the] [winning] (bet [id] | betid) [must | should | has to] ${digits}`, understand);
   // Without a subject, the phrase is about the public number only if an earlier phrase was.
   if (reading.config.betId || reading.config.betIdParity) reading.take(`[and] ${digits}`, understand);
-}
-
-/** The conditions may exclude each other. Then no bet could fulfil them. */
-function checkEndings(reading: RuleReading): void {
-  const { betId = {}, betIdParity } = reading.config;
-  const fits = (ending: string) =>
-    !betIdParity || ending === '' || Number(ending.at(-1)) % 2 === (betIdParity === 'odd' ? 1 : 0);
-  if (!endingsOf(betId).some(fits)) reading.doubt('conflicting-rules');
 }
