@@ -33,6 +33,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Dice', 'Hit 2x', { condition: 'below', multiplier: 2 }],
   ['Dice', 'Hit at least 7x', { condition: 'below', multiplier: 7.0014 }],
   ['Dice', 'Hit 7x', NO_MATCH],
+  ['Dice', 'Land on green', NO_MATCH],
   ['Dice', 'Hit 3 times', 'This game cannot prepare the stop condition: hits.'],
   ['Primedice', 'Hit at least 7x', { condition: 'rollBetween', target1: 42.93, target2: 57.08 }],
   ['Primedice', 'Roll 0.5', { condition: 'rollBetween', target1: 0.01, target2: 98.02 }],

@@ -178,11 +178,9 @@ export function wayChallenge(ways: Ways): PrepareChallenge {
   );
 }
 
-/** Returns the rolls that fulfil a rule, in hundredths. Empty: all rolls do. NaN: an impossible roll. */
-export function wantedRolls({ result, resultsAny }: ChallengeGoal): readonly number[] {
-  return (resultsAny ?? (typeof result === 'number' ? [result] : [])).map(
-    (roll) => toCents(roll) ?? Number.NaN,
-  );
+/** Returns the rolls that fulfil a rule, in hundredths. Empty: all rolls do. NaN: an impossible roll, or a word. */
+export function wantedRolls({ result = 'win', resultsAny }: ChallengeGoal): readonly number[] {
+  return (resultsAny ?? (result === 'win' ? [] : [result])).map((roll) => toCents(roll) ?? Number.NaN);
 }
 
 export function hasRolled(wanted: readonly number[], { result }: Fields): boolean {
