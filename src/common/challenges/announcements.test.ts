@@ -153,6 +153,12 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
   ['RPS', 'Win in the following sequence: 🪨 📜 ✂️', { stop: { sequence: ['rock', 'paper', 'scissors'] } }],
   ['RPS', 'Win at least 3 or 5 hands of your choice', { stop: { hits: 3, onlyWins: true } }],
   ['RPS', '15 rocks and 10 papers', 'unsupported-rps-hand-count'],
+  ['RPS', 'Win with rock, paper and scissors in any order', 'unsupported-rules'],
+  [
+    'RPS',
+    'Win at least 7x with Rock, Paper, Scissors',
+    { stop: { multiplier: { mode: 'atLeast', value: 7, scope: 'total' } } },
+  ],
   ['Coin Flip', 'Hit the following pattern: 🟡🔷🟡', { stop: { sequence: ['heads', 'tails', 'heads'] } }],
   [
     'Flip',
@@ -235,6 +241,7 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     'Open at least 10 cards, all in red. The first card counts',
     { stop: { openedCards: { mode: 'atLeast', count: 10, color: 'red' }, noSkips: true } },
   ],
+  ['Hilo', 'Sequence: A K Q in any order', 'unsupported-rules'],
   ['Hilo', 'Sequence: A K Q J without skips', { stop: { sequence: ['A', 'K', 'Q', 'J'], noSkips: true } }],
   ['Blackjack', 'Win with Blackjack', { stop: { hand: 'blackjack' } }],
   [

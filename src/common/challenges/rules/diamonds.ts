@@ -1,4 +1,4 @@
-import { isWholeBetween, type RuleReading } from './reading.ts';
+import { ANY_ORDER, isWholeBetween, type RuleReading } from './reading.ts';
 
 /** Players call one of the gems pink. The casino calls it "orange". */
 const COLOURS = 'yellow | orange | red | green | cyan | purple | blue';
@@ -67,9 +67,8 @@ export function readColourPattern(reading: RuleReading): void {
   if (!goal.sequence && !goal.colorCounts && !goal.sameColor) return;
   reading.take('[the] [exact] [the] following (combo | combination | pattern)');
   reading.take('[this] [exact] pattern [:]');
-  const anyOrder = 'in any [particular] order';
-  if (!reading.says(anyOrder)) return;
-  reading.take(anyOrder);
+  if (!reading.says(ANY_ORDER)) return;
+  reading.take(ANY_ORDER);
   const { sequence } = goal;
   if (!sequence) return;
   delete goal.sequence;

@@ -1,5 +1,5 @@
 import { toCardRank } from './poker.ts';
-import { isWholeBetween, type RuleReading } from './reading.ts';
+import { ANY_ORDER, isWholeBetween, type RuleReading } from './reading.ts';
 
 type Groups = readonly (string | undefined)[];
 
@@ -16,6 +16,8 @@ export function readHilo(reading: RuleReading): () => void {
     ([list = '']) => aimAtRanks(list.trim().split(/\s+/)),
   );
   reading.takeSequence(ranks, aimAtRanks);
+  // The game can only play for one order.
+  if (goal.sequence && reading.says(ANY_ORDER)) reading.doubt('unsupported-rules');
 
   for (const wording of [
     '(without | no) (skip | skips | skipping)',

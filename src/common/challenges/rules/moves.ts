@@ -1,4 +1,5 @@
-import { isWholeBetween, type RuleReading } from './reading.ts';
+import { says } from '../phrase.ts';
+import { ANY_ORDER, isWholeBetween, type RuleReading } from './reading.ts';
 
 const MOVES = 'rock | paper | scissors';
 const SIGNS: Readonly<Record<string, string>> = {
@@ -13,6 +14,10 @@ const MOST_HANDS = 20;
 /** Reads which moves must win. Returns a function that finds conflicting goals at the end. */
 export function readMoves(reading: RuleReading): () => void {
   const { goal } = reading;
+  // The name of the game was removed from the text. Here it may have been the moves that must win.
+  if (says(reading.rules, '(win | winning) [{N} times] with [the] rock [,] paper')) {
+    reading.doubt('unsupported-rules');
+  }
   reading.take('(in | on | at | playing | with) [the] rock , paper [,] [and] scissors');
   readMoveCounts(reading);
 
@@ -62,8 +67,7 @@ function readMoveCounts(reading: RuleReading): void {
   if (total === 0) return;
   if (total > MOST_HANDS) refuse();
   reading.aim('handCounts', counts);
-  const anyOrder = 'in any [particular] order';
-  if (reading.says(anyOrder)) reading.take(anyOrder);
+  if (reading.says(ANY_ORDER)) reading.take(ANY_ORDER);
   else reading.aim('handOrder', Object.keys(counts));
   reading.take("draws (do not | don't) count but can be on [the] bet", () => reading.aim('onlyWins', false));
 }

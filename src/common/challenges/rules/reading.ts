@@ -3,6 +3,8 @@ import type { BetIdRule, ChallengeGameId, ChallengeGoal, ChallengeRuleConfig } f
 
 type Draft<T> = { -readonly [Key in keyof T]: T[Key] };
 
+export const ANY_ORDER = 'in any [particular] order';
+
 /** The text before and after a phrase. */
 export interface Place {
   readonly before: string;
