@@ -57,6 +57,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
     'Hit between 100x and 200x',
     'The current game controls do not yet support this condition: multiplier range.',
   ],
+  ['Limbo', 'Hit 0.5x in the result', NO_MATCH],
   ['Wheel', 'Hit 49.5x', { risk: 'high', segments: 50 }],
   [
     'Wheel',
@@ -140,6 +141,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Darts', 'Hit the center of the target on expert difficulty', { difficulty: 'expert' }],
   ['Darts', 'Hit 500x on easy difficulty', NO_MATCH],
   ['Packs', 'Steak card #12', {}],
+  ['Packs', 'Steak card #12 with 10x', NO_MATCH],
   ['Packs', 'Hit 100x', NO_MATCH],
   ['Packs', 'Hit a card multiplier of 100x', NO_MATCH],
   ['Packs', 'Hit at least 100,000x in total', NO_MATCH],
@@ -155,6 +157,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Drill', 'Choose the yellow circle and hit at least 5x', { pick: 2, multiplier: 5 }],
   ['Drill', 'Set the target to 1x and hit between 3x and 4x on the result', { pick: 1, multiplier: 1 }],
   ['Drill', 'Select numbers: 1, 2. Hit at least 2x', NO_MATCH],
+  ['Drill', 'Set the target to 1x and hit 0.5x on the result', NO_MATCH],
   ['Drill', 'Hit 5x', NOT_EXACTLY],
 ];
 

@@ -16,7 +16,9 @@ export const prepareChallenge = challengeSetup(
     const { multiplier, resultMultiplier } = stop;
     const drill = DRILLS.find(({ number }) => number === numbers[0]);
     const target = rule.betTarget ?? Math.max(LEAST_TARGET, leastOf(multiplier));
-    if (!drill || numbers.length !== 1 || (multiplier && !pays(target))) return null;
+    // No drill stops before 1x.
+    const isPossible = (!multiplier || pays(target)) && highestOf(resultMultiplier) >= 1;
+    if (!drill || numbers.length !== 1 || !isPossible) return null;
     return {
       settings: { pick: drill.number, multiplier: target },
       canWin: target > 1 && highestOf(resultMultiplier) >= target,

@@ -9,7 +9,8 @@ export const prepareChallenge = challengeSetup(
   { settings: ['betTarget'], goals: ['multiplier', 'resultMultiplier'], modes: ['exact', 'atLeast'] },
   ({ betTarget, stop: { multiplier, resultMultiplier } }, pays) => {
     const target = betTarget ?? Math.max(LEAST_TARGET, leastOf(multiplier));
-    if (!pays(target)) return null;
+    // No result is below 1x.
+    if (!pays(target) || highestOf(resultMultiplier) < 1) return null;
     return {
       settings: { multiplier: target, extraBet: false },
       canWin: highestOf(resultMultiplier) >= target,
