@@ -1,7 +1,9 @@
 import type { BetIdRule, ChallengeRuleConfig, DigitRange } from './rule.ts';
 
+type BetIdConditions = Pick<ChallengeRuleConfig, 'betId' | 'betIdParity'>;
+
 /** Whether the rule has conditions for the bet's public number. */
-export function wantsBetId({ betId, betIdParity }: ChallengeRuleConfig): boolean {
+export function wantsBetId({ betId, betIdParity }: BetIdConditions): boolean {
   return betId !== undefined || betIdParity !== undefined;
 }
 
@@ -24,10 +26,7 @@ function sharedEndings(some: readonly string[], others: readonly string[]): read
 const LAST_DIGITS = { odd: [...'13579'], even: [...'02468'] };
 
 /** Whether a public number can fulfil all conditions at once. */
-export function canMatchBetId({
-  betId = {},
-  betIdParity,
-}: Pick<ChallengeRuleConfig, 'betId' | 'betIdParity'>): boolean {
+export function canMatchBetId({ betId = {}, betIdParity }: BetIdConditions): boolean {
   const { endsWithRanges = [{ min: '0', max: '9' }] } = betId;
   const endings = sharedEndings(endingsOf(betId), betIdParity ? LAST_DIGITS[betIdParity] : ['']);
   return endings.some((ending) => endsWithRanges.some((range) => hasEnding(range, ending)));
@@ -44,7 +43,7 @@ function hasEnding({ min, max }: DigitRange, ending: string): boolean {
 }
 
 /** Whether the rule accepts a public number like "casino:123456". */
-export function matchesPublicBetId({ betId = {}, betIdParity }: ChallengeRuleConfig, label: string): boolean {
+export function matchesPublicBetId({ betId = {}, betIdParity }: BetIdConditions, label: string): boolean {
   const digits = /^(?:casino|house):(\d+)$/.exec(label)?.[1];
   if (!digits) return false;
   if (betIdParity && (Number(digits.at(-1)) % 2 === 1) !== (betIdParity === 'odd')) return false;

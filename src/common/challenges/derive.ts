@@ -111,6 +111,7 @@ class ChallengeReading {
 
   #readAnnouncement({ text, published }: NormalMessage): void {
     this.#readMinimumBet(text);
+    this.#doubt(...parseGameSections(text, null).reasons);
     this.#conditions = readConditions(text, published);
     this.#doubt(...this.#conditions.reasons);
     const words: Readonly<Record<string, number>> = { one: 1, two: 2, three: 3 };

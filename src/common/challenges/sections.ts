@@ -2,28 +2,32 @@ import { GAMES } from '../games.ts';
 import { findGameHeadings } from './announcement.ts';
 import type { ChallengeGame } from './challenge.ts';
 import type { ChallengeGameId } from './rule.ts';
-import { normalizeGame, parseGameRules } from './rules/parse.ts';
+import { namesBetId, normalizeGame, parseGameRules } from './rules/parse.ts';
 import { DECORATION, stripTrailingHandleLine } from './text.ts';
 
 const CAPACITY = 5;
 const FINISHED = /^[ \t]*status\s*:?\s*\.?\s*(?:finished|ended|finish)[\s!.]*$/im;
 const PLACEHOLDER = /^(?:in ?coming|pending|coming soon|to be (?:announced|revealed)|tba|n\/?a)[.!]*$/i;
 
-/** Returns the games in a message, each with its rules. */
+/** Returns the games in a message, each with its rules, and the doubts about the message itself. */
 export function parseGameSections(
   text: string,
   minUSD: number | null,
 ): { readonly games: readonly ChallengeGame[]; readonly reasons: readonly string[] } {
   const headings = findGameHeadings(text);
+  const sections = headings.map((heading, place) => ({
+    ...heading,
+    body: text.slice(heading.end, headings[place + 1]?.start),
+  }));
   const games = new Map<number, ChallengeGame>();
   const reasons: string[] = [];
-  headings.forEach(({ index, title, end }, place) => {
-    if (index < 1 || index > 3 || games.has(index)) {
-      reasons.push('ambiguous-game-sections');
-      return;
-    }
-    games.set(index, readSection(index, title, text.slice(end, headings[place + 1]?.start), minUSD));
-  });
+  // A condition for the bet IDs of all games stands before the first game, or after the last one.
+  const shared = [text.slice(0, headings[0]?.start), ...sections.map(findRemarks)];
+  if (shared.some(namesBetId)) reasons.push('shared-rules');
+  for (const { index, title, body } of sections) {
+    if (index < 1 || index > 3 || games.has(index)) reasons.push('ambiguous-game-sections');
+    else games.set(index, readSection(index, title, body, minUSD));
+  }
   return { games: [...games.values()].sort((a, b) => a.index - b.index), reasons };
 }
 
@@ -93,6 +97,12 @@ const RULE_ITEM =
 
 function isHandleList(line: string): boolean {
   return HANDLES.test(line) && !line.split(',').some((item) => RULE_ITEM.test(item.trim().replace(/^@/, '')));
+}
+
+/** Returns the text of a section that is not about its game. It follows the rules, or a game that is to come. */
+function findRemarks({ title, body }: { readonly title: string; readonly body: string }): string {
+  const start = PLACEHOLDER.test(title) ? 0 : body.search(AFTER_RULES);
+  return start < 0 ? '' : body.slice(start);
 }
 
 /** Returns the rules of a section, without its winners and its status. */

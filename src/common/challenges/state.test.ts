@@ -105,6 +105,25 @@ test('every doubt leaves the challenge to a person', () => {
       message('12:30:00', 'Let the challenge begin!\nGame 2: Dice\nWin the bet'),
     ],
     ['unsupported-rules', announced, message('12:30:00', 'Let the challenge begin!\nGame 1: Dice\nBe lucky')],
+    [
+      'shared-rules',
+      announced,
+      started,
+      message('12:31:00', 'Originals Challenge: your Bet ID must end with "7"!'),
+    ],
+    [
+      'shared-rules',
+      announced,
+      { ...started, text: `${started.text}\n\nIn all games, your Bet ID must be even` },
+    ],
+    [
+      'shared-rules',
+      announced,
+      message(
+        '12:30:00',
+        'Let the challenge begin!\nGame 1: Dice\nWin the bet\nThe challenge ends at 6 PM UTC. Your Bet ID must be odd',
+      ),
+    ],
   ];
   for (const [reason, ...messages] of cases) {
     const { phase, reviewReasons } = derive(messages, CHANNEL, at('13:00:00'));

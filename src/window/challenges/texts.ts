@@ -7,6 +7,7 @@ import type { AutomationStatus } from './automation-status.ts';
 const DOUBTS: Readonly<Record<string, string>> = {
   'unknown-game': 'Game unavailable.',
   'unsupported-rules': 'These rules need confirmation before preparing.',
+  'shared-rules': 'The channel names a rule for the bet IDs of all games. Please read it there.',
   'stale-session': 'Waiting for a current challenge.',
   'active-game-unconfirmed': 'Waiting for the active game to be confirmed.',
   'unconfirmed-game-order': 'Waiting for the previous game to finish.',

@@ -1,5 +1,6 @@
 import { GAMES, getGame } from '../../games.ts';
 import { MINIMUM_BET } from '../announcement.ts';
+import { wantsBetId } from '../bet-id.ts';
 import type { ChallengeGame } from '../challenge.ts';
 import type { ChallengeGameId, ChallengeRuleConfig } from '../rule.ts';
 import { normalizeText, stripTrailingHandleLine } from '../text.ts';
@@ -62,8 +63,7 @@ export function parseGameRules(
   const rules = stripTrailingHandleLine(normalizeText(record.rules));
   if (rules.length > LONGEST_RULES) return { config: null, reasons: ['unsupported-rules'] };
 
-  const reading = new RuleReading(game, joinLines(rules).trim());
-  foldWords(reading);
+  const reading = startReading(game, rules);
   const mustWin = reading.says(
     'win [a | an | the] bet',
     'winning [a | an | the] bet',
@@ -86,6 +86,20 @@ export function parseGameRules(
   checkMoves?.();
   checkCards?.();
   return conclude(reading, record.minUSD);
+}
+
+/** Whether a text that belongs to no single game has conditions for the public number of the bet. */
+export function namesBetId(text: string): boolean {
+  if (text.length > LONGEST_RULES) return true;
+  const reading = startReading('dice', text);
+  readBetId(reading);
+  return wantsBetId(reading.config) || reading.reasons.length > 0;
+}
+
+function startReading(game: ChallengeGameId, rules: string): RuleReading {
+  const reading = new RuleReading(game, joinLines(rules).trim());
+  foldWords(reading);
+  return reading;
 }
 
 /**
