@@ -93,7 +93,8 @@ export function hasPublishedWinners(text: string): boolean {
 
 export function isChallengeEnded(text: string): boolean {
   const over =
-    '(has ended | had ended | has finished | ended | finished | is [now] (over | finished | complete))';
+    '(has ended | had ended | has finished | ended | finished | is [now] (over | finished | complete) | ' +
+    '(is | was | has been) (cancelled | canceled))';
   if (says(text, `[the] [originals | vizirivar] challenge ${over}`)) return true;
   if (says(text, 'challenge status : (finished | ended)')) return true;
   const head = text.slice(0, findGameHeadings(text)[0]?.start);

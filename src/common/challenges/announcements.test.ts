@@ -403,6 +403,7 @@ test('the countdown of our challenges alone counts', () => {
   }
   assert.equal(isChallengeEnded('Game 1: Dice\nStatus: Finished'), false);
   assert.equal(isChallengeEnded('Status: Finished\nGame 1: Dice'), true);
+  assert.equal(isChallengeEnded('The Originals Challenge has been cancelled'), true);
 });
 
 test('five names after two blank lines are no rule', () => {
