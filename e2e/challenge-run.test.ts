@@ -127,7 +127,9 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   // Only the challenge can start the game in this window, not the player.
   await game.click('.dice-start-button');
   await game.waitFor(() =>
-    document.querySelector('#challengeRunNotice')?.textContent?.startsWith('This window'),
+    /^You have stopped this game\. .* This window only plays the challenge\./.test(
+      document.querySelector('#challengeRunNotice')?.textContent ?? '',
+    ),
   );
   assert.equal(simulator.ledger.bets.length, count);
 });

@@ -13,6 +13,10 @@ export interface ChallengeNotice {
   /** Says that the number of a bet that fulfils the rules is posted, or nothing. */
   showPosting(isPosting: boolean): void;
   say(text: string, tone?: Tone): void;
+  /** Says something after the message, which stays. */
+  add(text: string): void;
+  /** Says how the game has ended for the player. */
+  conclude(end: ChallengeEnd): void;
   /** Called with each status of the run. Without an `end`, it goes on. */
   follow(end?: ChallengeEnd): void;
 }
@@ -36,13 +40,22 @@ export function createNotice(apiUrl: string): ChallengeNotice {
     element('div', {}, posting, line, site),
   );
 
+  let message = '';
   const say = (text: string, tone: Tone = 'info') => {
-    line.textContent = text;
+    message = line.textContent = text;
     notice.dataset.tone = tone;
+  };
+  const conclude = (end: ChallengeEnd) => {
+    const isWon = end.reason === 'posted' || end.reason === 'already-played';
+    say(describeEnd(end, { isHere: true }), isWon ? 'good' : 'warning');
   };
   return {
     element: notice,
     say,
+    conclude,
+    add(text) {
+      line.textContent = `${message} ${text}`.trim();
+    },
     show({ game }) {
       title.textContent = `Challenge, game ${game?.index ?? ''}`;
       rules.textContent = game?.rules ?? '';
@@ -54,8 +67,7 @@ export function createNotice(apiUrl: string): ChallengeNotice {
     follow(end) {
       site.hidden = !end?.needsPlayer;
       // The message about the posted number stays.
-      if (!end || notice.dataset.tone === 'good') return;
-      say(describeEnd(end, { isHere: true }), end.reason === 'posted' ? 'good' : 'warning');
+      if (end && notice.dataset.tone !== 'good') conclude(end);
     },
   };
 }

@@ -90,7 +90,7 @@ async function letPlayerPlay(
     const { offersRetry } = meaningOf(end);
     isSentIn ||= status === 'post' && !offersRetry;
     // After a win, Start only says that the game is finished.
-    if (status !== 'drained' || (isSentIn && !table.describeWin(plan))) return;
+    if (status !== 'drained' || (isSentIn && !table.findWin(plan))) return;
     table.onStart = begin;
     const advice = offersRetry
       ? 'Press Start to try again.'
@@ -100,8 +100,8 @@ async function letPlayerPlay(
   const takeUp = () =>
     table.takeUp(plan, prepared, { state, isPosting: isPostingOn(), refuse: () => null, onMoney() {}, hear });
   const begin = () => {
-    const won = table.describeWin(plan);
-    if (won) return notice.say(won, 'warning');
+    const won = table.findWin(plan);
+    if (won) return notice.conclude(won);
     table.onStart = null;
     prepared.set();
     takeUp().start();
@@ -109,9 +109,12 @@ async function letPlayerPlay(
   // This run has not started yet, but it already reports when the game is over.
   takeUp();
   table.onStart = begin;
-  const ready = `The game is set to these rules. Press Start: each bet is ${describeStake(prepared)}, the minimum.`;
-  const won = table.describeWin(plan);
-  notice.say(won ?? ready, won ? 'warning' : 'info');
+  const won = table.findWin(plan);
+  if (won) notice.conclude(won);
+  else {
+    const stake = describeStake(prepared);
+    notice.say(`The game is set to these rules. Press Start: each bet is ${stake}, the minimum.`);
+  }
 
   const monitor = watchChannel(settings.channel, (next) => {
     // The state from the home window applies until the channel has answered in this window.

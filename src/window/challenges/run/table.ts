@@ -44,8 +44,8 @@ export interface ChallengeTable {
   readonly ended: AbortSignal;
   /** Sets the game to the rules of a plan. Null: this has failed, and the notice tells the player why. */
   prepare(plan: ChallengePlan): Promise<Prepared | null>;
-  /** Says which of the player's bets has won this game, so that no other bet can. Null: none. */
-  describeWin(plan: ChallengePlan): string | null;
+  /** Returns which bet of the player has won this game, so that no other bet can. Null: none. */
+  findWin(plan: ChallengePlan): ChallengeEnd | null;
   /** Creates the next run. `hear` is called with each status of the run. */
   takeUp(
     plan: ChallengePlan,
@@ -90,9 +90,9 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
         return null;
       }
     },
-    describeWin({ sessionId, game }) {
+    findWin({ sessionId, game }) {
       const claim = claimOf(params, sessionId, game.index);
-      return claim ? describeEnd(endOf(claim), { isHere: true }) : null;
+      return claim ? endOf(claim) : null;
     },
     takeUp(plan, prepared, { hear, refuse, ...options }) {
       const { sessionId, gameId, game } = plan;
@@ -102,8 +102,11 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
         houseBets,
         ...prepared,
         ...options,
-        // The player may have won the game in another window since.
-        refuse: (stake) => table.describeWin(plan) ?? refuse(stake),
+        refuse(stake) {
+          // The player may have won the game in another window since.
+          const won = table.findWin(plan);
+          return won ? describeEnd(won, { isHere: true }) : refuse(stake);
+        },
         post: (internalBetId, label, objection) =>
           postBet({ accountKey, sessionId, ordinal: game.index, gameId, internalBetId }, label, {
             say: (message) => postToChat(params, settings.chatRoom, message),
@@ -134,7 +137,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
     // A hand is still open, and the player may finish it.
     if (driver.state === 'paused') return false;
     if (table.onStart) table.onStart();
-    else notice.say('This window only plays the challenge. To play on, open the game again.');
+    else notice.add('This window only plays the challenge. To play on, open the game again.');
     return true;
   };
   catchStart(content, takeStart, ended.signal);
