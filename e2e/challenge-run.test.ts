@@ -236,6 +236,24 @@ test('a game that the player has prepared waits for his Start, and looks after t
   assert.ok(simulator.ledger.bets.slice(before).every(({ amount }) => Number(amount) === 0.1));
 });
 
+test('a game that cannot be set to the rules says why, and its Start places no bet', async () => {
+  const { simulator, home } = play;
+  const count = simulator.ledger.bets.length;
+  announce('Dice', 'Hit 3 times');
+  await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('3 times'));
+  const game = await openBy('.challenge-prepare');
+  const says = (text: string) =>
+    game.waitFor((whole) => document.querySelector('#challengeRunNotice')?.textContent === whole, text);
+  const why =
+    'Challenge could not be prepared. This game cannot prepare the stop condition: hits. This window only ' +
+    'plays the challenge. To play this game yourself, open it in the home window.';
+  await says(why);
+  await game.run(() => document.querySelector('#challengeRunNotice')!.replaceChildren());
+  await game.click('.dice-start-button');
+  await says(why);
+  assert.equal(simulator.ledger.bets.length, count);
+});
+
 test('a game that the player has prepared is his to stop and to start, by the rules each time', async () => {
   const { simulator, home } = play;
   announce('Limbo', 'Hit at least 1,000,000x');

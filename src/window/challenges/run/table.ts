@@ -1,7 +1,7 @@
 import type { ChallengeEnd, EndReason } from '../../../common/challenges/ends.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import type { Clock } from '../../../common/clock.ts';
-import { messageOf } from '../../../common/errors.ts';
+import { asSentence, messageOf } from '../../../common/errors.ts';
 import { accountOf, type GameParams } from '../../../common/session.ts';
 import type { Signal } from '../../../common/signal.ts';
 import type { WindowSettings } from '../../../common/window-settings.ts';
@@ -56,6 +56,10 @@ export interface ChallengeTable {
   ): ChallengeRun;
 }
 
+/** For a player who wants to go on without the challenge. */
+const PLAY_YOURSELF =
+  'This window only plays the challenge. To play this game yourself, open it in the home window.';
+
 export function openTable(around: ChallengeWindow): ChallengeTable {
   const { params, settings, driver, content, wallet, houseBets, unloading, clock } = around;
   const ended = new AbortController();
@@ -86,7 +90,8 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
         return prepared;
       } catch (error) {
         if (!(error instanceof PreparationError)) console.error(error);
-        notice.say(`Challenge could not be prepared. ${messageOf(error)}`, 'warning');
+        notice.say(`Challenge could not be prepared. ${asSentence(messageOf(error))}`, 'warning');
+        notice.add(PLAY_YOURSELF);
         return null;
       }
     },
@@ -137,7 +142,7 @@ export function openTable(around: ChallengeWindow): ChallengeTable {
     // A hand is still open, and the player may finish it.
     if (driver.state === 'paused') return false;
     if (table.onStart) table.onStart();
-    else notice.add('This window only plays the challenge. To play on, open the game again.');
+    else notice.add(PLAY_YOURSELF);
     return true;
   };
   catchStart(content, takeStart, ended.signal);
