@@ -49,9 +49,12 @@ test('a number that the chat refuses is told with its reason, and another bet ma
   simulator.misbehave({ on: 'SendMessage', answer: { errorType: 'chatMuted', message: 'You are muted.' } });
   const refused = await hit();
   await doing(
-    `Bet ${refused} fulfils the rules. Bet ID was not posted. Check the challenge rules and connection. You are muted.`,
+    `Bet ${refused} fulfils the rules. You are muted. Bet ID was not posted. Check the challenge rules and connection.`,
   );
-  assert.match(await game.text('#challengeRunNotice'), new RegExp(`${refused} .* You are muted\\.$`));
+  assert.match(
+    await game.text('#challengeRunNotice'),
+    new RegExp(`${refused} .* You are muted\\. Bet ID was not posted\\.`),
+  );
   await isMarked(game, refused);
   assert.deepEqual(posted(), []);
 

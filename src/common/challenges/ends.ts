@@ -120,7 +120,7 @@ const TABLE = {
   },
   'already-posted': { bet: '{bet} fulfils the rules, but another bet was already posted for this game.' },
   'post-rejected': {
-    bet: '{bet} fulfils the rules. Bet ID was not posted. Check the challenge rules and connection. {why}',
+    bet: '{bet} fulfils the rules. {why} Bet ID was not posted. Check the challenge rules and connection.',
     offersRetry: true,
   },
   'post-unconfirmed': {

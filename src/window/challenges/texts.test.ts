@@ -13,7 +13,7 @@ test('the end of a run names the bet that fulfils the rules, whatever else has e
     ],
     [
       { reason: 'post-rejected', publicBetId, error: 'You are muted' },
-      'Bet casino:7 fulfils the rules. Bet ID was not posted. Check the challenge rules and connection. You are muted.',
+      'Bet casino:7 fulfils the rules. You are muted. Bet ID was not posted. Check the challenge rules and connection.',
     ],
     [{ reason: 'automation-closed' }, 'You have switched accounts.'],
     [
