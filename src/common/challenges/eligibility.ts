@@ -10,30 +10,30 @@ export interface Conditions {
   readonly reasons: readonly string[];
 }
 
+/** For example 'VIP only (Silver and above)'. */
+const VIP_LEVEL = /\b(?:only\s+vip\s+users|vip\s+only)\s*\(\s*(\w+)(?:\s+vip)?\s+and\s+above\s*\)/i;
+
 /** Reads who may take part, and until when. */
 export function readConditions(text: string, published: number): Conditions {
   const head = text.slice(0, findGameHeadings(text)[0]?.start);
   const excluded = /winners\s+from\s+the\s+previous\s+(\d+|two)\s+parts\s+cannot\s+participate/i.exec(
     head,
   )?.[1];
-  const isForVips = says(
-    head,
-    'only vip users \\( bronze vip and above \\)',
-    'vip only \\( bronze [vip] and above \\)',
-  );
+  const vipLevel = VIP_LEVEL.exec(head)?.[1]?.toLowerCase();
   const noRepeatedWinners = says(head, 'winners cannot be repeated across games');
   const eligibility: ChallengeEligibility = {
-    ...(isForVips && { minimumVipLevel: 'bronze' }),
+    ...(vipLevel === 'bronze' && { minimumVipLevel: vipLevel }),
     ...(excluded && { excludePreviousParts: excluded.toLowerCase() === 'two' ? 2 : Number(excluded) }),
     ...(noRepeatedWinners && { noRepeatedWinners }),
   };
   const { deadline, isSure } = readDeadline(text, published);
+  // The application doesn't know whether the player has won before, or has one of the higher VIP levels.
+  const mayBeExcluded = excluded || noRepeatedWinners || (vipLevel && vipLevel !== 'bronze');
   return {
     eligibility,
     deadline,
     reasons: [
-      // The application doesn't know whether the player has won before.
-      ...(excluded || noRepeatedWinners ? ['eligibility-unconfirmed'] : []),
+      ...(mayBeExcluded ? ['eligibility-unconfirmed'] : []),
       ...(isSure ? [] : ['deadline-unconfirmed']),
     ],
   };

@@ -89,6 +89,10 @@ test('every doubt leaves the challenge to a person', () => {
       ),
     ],
     [
+      'eligibility-unconfirmed',
+      message('12:00:00', 'Originals Challenge starts in 30 min. Only VIP users (Gold VIP and above)'),
+    ],
+    [
       'deadline-unconfirmed',
       message('12:00:00', 'Originals Challenge starts in 30 min. The challenge ends at 13 PM UTC'),
     ],
