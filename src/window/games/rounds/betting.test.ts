@@ -300,6 +300,30 @@ test('a bet that the casino still calls open is waited for, however many rounds 
   assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
 });
 
+test('the end of a bet is found on another account, but not once that one has signed out', async () => {
+  for (const [isStillThere, payout] of [
+    [true, 2],
+    [false, undefined],
+  ] as const) {
+    const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
+    await goTo('starting');
+    const outcome = place();
+    const theirs = bet('a', { user: { id: '2' } });
+    await goTo('crash');
+    casino.answer(answered({ multiplayerCrashBet: theirs }));
+    if (isStillThere) Object.assign(casino, { user: '2', bets: [{ ...theirs, ...OVER }] });
+    await clock.pass(250);
+    assert.equal(outcome.slots?.length, isStillThere ? 1 : undefined);
+    await goTo('starting');
+    await goTo('starting');
+    await clock.pass(5000);
+    assert.deepEqual(
+      outcome.slots?.map((slot) => slot.bet?.payout),
+      [payout],
+    );
+  }
+});
+
 test('a bet from elsewhere holds the next one back until it is over', async () => {
   const { goTo, betting, bet, tell } = await joinRounds(CRASH);
   await goTo('starting');

@@ -238,9 +238,11 @@ export function createBetting(
         if (before.every(isTold) && (!isInDoubt() || page >= pages)) break;
       }
       if (mine) mine.isSearched = true;
+      // The casino no longer lists these bets, so they must not block this window. Its own bets are given up
+      // later, because they may only be missing for a moment.
+      for (const bet of before) if (!isTold(bet) && (isLate || !isOurs(bet))) bets.delete(bet.id);
+      review();
       if (isLate && !slots.some(({ bet }) => bet && isPending(bet))) mine.land();
-      // The casino no longer lists these bets of other windows, so they must not block this window.
-      for (const bet of before) if (!isOurs(bet) && !isTold(bet)) bets.delete(bet.id);
     } catch (error) {
       console.error(`${id} bets failed:`, error);
     }

@@ -222,15 +222,18 @@ export function followRounds(
       throw new NoResult('refused', 'The casino does not know who you are.', reply, UNAUTHORIZED);
     }
     const stranger = tellStranger(user, params);
-    if (stranger) throw new StrangerError(stranger);
-    if (player && player !== user.id) {
-      throw new Error(`The ${game.title} account changed. Reopen the game.`);
+    if (!stranger) {
+      if (player && player !== user.id) {
+        throw new Error(`The ${game.title} account changed. Reopen the game.`);
+      }
+      player = user.id;
     }
-    player = user.id;
+    // The answer may also tell the end of a bet that the casino has booked for the stranger.
     tellBets([
       ...[data.activeSlideBets, user.activeCrashBet, user.activeSlideBet].flat(),
       ...recordsOf(user.houseBetList).map(({ bet }) => bet),
     ]);
+    if (stranger) throw new StrangerError(stranger);
     return data;
   }
 

@@ -10,6 +10,8 @@ import { type LiveGame, PAGE } from './live-game.ts';
 
 type News = { readonly [name: string]: unknown };
 
+const PLAYER = '1';
+
 /** Connects a client to a casino that does only what the test says. The test also controls the clock. */
 export async function joinRounds(game: LiveGame) {
   const clock = new ManualClock();
@@ -27,6 +29,8 @@ export async function joinRounds(game: LiveGame) {
     requests: [] as object[],
     /** The casino answers every query with this error. */
     refusal: null as News | null,
+    /** The id of the account that is signed in on the casino's site. */
+    user: PLAYER,
   };
   const query = async ({ operationName, variables = {} }: GraphqlBody) => {
     if (casino.refusal) return JSON.stringify({ errors: [casino.refusal] });
@@ -38,7 +42,7 @@ export async function joinRounds(game: LiveGame) {
     const data = {
       [`${game.id}Game`]: casino.round,
       [`${game.id}GameList`]: casino.past,
-      user: { id: 'me', houseBetList },
+      user: { id: casino.user, houseBetList },
     };
     return JSON.stringify({ data });
   };
@@ -63,7 +67,7 @@ export async function joinRounds(game: LiveGame) {
   };
   const feed = followRounds(
     game,
-    { clock, query, params: { accessToken: 'token' } as GameParams },
+    { clock, query, params: { accessToken: 'token', userId: PLAYER } as GameParams },
     openSocket,
   );
   const betting = createBetting(game, feed, { clock, send });
@@ -91,7 +95,7 @@ export async function joinRounds(game: LiveGame) {
     __typename: `Multiplayer${game.title}Bet`,
     id,
     gameId: `r${rounds}`,
-    user: { id: 'me' },
+    user: { id: PLAYER },
     amount: 1,
     cashoutAt: 2,
     currency: 'btc',
