@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { HttpError } from '../../../common/fate.ts';
+import { CasinoCheckError } from '../../casino/check-page.ts';
 import { CRASH, SLIDE } from './live-game.ts';
 import { joinRounds } from './test-casino.ts';
 
@@ -65,6 +66,26 @@ test('a casino that lets nobody in is asked why, and the player hears it until t
   await clock.pass(6000);
   await welcome();
   assert.deepEqual([feed.isLive, feed.trouble], [true, '']);
+});
+
+test('what only the player can do on the casino’s site is told while his bet is looked for', async () => {
+  const isPerson = /could not confirm the bet\. .* you are a person\. Open its site and pass the check\.$/;
+  for (const [failure, user, told] of [
+    [new CasinoCheckError(), '1', isPerson],
+    [new HttpError(503, '<!doctype html>Just a moment...'), '1', isPerson],
+    [new Error('lost'), '2', /could not confirm the bet\. .* Sign in there yourself before you continue\.$/],
+  ] as const) {
+    const { goTo, place, casino, clock, bet, said } = await joinRounds(CRASH);
+    await goTo('starting');
+    const outcome = place();
+    casino.user = user;
+    casino.answer(failure);
+    await clock.pass(250);
+    assert.match(said.at(-1)!, told);
+    Object.assign(casino, { user: '1', bets: [bet('a', OVER)] });
+    await clock.pass(5000);
+    assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
+  }
 });
 
 test('a refusal frees the player, but not for the same round', async () => {

@@ -5,8 +5,9 @@ import { RecentMap } from '../../../common/recent.ts';
 import { isParallelBetRefusal, isRefused } from '../../../common/refusals.ts';
 import { dataOf } from '../../../common/replies.ts';
 import { Emitter, type Signal } from '../../../common/signal.ts';
-import { NoResult, statusInWords } from '../../casino/answer.ts';
+import { explain, NoResult, needsPlayer, statusInWords } from '../../casino/answer.ts';
 import type { Desk } from '../kit/desk.ts';
+import type { Warn } from '../kit/loops/hand-game.ts';
 import type { RoundFeed } from './feed.ts';
 import { claimBets, doubtOf, type Flight, type Slot, type Wager } from './flight.ts';
 import { type LiveGame, PAGE } from './live-game.ts';
@@ -40,7 +41,7 @@ export interface Betting {
    * uncertain, and '' when everything is known. In the result, a bet is null if it was not found, and still
    * active if its end was reported in unknown words.
    */
-  place(batch: Batch, doubt: (why: string) => void): Promise<readonly Slot[]>;
+  place(batch: Batch, doubt: Warn): Promise<readonly Slot[]>;
   /** Stops polling. */
   close(): void;
 }
@@ -96,7 +97,7 @@ export function createBetting(
     return closesMs === undefined || (round.nextRoundIn ?? 0) - (clock.now() - round.heardAt) > closesMs;
   }
 
-  async function place({ currency, wagers, body }: Batch, doubt: Flight['doubt']): Promise<readonly Slot[]> {
+  async function place({ currency, wagers, body }: Batch, doubt: Warn): Promise<readonly Slot[]> {
     if (!isOpen()) throw stakeRequestNotSent(`Wait for the next ${title} betting window.`);
     const roundId = feed.round!.id;
     let land = () => {};
@@ -109,6 +110,7 @@ export function createBetting(
       slots: wagers.map((wager) => ({ ...wager, betId: '' })),
       answeredIn: null,
       isSearched: false,
+      advice: '',
       land,
       doubt,
       doubted: null,
@@ -139,6 +141,7 @@ export function createBetting(
       const fate = error instanceof NoResult ? error.fate : fateOf(error);
       if (fate !== 'uncertain') mine.slots = mine.slots.filter(({ betId }) => betId);
       if (mine.slots.length === 0) throw error;
+      heed(mine, error);
     }
     review();
     askIfNeeded(SOON_MS);
@@ -185,11 +188,17 @@ export function createBetting(
     claimBets(flight, bets.values(), isNear);
     showSlots(flight);
     const why = doubtOf(game, slots);
-    if (!isOnTheWay() && why !== flight.doubted) {
-      flight.doubt(why);
-      flight.doubted = why;
+    const told = why + flight.advice;
+    if (!isOnTheWay() && told !== flight.doubted) {
+      flight.doubt(why, flight.advice);
+      flight.doubted = told;
     }
     if (slots.every(({ bet }) => bet?.active === false)) flight.land();
+  }
+
+  /** A request may have failed because the player must first do something on the casino's site. */
+  function heed(mine: Flight, error: unknown): void {
+    if (needsPlayer(error)) mine.advice = explain(error);
   }
 
   /** Whether the answer is missing, and the feed has not shown all bets either. */
@@ -245,6 +254,8 @@ export function createBetting(
       if (isLate && !slots.some(({ bet }) => bet && isPending(bet))) mine.land();
     } catch (error) {
       console.error(`${id} bets failed:`, error);
+      if (mine) heed(mine, error);
+      review();
     }
     question = null;
     askIfNeeded(LATER_MS);

@@ -1,3 +1,4 @@
+import type { Warn } from '../kit/loops/hand-game.ts';
 import type { LiveGame } from './live-game.ts';
 import { isUnclear, type LiveBet } from './records.ts';
 
@@ -24,9 +25,11 @@ export interface Flight {
   answeredIn: string | null;
   /** Whether all pages of the player's bets were read once for this batch. */
   isSearched: boolean;
+  /** What the player must do on the casino's site before it answers again. Empty: nothing is known. */
+  advice: string;
   land(): void;
-  doubt(why: string): void;
-  /** The last text that `doubt` was called with. */
+  readonly doubt: Warn;
+  /** All that `doubt` has told last. */
   doubted: string | null;
 }
 

@@ -112,7 +112,7 @@ export async function joinRounds(game: LiveGame) {
       body: {},
     };
     betting
-      .place(batch, (why) => said.push(why))
+      .place(batch, (why, advice = '') => said.push(`${why} ${advice}`.trim()))
       .then(
         (slots) => Object.assign(outcome, { slots }),
         (error) => Object.assign(outcome, { error }),

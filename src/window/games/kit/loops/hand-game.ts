@@ -48,6 +48,13 @@ export interface Refusal<Choices, State> extends Failure {
   readonly isLast: boolean;
 }
 
+/**
+ * Tells the player that the outcome of a request is not known yet. An empty text takes the warning back.
+ * `advice`: what he must do on the casino's site before another request can succeed. The run then ends after
+ * this hand.
+ */
+export type Warn = (why: string, advice?: string) => void;
+
 export interface HandPlay<Choices, State, Result extends Outcome>
   extends Omit<Play<Choices, Result>, 'read'> {
   /** Returns the state after an answer. Null: the answer can't follow from `before`. */
@@ -64,14 +71,13 @@ export interface HandPlay<Choices, State, Result extends Outcome>
   isOpen?(): boolean;
   /**
    * Replaces the usual way to send a step (null: the opening), for live rounds and for steps that need more
-   * than one request. Returns the bet from the casino's answer. `warn` tells the player that the outcome is
-   * not known yet; `warn('')` takes the warning back.
+   * than one request. Returns the bet from the casino's answer.
    */
   exchange?(
     opened: Opened<Choices>,
     step: Step | null,
     send: () => Promise<Fields>,
-    warn: (why: string) => void,
+    warn: Warn,
   ): Promise<Fields>;
   /** Returns what the player reads after Stop in place of a warning by `warn`. Empty: nothing is in doubt. */
   finishing?(): string;

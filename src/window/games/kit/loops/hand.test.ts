@@ -533,6 +533,28 @@ test('after Stop, no warning speaks of a next hand', async () => {
   assert.equal(table.message, 'No more hands.');
 });
 
+test('a run ends after a hand that waits for the player, and says what he must do', async () => {
+  let end = () => {};
+  const { table, start, answer, tick } = counting({
+    async exchange(_opened, _step, send, warn) {
+      const bet = await send();
+      warn('Checking.', 'Pass the check.');
+      await new Promise<void>((resolve) => {
+        end = resolve;
+      });
+      return bet;
+    },
+  });
+  start();
+  await tick();
+  await answer('hiloBet', 0, 3);
+  assert.deepEqual([table.state, table.message], ['finishing', 'Checking. Pass the check.']);
+  end();
+  assert.equal(await tick(), 'nothing');
+  assert.deepEqual([table.state, table.message], ['idle', 'Stopped. Pass the check.']);
+  assert.equal(table.rows.length, 1);
+});
+
 test('a round that closes before the bet has left, or is there, is no failure: the next one takes it', async () => {
   const late = new NoResult('refused', 'Too late.', { errors: [{ errorType: 'bettingSuspended' }] });
   for (const failure of [stakeRequestNotSent('Too late.'), late]) {

@@ -12,7 +12,7 @@ import {
 import { NO_RULE, type Outcome, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import type { Engine, GivenStake } from '../driver.ts';
-import { type HandGame, type HandPlay, type Step, Unconfirmed } from './hand-game.ts';
+import { type HandGame, type HandPlay, type Step, Unconfirmed, type Warn } from './hand-game.ts';
 import { publicBetLabel } from './house-bets.ts';
 import { secureIdentifier } from './identifier.ts';
 import { KnownHand, type NewHand, type OpenHand } from './known-hand.ts';
@@ -260,12 +260,18 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     else screen.drawSoon(() => play.show(state));
   }
 
-  /** Returns a function that shows a warning, or takes it back if it is called with ''. */
-  function createWarning(): (why: string) => void {
+  function createWarning(): Warn {
     let shown: Remark | null = null;
-    return (why) => {
-      if (!why) return screen.clearError(shown);
-      screen.say((isFinishing() && play.finishing?.()) || why, 'error');
+    return (why, advice = '') => {
+      if (!why && !advice) return screen.clearError(shown);
+      if (advice) {
+        whyFinishing ??= 'Stopped.';
+        // The end of the run repeats the advice.
+        run.report.warn(advice, 'visit', false);
+        showState();
+      }
+      const doubt = (isFinishing() && play.finishing?.()) || why;
+      screen.say(`${doubt} ${advice}`.trim(), advice ? 'visit' : 'error');
       shown = screen.said;
     };
   }
