@@ -198,6 +198,7 @@ test('a bet of a round that can’t be found is told, also when the run ends the
   await questions.gather();
   questions.release();
   await says(page, 'This window could not find 2 of 2 bets');
+  assert.match(await page.text('#slideBetNote'), /^Nobody knows yet whether all your bets were placed/);
   await sumsUp(page, '2 bets (2 unknown)');
   page.window.close();
 });

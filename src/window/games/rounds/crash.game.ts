@@ -89,6 +89,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
       show() {},
       draw() {},
       running: note.setRunning,
+      doubt: note.doubt,
     };
   },
 });

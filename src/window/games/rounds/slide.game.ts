@@ -76,6 +76,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
         slots.lock(isRunning);
         note.setRunning(isRunning);
       },
+      doubt: note.doubt,
     };
   },
 });

@@ -2,13 +2,15 @@ import { createSiteButton } from '../../casino/open-site.ts';
 import { element, setText } from '../../dom.ts';
 import type { Desk, DisplayUnit } from '../kit/desk.ts';
 import { formatTimes } from '../kit/multipliers.ts';
-import type { Betting } from './betting.ts';
+import type { Betting, Standing } from './betting.ts';
 import type { RoundFeed } from './feed.ts';
 import type { Slot } from './flight.ts';
 
 export interface StandingNote {
   readonly element: HTMLElement;
   setRunning(isRunning: boolean): void;
+  /** The last bets were given up, and nobody knows how they stand. Null: that no longer matters. */
+  doubt(settled: (() => void) | null): void;
 }
 
 export interface StandingOptions {
@@ -36,9 +38,10 @@ export function createStandingNote({ id, feed, betting, desk, advice, aim }: Sta
   const site = createSiteButton(params.apiUrl);
   const note = element('div', { id, class: 'round-standing' }, words, site);
   let isRunning = false;
+  let isInDoubt = false;
 
-  const say = (): Said => {
-    const { slots, standing } = betting;
+  const say = (standing: Standing): Said => {
+    const { slots } = betting;
     const isOne = slots.length === 1;
     const bets = isOne ? 'Your bet is' : `Your ${slots.length} bets are`;
     const targets = isOne ? `, ${aim} ${formatTimes(slots[0]!.cashoutAt)}` : '';
@@ -66,11 +69,12 @@ export function createStandingNote({ id, feed, betting, desk, advice, aim }: Sta
     return ['wait', `Waiting for the next betting window.${missing}`];
   };
   const show = () => {
-    const [tone, text, needsPlayer = false] = say();
+    const standing = isInDoubt ? 'in doubt' : betting.standing;
+    const [tone, text, needsPlayer = false] = say(standing);
     note.dataset.tone = tone;
     // A screen reader would otherwise read this line aloud in every round.
     note.ariaLive = tone === 'doubt' ? 'polite' : 'off';
-    note.dataset.pending = String(betting.standing !== 'out');
+    note.dataset.pending = String(standing !== 'out');
     setText(words, text);
     site.hidden = !needsPlayer;
   };
@@ -81,6 +85,10 @@ export function createStandingNote({ id, feed, betting, desk, advice, aim }: Sta
     element: note,
     setRunning(isOn) {
       isRunning = isOn;
+      show();
+    },
+    doubt(settled) {
+      isInDoubt = settled !== null;
       show();
     },
   };
