@@ -14,6 +14,7 @@ export const FAULTS: Readonly<Record<string, Misbehaviour | 'socket'>> = {
   'status 500, but placed': { answer: 500, booked: true },
   'status 500, placed, and the feed silent': { answer: 500, booked: true, silent: true },
   'an error of the casino’s own, but placed': { answer: 'failure', booked: true },
+  'a check for a person, but placed': { answer: 'page', booked: true },
   'status 422': { answer: 422 },
   'status 429': { answer: 429 },
   'errors beside the bet': { answer: { errorType: 'unknown', message: 'Oh.' }, booked: true },
