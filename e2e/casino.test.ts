@@ -4,7 +4,10 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
+import { until } from '../practice/until.ts';
+import type { ManualClock } from '../src/common/clock.ts';
 import type { HouseBets } from '../src/window/casino/house-bets.ts';
+import type { SocketSupervisor } from '../src/window/casino/socket-supervisor.ts';
 
 let play: Playing;
 let page: PageHandle;
@@ -18,6 +21,11 @@ after(() => play.stop());
 
 declare global {
   var Feed: typeof HouseBets;
+  var Supervisor: typeof SocketSupervisor;
+  var TestClock: typeof ManualClock;
+  var connections: number;
+  var live: SocketSupervisor;
+  var time: ManualClock;
   var heard: string[];
   var missing: string[];
   var settled: string[];
@@ -28,9 +36,11 @@ declare global {
 async function bundleClients(): Promise<string> {
   const contents = `
     import { publishCasinoClients } from './src/window/casino/publish.ts';
-    import { HouseBets } from './src/window/casino/house-bets.ts';
+    import { ManualClock as TestClock } from './src/common/clock.ts';
+    import { HouseBets as Feed } from './src/window/casino/house-bets.ts';
+    import { SocketSupervisor as Supervisor } from './src/window/casino/socket-supervisor.ts';
     publishCasinoClients();
-    globalThis.Feed = HouseBets;`;
+    Object.assign(globalThis, { Feed, Supervisor, TestClock });`;
   const resolveDir = fileURLToPath(new URL('..', import.meta.url));
   const { outputFiles } = await build({
     stdin: { contents, resolveDir, loader: 'ts' },
@@ -40,6 +50,33 @@ async function bundleClients(): Promise<string> {
   });
   return outputFiles[0]!.text;
 }
+
+test('a connection that breaks after a while follows the feeds again at once', async () => {
+  const { simulator } = play;
+  // No time passes for the page unless the test says so.
+  await page.run(
+    (url, accessToken) => {
+      const clock = new TestClock();
+      const createSocket = () => new WebSocketService(accessToken, '', '', url, clock);
+      const ignore = () => {};
+      const onGap = () => {
+        globalThis.connections += 1;
+      };
+      Object.assign(globalThis, { connections: 0, time: clock });
+      globalThis.live = new Supervisor({ onHouseBet: ignore, onBalance: ignore, onGap, createSocket, clock });
+    },
+    `${simulator.url}/_api/graphql`,
+    simulator.account.token,
+  );
+  for (const [before, code] of [undefined, 1012].entries()) {
+    await page.waitFor((count) => connections > count, before);
+    await page.run(() => time.pass(12_000));
+    simulator.dropSockets(code);
+  }
+  await page.waitFor(() => connections === 3);
+  await until(() => simulator.listeners('houseBets') === 1, 'The house bets are not followed.');
+  await page.run(() => live.stop());
+});
 
 test('a socket dropped twenty times under load loses no house bet unnoticed and doubles none', async () => {
   const { simulator } = play;

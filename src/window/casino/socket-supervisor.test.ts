@@ -64,6 +64,29 @@ test('a lost connection is replaced once its first seconds are over', async () =
   ]);
 });
 
+test('a connection that breaks after a while is opened again at once, and replaced only if that fails', async () => {
+  for (const isBack of [true, false]) {
+    const { clock, log, sockets } = supervise();
+    const lose = () => {
+      sockets[0]!.IsConnected = false;
+      sockets[0]!.handlers.connectionLost!(null);
+    };
+    await clock.pass(11_000);
+    lose();
+    sockets[0]!.IsConnected = true;
+    await clock.pass(12_000);
+    lose();
+    lose();
+    // The regular check is at 24 s, and plans to replace the connection.
+    await clock.pass(1200);
+    sockets[0]!.IsConnected = isBack;
+    await clock.pass(500);
+    const calls = log.filter((line) => line.includes('connect'));
+    const replaced = ['24.5 disconnect 1, 0 attempts left', '24.5 connect 2'];
+    assert.deepEqual(calls, ['0 connect 1', '23 connect 1', ...(isBack ? [] : replaced)]);
+  }
+});
+
 test('a clock that is set back by hours keeps no lost connection waiting for as long', async () => {
   const { clock, sockets } = supervise();
   clock.setBack(3 * 3_600_000);
@@ -81,10 +104,12 @@ test('every event arrives once and unchanged, and none after the end', async () 
   assert.deepEqual(heard, [BET, UPDATE]);
   assert.equal(heard[0], BET);
 
+  await clock.pass(12_000);
   supervisor.stop();
   handlers.houseBet!(BET);
+  handlers.connectionLost!(null);
   await clock.pass(100_000);
   assert.equal(heard.length, 2);
   const begun = ['0 connect 1', '0 house bets', '0 balances'];
-  assert.deepEqual(log, [...begun, '0 disconnect 1, 0 attempts left']);
+  assert.deepEqual(log, [...begun, '12 disconnect 1, 0 attempts left']);
 });

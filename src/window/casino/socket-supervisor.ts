@@ -46,6 +46,8 @@ export class SocketSupervisor {
   readonly #heardAt: Record<Feed, number> = { houseBet: 0, balance: 0 };
   #socket: WebSocketService | null = null;
   #connectedAt = 0;
+  /** When a connection was last begun or lost. */
+  #changedAt = 0;
   #cancelNext: (() => void) | null = null;
 
   constructor(options: SupervisorOptions) {
@@ -77,7 +79,7 @@ export class SocketSupervisor {
 
   #connect(): void {
     this.#release();
-    this.#connectedAt = this.#clock.now();
+    this.#connectedAt = this.#changedAt = this.#clock.now();
     this.#heardAt.houseBet = this.#heardAt.balance = this.#clock.now();
 
     const socket = this.#options.createSocket();
@@ -91,9 +93,18 @@ export class SocketSupervisor {
     socket.on('balancesFollowed', () => {
       if (socket === this.#socket) this.#options.onGap();
     });
-    socket.connectAsync('main', CHAT, true).catch(() => {
-      if (socket === this.#socket) this.#after(RETRY_FAILED_MS, () => this.#connect());
+    const open = () =>
+      socket.connectAsync('main', CHAT, true).catch(() => {
+        if (socket === this.#socket) this.#after(RETRY_FAILED_MS, () => this.#connect());
+      });
+    socket.on('connectionLost', () => {
+      if (socket !== this.#socket) return;
+      // Bets get no numbers until the feeds are back. But the casino may close each new connection at once.
+      const hasStood = since(this.#changedAt, this.#clock) >= GRACE_MS;
+      this.#changedAt = this.#clock.now();
+      if (hasStood) open();
     });
+    open();
     // The feeds begin as soon as the casino has acknowledged the connection. Until then, bets get no numbers.
     socket.subscribeToHouseBets();
     socket.subscribeToAvailableBalances();
@@ -107,7 +118,7 @@ export class SocketSupervisor {
 
   #watch(): void {
     if (since(this.#connectedAt, this.#clock) < GRACE_MS) return;
-    if (!this.isConnected) return this.#after(RECONNECT_MS, () => this.#connect());
+    if (!this.isConnected) return this.#after(RECONNECT_MS, () => this.isConnected || this.#connect());
     this.#renew('balance', SILENT_MS);
     this.#renew('houseBet', SILENT_MS);
   }

@@ -27,6 +27,8 @@ export interface LiveEvents {
   availableBalance: AvailableBalanceUpdate;
   /** The balance feed has begun. Earlier changes may have been missed. */
   balancesFollowed: null;
+  /** The connection has broken, or an attempt has failed. */
+  connectionLost: null;
 }
 
 type Handlers = { [Name in keyof LiveEvents]: ((detail: LiveEvents[Name]) => void) | null };
@@ -52,6 +54,7 @@ export class WebSocketService {
     houseBet: null,
     availableBalance: null,
     balancesFollowed: null,
+    connectionLost: null,
   };
   readonly #wanted = new Set<Feed>();
   readonly #seenMessages = new RecentMap<string, true>(REMEMBERED_MESSAGES);
@@ -196,6 +199,7 @@ export class WebSocketService {
     if (retryInMs !== null) {
       this.#emit('debugMessage', `Reconexión (intento ${this.#live.attempts}) en ${retryInMs} ms...`);
     }
+    this.#emit('connectionLost', null);
   }
 
   #reportTrouble(message: string): void {
