@@ -3,7 +3,7 @@ import { after, afterEach, before, describe, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { cards, says, typeAmount } from '../practice/sample.ts';
+import { cards, holdAnswers, says, typeAmount } from '../practice/sample.ts';
 import { setRules, startCopying } from '../practice/sports-page.ts';
 import { until } from '../practice/until.ts';
 
@@ -63,6 +63,35 @@ test('a player whose key has run out signs in with a new one, and goes on in the
     return simulator.sports.placed.length;
   }, 'Nothing is copied with the new key.');
   for (const page of [blackjack, sports]) page.window.close();
+});
+
+test('a player who signs out while the home window asks for his balances sees no old one in his games', async () => {
+  const { simulator, home } = play;
+  const { account } = simulator;
+  await signInWith(account.token);
+  const page = await play.openGame('dice');
+  const shows = (start: string) =>
+    page.waitFor((text) => document.querySelector('.balance-amount')?.textContent?.startsWith(text), start);
+  account.setBalance('usdt', 7000);
+  await shows('7000.');
+
+  const answers = holdAnswers(simulator, 'UserBalances');
+  simulator.dropSockets();
+  account.setBalance('usdt', 5000);
+  await answers.gather();
+  await home.run(() => globalThis.__VORN_SWITCH_ACCOUNT__?.());
+  await shows('5000.');
+  await page.run(() => {
+    vornMessages.listen('originals-wss-event', ({ payload }) => {
+      document.title += ` ${(payload as { balanceAmount?: number } | null)?.balanceAmount}`;
+    });
+  });
+  answers.release();
+  // The next login sends the balances too, after all that the home window has sent before.
+  await signInWith(account.token);
+  await page.waitFor(() => document.title.includes(' 5000'));
+  assert.doesNotMatch(await page.run(() => document.title), / 7000/);
+  page.window.close();
 });
 
 describe('at a casino that goes by the cookie of its site', () => {

@@ -56,7 +56,8 @@ export function openHomeScreen(
     },
     onGap: async () => {
       await wallet.refresh();
-      if (wallet.trouble) return;
+      // After a sign-out, the answer is ignored, so the balances are old.
+      if (wallet.trouble || !live.isConnected) return;
       for (const { available } of wallet.balances) {
         const { amount: balanceAmount, currency } = available;
         tellBalance({ amount: 0, identifier: '', balanceAmount, currency });
