@@ -209,6 +209,22 @@ test('a home window whose key has run out says so, and asks for another one', as
   assert.equal(await home.run(() => document.querySelector<HTMLInputElement>('#apiKey')?.value), '');
 });
 
+test('a home window that can’t reach the casino says so in words', async () => {
+  const { home, simulator, casinoPages } = play;
+  const says = (text: string) =>
+    home.waitFor(
+      (wanted) => document.querySelector('#mainPage .notice:not([hidden]) p')?.textContent?.endsWith(wanted),
+      text,
+    );
+  simulator.misbehave({ on: 'UserBalances', answer: 502, times: Infinity });
+  await signIn(0);
+  await says(': HTTP error! status: 502');
+  simulator.misbehave({ on: '/', answer: 'cut', times: Infinity });
+  casinoPages.at(-1)!.close();
+  await home.click('#mainPage .notice .button');
+  await says(': The casino cannot be reached.');
+});
+
 test('a refused login says why, offers the casino to a player who has to show himself, and can be repeated', async () => {
   const { home, simulator } = play;
   await showForm();

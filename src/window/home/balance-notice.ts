@@ -1,5 +1,5 @@
 import { isSignedOut } from '../casino/answer.ts';
-import { CHECK_ADVICE, wantsPerson } from '../casino/check-page.ts';
+import { CHECK_ADVICE, wantsPerson, wordsOf } from '../casino/check-page.ts';
 import { openCasinoSite } from '../casino/open-site.ts';
 import { element, setDisabled } from '../dom.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
@@ -26,7 +26,7 @@ export function createBalanceNotice(
       ? [CHECK_ADVICE, 'Open the casino']
       : isSignedOut(trouble)
         ? [KEY_EXPIRED, 'Sign in again']
-        : [`${whatFor}: ${trouble.message}`, 'Try again'];
+        : [`${whatFor}: ${wordsOf(trouble)}`, 'Try again'];
   });
   help.addEventListener('click', async () => {
     if (isSignedOut(wallet.trouble)) return signInAgain();
