@@ -2,7 +2,7 @@ import { findBrowser } from '../shell/chromium/browser.ts';
 import { AlreadyRunning, wakeOwner } from '../shell/chromium/one-start.ts';
 import { findProfile, readStart } from './settings.ts';
 
-/** If the application is already running, brings its home window to the front and fails. */
+/** If the application is already running, asks it to show its home window and fails. */
 export async function wakeRunning(): Promise<void> {
   if (await wakeOwner(findProfile())) throw new AlreadyRunning();
 }
