@@ -3,7 +3,7 @@ import { after, before, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Playing, startPlaying } from '../practice/application.ts';
 import type { PageHandle } from '../practice/page-handle.ts';
-import { says, selectOption, typeAmount, watchEnd } from '../practice/sample.ts';
+import { holdAnswers, says, selectOption, typeAmount, watchEnd } from '../practice/sample.ts';
 import { SAMPLES } from '../practice/samples.ts';
 import { until } from '../practice/until.ts';
 
@@ -120,6 +120,40 @@ test('a strict run ends when the player empties its amount', async () => {
   await page.press('Enter');
   await says(page, 'Check amount, risk, segments and stop settings.');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+});
+
+test('on the Code tab, no run leaves a half-typed amount to the next one', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('dice');
+  const value = () => page.run(() => document.querySelector<HTMLInputElement>('#diceAmount')!.value);
+  await page.type('#betLimitInput', '1');
+  for (const [end, left] of [
+    [async () => {}, ''],
+    [() => page.press('Escape'), ''],
+    // This click also ends the entry.
+    [() => page.click('.originals-controls > .dice-start-button'), '50.00000000'],
+  ] as const) {
+    await page.type('#diceAmount', '2');
+    const held = holdAnswers(simulator, 'dice');
+    await page.click('.dice-start-button');
+    await held.gather();
+    await page.click('.originals-tab:nth-child(3)');
+    await page.type('#diceAmount', '50');
+    await end();
+    held.release();
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    await page.click('.originals-tab');
+    assert.equal(await value(), left);
+    if (left) continue;
+    assert.equal(await page.text('.field-refusal'), 'The entry was cut off. Enter the amount again.');
+    await page.click('.dice-start-button');
+    await says(page, 'Enter an amount.');
+  }
+  assert.deepEqual(
+    simulator.ledger.bets.slice(-3).map(({ amount }) => amount),
+    ['2', '2', '2'],
+  );
+  page.window.close();
 });
 
 for (const [game, field] of [

@@ -179,7 +179,11 @@ export function createScreen(
     const isHidden = state !== 'running' || !tabs.isActive('code') || code.isActive();
     if (stop.hidden === isHidden) return;
     stop.hidden = isHidden;
-    if (isHidden) return nextBetPlace.replaceWith(nextBet);
+    if (isHidden) {
+      // Moving the field ends the player's entry, and the next run would bet a half-typed number.
+      if (state !== 'running') amount.askAgain('The entry was cut off.');
+      return nextBetPlace.replaceWith(nextBet);
+    }
     nextBet.replaceWith(nextBetPlace);
     stop.before(nextBet);
   };

@@ -18,6 +18,8 @@ export interface AmountField extends TypedAmount {
   readonly raisedFrom: number | null;
   /** The entry or its value has changed, by the player, the run or the rates. */
   readonly shown: Signal<void>;
+  /** Drops an unfinished entry. The player must enter the amount again, and reads why beside the field. */
+  askAgain(why: string): void;
 }
 
 export interface AmountFieldOptions extends NumberOptions {
@@ -100,19 +102,22 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     renderAmountHint();
     if (!isKept) typed.emit();
   });
-  unit.changed.listen((convert) => {
-    own = unit.clampMinimumBet(convert(own) ?? 0);
+  const askAgain = (why: string) => {
     const entry = input.value;
-    // Drops an unfinished entry: "50", typed for USDT, must not become 50 BTC in a new currency.
-    const isDropped = endTyping(input);
-    if (isDropped) isTyped = false;
+    if (!endTyping(input)) return;
+    isTyped = false;
     // The amount from before is not what the player wants to bet.
-    if (isDropped && isBet && !keepsLast?.() && entry !== input.value) {
+    if (isBet && !keepsLast?.() && entry !== input.value) {
       written = null;
       writeField(input, '');
-      refuse(input, 'The unit has changed. Enter the amount again.');
+      refuse(input, `${why} Enter the amount again.`);
       typed.emit();
     }
+  };
+  unit.changed.listen((convert) => {
+    own = unit.clampMinimumBet(convert(own) ?? 0);
+    // "50", typed for USDT, must not become 50 BTC in a new currency.
+    askAgain('The unit has changed.');
     unitNote.textContent = currency();
     renderAmountHint();
   });
@@ -130,6 +135,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     shown,
     write,
     move,
+    askAgain,
     get text() {
       return exactText();
     },
