@@ -126,7 +126,7 @@ test('the worth below an amount belongs to what stands in the field, at each key
   await page.press('Enter');
   await page.click('#amount');
   await page.run(() => play.write(2));
-  assert.deepEqual([await shown(), await worth('#amount')], ['1', '~ 64000.00 USD']);
+  assert.deepEqual([await shown(), await worth('#amount')], ['1', 'Next bet: 2 BTC.']);
   await page.press('Enter');
   assert.deepEqual([await shown(), await worth('#amount')], ['2', '~ 128000.00 USD']);
 });

@@ -205,7 +205,7 @@ for (const [typed, why] of [
   });
 }
 
-test('during a run, an entry counts with the click on Stop, not while the mouse is still down', async () => {
+test('during a run, the player leaves a field with the click on Stop, not while the mouse is still down', async () => {
   const setRunning = (isOn: boolean) =>
     page.run((running) => {
       dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running } }));
@@ -218,8 +218,15 @@ test('during a run, an entry counts with the click on Stop, not while the mouse 
   await selectAll();
   await press('25');
   await page.click('#elsewhere');
-  await setRunning(false);
   assert.deepEqual(await commits(), ['released', '25']);
+
+  // A field in which the player has typed nothing shows its new value after the click.
+  await page.click('#amount');
+  await page.run(() => field.write('50'));
+  assert.equal(await shown(), '25');
+  await page.click('#elsewhere');
+  await setRunning(false);
+  assert.equal(await shown(), '50');
 });
 
 test('a click counts though the message of the field above comes or goes under it', async () => {

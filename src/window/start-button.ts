@@ -26,8 +26,8 @@ export function guardStart(page: Document): void {
     },
     { capture: true },
   );
-  // During a run, the entry ends with the click. If it ended before, bets would leave with the new amount until
-  // the player releases the mouse on Stop.
+  // During a run, the player leaves a field with the click. If he left it before, bets would leave with the new
+  // amount until he releases the mouse on Stop.
   page.addEventListener(
     'mousedown',
     (event) => {
@@ -45,7 +45,10 @@ export function guardStart(page: Document): void {
       const isLeft = event.detail > 0 && pressed !== null && !holds(pressed, event);
       // The button has disappeared while it was pressed.
       const isGone = button?.checkVisibility({ visibilityProperty: true }) === false;
-      if (event.isTrusted && (isSecond || isResting || isLeft || isGone)) drop(event);
+      if (!event.isTrusted) return;
+      if (isSecond || isResting || isLeft || isGone) return drop(event);
+      const field = page.activeElement;
+      if (before === 2 && button && field instanceof HTMLInputElement) field.blur();
     },
     { capture: true },
   );

@@ -130,6 +130,12 @@ export function writeField(input: HTMLInputElement, text: string): void {
   } else if (input.value !== text) input.value = text;
 }
 
+/** Whether the field still shows an older value, because the player is in it and has not typed yet. */
+export function showsOldValue(input: Control): boolean {
+  const draft = drafts.get(input);
+  return draft?.isTyped === false && draft.text !== shownText(input);
+}
+
 /** Tells the listeners of a control that its value has changed, as if the player had typed it. */
 export function tellTyped(control: Control): void {
   for (const event of ['input', 'change']) control.dispatchEvent(new Event(event, { bubbles: true }));

@@ -1,7 +1,7 @@
 import { formatAmountInput } from '../../../../common/money/wallet.ts';
 import { Emitter, type Signal } from '../../../../common/signal.ts';
 import { element } from '../../../dom.ts';
-import { endTyping, refuse, typedText, writeField } from '../../../typing.ts';
+import { endTyping, refuse, showsOldValue, typedText, writeField } from '../../../typing.ts';
 import type { DisplayUnit } from '../desk.ts';
 import type { AmountStyle } from '../game-record.ts';
 import type { TypedAmount } from '../loops/run-screen.ts';
@@ -12,7 +12,7 @@ export interface AmountField extends TypedAmount {
   readonly input: HTMLInputElement;
   /** Belong below the field: the name of its unit, and the hint. */
   readonly notes: readonly HTMLElement[];
-  /** The text in the field, even while the player is typing. Only `text` is bet. */
+  /** Like `text`, but while the player is typing, it is what he has typed. Only `text` is bet. */
   readonly entry: string;
   /** What the player had set before a run raised the amount. Null: no run has raised it. */
   readonly raisedFrom: number | null;
@@ -56,16 +56,21 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
 
   /** Returns the exact amount. The field has no room for all digits, for example of 1 USD in bitcoin. */
   const exactText = (text = typedText(input)) => (text === written && !isTyped ? String(accepted) : text);
+  const entry = () => (showsOldValue(input) ? exactText() : exactText(input.value));
   const raisedFrom = () => {
     // No run has raised a number that the player is still typing, or an entry that is refused.
-    const isAccepted = readNumber(exactText(input.value)) === accepted;
+    const isAccepted = readNumber(entry()) === accepted;
     return isAccepted && accepted > own ? own : null;
   };
+  const inUnit = (value: number) => `${formatAmountInput(value)} ${currency()}`;
   const renderAmountHint = () => {
-    const text = sign ? unit.hint(readNumber(exactText(input.value)), isWhole) : '';
-    hint.textContent = text && `${sign} ${text}`;
-    const from = raisedFrom();
-    if (isBet) showRaise(hint, from === null ? null : `${formatAmountInput(from)} ${currency()}`);
+    const worth = sign ? unit.hint(readNumber(entry()), isWhole) : '';
+    hint.textContent = worth && `${sign} ${worth}`;
+    if (isBet) {
+      if (showsOldValue(input)) hint.textContent = `Next bet: ${inUnit(accepted)}.`;
+      const from = raisedFrom();
+      showRaise(hint, from === null ? null : inUnit(from));
+    }
     shown.emit();
   };
   const move = (value: number) => {
@@ -103,11 +108,11 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     if (!isKept) typed.emit();
   });
   const askAgain = (why: string) => {
-    const entry = input.value;
+    const { value } = input;
     if (!endTyping(input)) return;
     isTyped = false;
     // The amount from before is not what the player wants to bet.
-    if (isBet && !keepsLast?.() && entry !== input.value) {
+    if (isBet && !keepsLast?.() && value !== input.value) {
       written = null;
       writeField(input, '');
       refuse(input, `${why} Enter the amount again.`);
@@ -140,7 +145,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
       return exactText();
     },
     get entry() {
-      return exactText(input.value);
+      return entry();
     },
     get raisedFrom() {
       return raisedFrom();
