@@ -34,7 +34,7 @@ function stake(amount: string, smallest = 0) {
     stakes.step(result);
     return stakes.next();
   };
-  return { table, player, stakes, play };
+  return { table, player, stakes, play, raised: own.raised };
 }
 
 test('a progression multiplies the player’s amount and leaves its field alone', () => {
@@ -71,47 +71,47 @@ test('a series is over when it is one unit up, though the casino has no room for
 });
 
 test('a new exchange rate during a hand does not change its worth in units, though the next bet is shown', () => {
-  const { table, player, stakes, play } = stake('1');
+  const { table, player, stakes, play, raised } = stake('1');
   player.progression = 'oscarsGrind';
   player.isRunning = true;
   stakes.begin();
   assert.deepEqual([play(-1), play(-1), play(1)], [1, 1, 2]);
   table.rate = 0.8;
-  assert.equal(stakes.raised(), '2 BTC');
+  assert.equal(raised(), '2 BTC');
   stakes.settled!({ id: '', multiplier: 2, currency: 'btc', amount: 2, payout: 4, side: 'win' });
-  assert.equal(stakes.raised(), null, 'the series is over');
+  assert.equal(raised(), null, 'the series is over');
 });
 
 test('the losses of the wager progression go on into the next run, until the amount is another', () => {
-  const { table, player, stakes, play } = stake('1');
+  const { table, player, stakes, play, raised } = stake('1');
   player.progression = 'wager';
   stakes.begin();
   for (let loss = 0; loss < 6; loss++) play(-1);
   assert.equal(stakes.next(), 2);
-  assert.equal(stakes.raised!(), '2 BTC');
+  assert.equal(raised(), '2 BTC');
   player.progression = '1326';
-  assert.equal(stakes.raised!(), null);
+  assert.equal(raised(), null);
   player.progression = 'wager';
   table.rate = 1.07;
   stakes.begin();
-  assert.equal(stakes.raised!(), '2 BTC');
+  assert.equal(raised(), '2 BTC');
   table.rate = 1;
   stakes.begin();
   assert.equal(play(-2), 4);
   table.amount.text = '3';
   stakes.begin();
-  assert.deepEqual([stakes.next(), stakes.raised!()], [3, null]);
+  assert.deepEqual([stakes.next(), raised()], [3, null]);
 });
 
 test('the wager progression begins anew after a run whose stakes a script has named', () => {
-  const { player, stakes, play } = stake('1');
+  const { player, stakes, play, raised } = stake('1');
   player.progression = 'wager';
   stakes.begin();
   for (let loss = 0; loss < 6; loss++) play(-1);
   player.isScripted = true;
   stakes.begin();
   player.isScripted = false;
-  assert.equal(stakes.raised(), null);
+  assert.equal(raised(), null);
   stakes.begin();
   assert.equal(stakes.next(), 1);
 });

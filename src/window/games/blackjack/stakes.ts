@@ -22,8 +22,13 @@ export interface UnitStakesOptions {
   readonly isRunning: () => boolean;
 }
 
+export interface UnitStakes extends Stakes {
+  /** Returns the next bet if the progression has moved it, for example "2 USDT". */
+  raised(): string | null;
+}
+
 /** Multiplies the player's amount by the units of the progression. Without one, `own` sets the stakes. */
-export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOptions): Stakes {
+export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOptions): UnitStakes {
   let state: BlackjackProgressionState | null = null;
   /** The progression, amount and currency of `state`. If one changes, the Wager progression starts again. */
   let key = '';
@@ -87,8 +92,9 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
       const { payout, amount } = withoutCut(result, unitStake * state.stakeUnits);
       state = settle(state, { side: result.side, stake: units(amount), net: units(payout - amount) });
     },
+    isMoved: own.isMoved,
     raised() {
-      if (!state) return own.raised();
+      if (!state) return null;
       // Only the Wager progression goes on in the next run.
       const goesOn = (isRunning() || state.mode === 'wager') && key === keyNow();
       const value = goesOn && state.stakeUnits !== 1 ? valueNow() : null;

@@ -85,7 +85,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
     showTotal();
   }
 
-  function totalText(amounts = slots.map(amountOf)): string {
+  function totalText(amounts: readonly number[]): string {
     const sum = amounts.reduce((all, typed) => (typed >= 0 ? all + typed : all), 0);
     return `${formatAmountInput(sum)} ${unit.name}`;
   }
@@ -201,7 +201,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
         return null;
       },
       judge: () => profitJudge(unit, screen.advanced, readWhole),
-      raised: () => (slots.some(isRaised) ? totalText() : null),
+      isMoved: () => slots.some(isRaised),
     },
   };
 }

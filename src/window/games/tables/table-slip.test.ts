@@ -60,7 +60,7 @@ test('a progression grows the slip exactly, or ends the run', () => {
     table.steps.win = { action: 'increase', percent };
     assert.equal(play('win')?.why !== undefined, grown === null, percent);
     assert.equal(total(), grown ?? 0.00011);
-    assert.equal(slip.stakes.raised?.(), grown && grown > 0.00011 ? `$${grown}` : null);
+    assert.equal(slip.stakes.isMoved(), grown !== null && grown > 0.00011);
   }
 });
 
@@ -95,7 +95,7 @@ test('chips that nobody has raised are the player’s own, and he can still take
     slip.choose(chip);
     slip.lay('colors', value);
   }
-  assert.equal(slip.stakes.raised?.(), null);
+  assert.equal(slip.stakes.isMoved(), false);
   slip.stakes.reset();
   slip.undo();
   assert.equal(total(), 0.1);

@@ -7,7 +7,7 @@ import { profitJudge, type Refused, type Stakes, withoutCut } from '../kit/loops
 import type { Screen } from '../kit/screen.ts';
 import { chipValues, type SlipQuote } from './quote.ts';
 import type { Place, SlipEntry, UsdBetSlip } from './slip.ts';
-import { parseUsd, USD_SCALE, usdText } from './usd.ts';
+import { parseUsd, USD_SCALE } from './usd.ts';
 
 /** The part of a game's model that the slip needs. */
 export interface SlipModel<Key extends readonly string[], P extends Place> {
@@ -195,7 +195,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         changed.emit();
         return isDone ? null : { why: REFUSED_STEP };
       },
-      raised: () => (isRaised() ? usdText(slip.getTotalUsd()) : null),
+      isMoved: isRaised,
       judge() {
         const { currency, usdRate } = unit;
         const asked = slip.getTotalUsd() / (usdRate ?? Number.NaN);

@@ -52,7 +52,7 @@ export class Run {
     this.report = new Report({ desk, screen, isOn: () => this.isOn });
     const followPlayer = () => {
       // The stake returns at once, because the next bet may leave before any result comes.
-      if (stakes.raised() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
+      if (stakes.isMoved() && !(advanced.isOpen() && advanced.movesStake())) stakes.reset();
     };
     screen.tabChanged.listen(followPlayer);
     screen.changed.listen(followPlayer);

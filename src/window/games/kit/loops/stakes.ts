@@ -1,5 +1,5 @@
 import { MoneyError } from '../../../../common/money/stake.ts';
-import { formatAmountInput, isAmount } from '../../../../common/money/wallet.ts';
+import { isAmount } from '../../../../common/money/wallet.ts';
 import type { Basics, Outcome } from '../bet.ts';
 import type { CodeHost, Desk, DisplayUnit } from '../desk.ts';
 import type { GivenStake } from '../driver.ts';
@@ -33,8 +33,8 @@ export interface Stakes {
   settled?(result: Outcome): void;
   /** Called when a bet leaves, so that the bet is judged at the exchange rate of that moment. */
   judge(): Judge;
-  /** The next stake if a rule has moved it, for example "512 USDT". Null: it is the first one of the run. */
-  raised(): string | null;
+  /** Whether a rule has moved the stake since the run began. */
+  isMoved(): boolean;
 }
 
 export interface StakeRules {
@@ -207,8 +207,7 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       const judge = profitJudge(unit, advanced, read);
       return (result) => judge(withoutCut(result, asked ?? 0));
     },
-    raised: () =>
-      current === null || current === base ? null : `${formatAmountInput(current)} ${unit.name}`,
+    isMoved: () => current !== null && current !== base,
   };
 }
 
@@ -245,6 +244,6 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     step: (result) => (isGuided() ? null : own.step(result)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
     judge: own.judge,
-    raised: () => (isGuided() ? null : own.raised()),
+    isMoved: () => !isGuided() && own.isMoved(),
   };
 }
