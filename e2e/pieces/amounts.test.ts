@@ -151,8 +151,10 @@ test('beside a raised amount stands what the player has set, in the next runs to
   assert.deepEqual([await shown(), await own()], ['8', '1 USD']);
   await page.type('#amount', '50');
   assert.equal(await own(), 'the same');
-  await page.press('Enter');
-  assert.equal(await own(), 'the same');
+  for (const typed of ['8', '50']) {
+    await enter('#amount', typed);
+    assert.equal(await own(), 'the same');
+  }
   await enter('#amount', '-5');
   await show(false);
   assert.equal(await own(), 'the same');

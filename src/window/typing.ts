@@ -48,13 +48,10 @@ export function followTyping(input: HTMLInputElement): void {
     const draft = drafts.get(input);
     if (draft?.isTyped && isOnlyAway()) return;
     keepDraft(input, null);
-    // A field with an error message must check its value again, even if it is the old one.
-    const isConfirmed = draft?.isTyped && isFieldRefused(input);
-    if (!draft || (draft.text === shownText(input) && !isConfirmed)) return;
-    // If the player types the same text as before, the browser reports no change. But the program may have
-    // set another value since.
-    if (draft.isTyped) input.dispatchEvent(new Event('change', { bubbles: true }));
-    else input.value = draft.text;
+    // If the player types the same text as before, the browser reports no change. But the program may have set
+    // the value before or since, and now it is the player's own.
+    if (draft?.isTyped) input.dispatchEvent(new Event('change', { bubbles: true }));
+    else if (draft) input.value = draft.text;
   });
   input.addEventListener('keydown', ({ key, isComposing }) => {
     if (key === 'Enter' && !isComposing) input.blur();

@@ -51,11 +51,9 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   let own = accepted;
   /** What the field shows for the accepted amount. It may have fewer digits. */
   let written: string | null = null;
-  /** The player has typed the text in the field, so it is the exact amount, even if it equals `written`. */
-  let isTyped = false;
 
   /** Returns the exact amount. The field has no room for all digits, for example of 1 USD in bitcoin. */
-  const exactText = (text = typedText(input)) => (text === written && !isTyped ? String(accepted) : text);
+  const exactText = (text = typedText(input)) => (text === written ? String(accepted) : text);
   const entry = () => (showsOldValue(input) ? exactText() : exactText(input.value));
   const raisedFrom = () => {
     // No run has raised a number that the player is still typing, or an entry that is refused.
@@ -75,7 +73,6 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   };
   const move = (value: number) => {
     accepted = value;
-    isTyped = false;
     written = digits === 'fixed' ? value.toFixed(unit.decimals) : formatAmountInput(value);
     refuse(input, '');
     writeField(input, written);
@@ -86,12 +83,8 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     move(value);
   };
 
-  input.addEventListener('input', () => {
-    isTyped = true;
-    renderAmountHint();
-  });
-  // An amount that a run wrote while the player was in the field shows only now.
-  input.addEventListener('blur', renderAmountHint);
+  // When the player leaves the field, it shows what a run has written since.
+  for (const type of ['input', 'blur']) input.addEventListener(type, renderAmountHint);
   input.addEventListener('change', () => {
     const why = refusalOf(typedText(input), range);
     if (!why) {
@@ -110,7 +103,6 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const askAgain = (why: string) => {
     const { value } = input;
     if (!endTyping(input)) return;
-    isTyped = false;
     // The amount from before is not what the player wants to bet.
     if (isBet && !keepsLast?.() && value !== input.value) {
       written = null;
