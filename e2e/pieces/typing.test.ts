@@ -225,8 +225,11 @@ test('during a run, the player leaves a field with the click on Stop, not while 
   await page.run(() => field.write('50'));
   assert.equal(await shown(), '25');
   await page.click('#elsewhere');
-  await setRunning(false);
   assert.equal(await shown(), '50');
+  // Other clicks give the button the focus as usual, for example to a handle that the arrow keys move on.
+  await page.click('#elsewhere');
+  await setRunning(false);
+  assert.equal(await page.run(() => document.activeElement!.id), 'elsewhere');
 });
 
 test('a click counts though the message of the field above comes or goes under it', async () => {

@@ -28,10 +28,14 @@ export function guardStart(page: Document): void {
   );
   // During a run, the player leaves a field with the click. If he left it before, bets would leave with the new
   // amount until he releases the mouse on Stop.
+  const fieldInRun = () => {
+    const { activeElement } = page;
+    return before === 2 && activeElement instanceof HTMLInputElement ? activeElement : null;
+  };
   page.addEventListener(
     'mousedown',
     (event) => {
-      if (before === 2 && buttonOf(event)) event.preventDefault();
+      if (buttonOf(event) && fieldInRun()) event.preventDefault();
     },
     { capture: true },
   );
@@ -47,8 +51,7 @@ export function guardStart(page: Document): void {
       const isGone = button?.checkVisibility({ visibilityProperty: true }) === false;
       if (!event.isTrusted) return;
       if (isSecond || isResting || isLeft || isGone) return drop(event);
-      const field = page.activeElement;
-      if (before === 2 && button && field instanceof HTMLInputElement) field.blur();
+      if (button) fieldInRun()?.blur();
     },
     { capture: true },
   );
