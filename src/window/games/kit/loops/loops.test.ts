@@ -72,7 +72,7 @@ function atInterval() {
   return seat;
 }
 
-function atGeneration() {
+function atStrict() {
   const seat = sit();
   runStrictGame(strict, play, seat.screen, seat.desk);
   return seat;
@@ -161,7 +161,7 @@ test('a rule that is switched on decides about the bets that come from then on',
 test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', async () => {
   for (const [seat, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     const { table, start } = seat;
     table.isAdvanced = table.isSequential = true;
@@ -185,7 +185,7 @@ test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', a
 test('who leaves the Advanced tab in a doubling run bets his own amount again, from the next bet on', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     const bet = async () => {
       table.tick();
@@ -218,7 +218,7 @@ test('who leaves the Advanced tab in a doubling run bets his own amount again, f
 test('rules that are taken back in place leave no raised stake behind, before any result has come', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     table.isAdvanced = true;
     table.steps.loss = { action: 'increase', percent: '100' };
@@ -242,7 +242,7 @@ test('the last bet of a bet count is a bet like any other: it moves the stake, a
   for (const isHit of [false, true]) {
     for (const [{ table, start }, answer] of [
       [atInterval(), settled],
-      [atGeneration(), spun],
+      [atStrict(), spun],
     ] as const) {
       localRuleOn = true;
       table.isAdvanced = true;
@@ -293,7 +293,7 @@ test('the last sentence of a run holds all: its hit, what was lost, and what cam
 test('a stake that is typed while a bet is on its way is bet before that one’s loss raises it', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     table.isAdvanced = table.isSequential = true;
     table.steps.loss = { action: 'increase', percent: '100' };
@@ -312,7 +312,7 @@ test('a stake that is typed while a bet is on its way is bet before that one’s
 });
 
 test('no run begins with an amount that is none, but 0 is one', () => {
-  for (const { table, start } of [atInterval(), atGeneration()]) {
+  for (const { table, start } of [atInterval(), atStrict()]) {
     for (const typed of ['', 'x', '-1']) {
       table.amount.text = typed;
       start();
@@ -363,7 +363,7 @@ test('nothing is bet without choices: a run doesn’t begin, and one that is on 
 });
 
 test('a 0 that is left of an amount whose worth nobody knows is not bet', () => {
-  for (const { table, start } of [atInterval(), atGeneration()]) {
+  for (const { table, start } of [atInterval(), atStrict()]) {
     table.unitChanged.emit(() => null);
     start();
     assert.deepEqual([table.amount.text, table.state, table.message], ['0', 'idle', 'Enter an amount.']);
@@ -396,7 +396,7 @@ test('after the end, the last answer still raises the stake, until its rules are
 test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops, two of 3 do not', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     table.stopOnLoss.text = '5';
     start();
@@ -451,7 +451,7 @@ test('a bet is judged at the rate with which it left, not at the one that came b
   ] as const) {
     for (const [{ table, start }, answer] of [
       [atInterval(), settled],
-      [atGeneration(), spun],
+      [atStrict(), spun],
     ] as const) {
       table.isAdvanced = true;
       table.rate = 10;
@@ -518,7 +518,7 @@ test('a bet that was called off with its script is no failure of the run', async
 });
 
 test('a bet that could not leave is forgotten, and the next tick makes one of what the window says by then', async () => {
-  for (const { table, start } of [atInterval(), atGeneration()]) {
+  for (const { table, start } of [atInterval(), atStrict()]) {
     table.amount.text = '100';
     table.limit = 2;
     start();
@@ -533,7 +533,7 @@ test('a bet that could not leave is forgotten, and the next tick makes one of wh
 });
 
 test('"Please slow down!" ends no run, however often it comes, and gives the casino a rest', async () => {
-  for (const { table, start } of [atInterval(), atGeneration()]) {
+  for (const { table, start } of [atInterval(), atStrict()]) {
     start();
     for (let times = 1; times <= 6; times++) {
       table.tick();
@@ -548,7 +548,7 @@ test('"Please slow down!" ends no run, however often it comes, and gives the cas
 });
 
 test('the player hears of a bet that may have been placed, also when its run is over', async () => {
-  for (const { table, start } of [atInterval(), atGeneration()]) {
+  for (const { table, start } of [atInterval(), atStrict()]) {
     start();
     for (let i = 0; i < 2; i++) table.tick();
     start();
@@ -589,7 +589,7 @@ test('an interval run ends when the casino wants to see a person', async () => {
 });
 
 test('a run that was stopped before the casino has asked for a person says so too, but once', async () => {
-  for (const { table, start } of [atInterval(), atGeneration()]) {
+  for (const { table, start } of [atInterval(), atStrict()]) {
     start();
     table.tick();
     table.tick();
@@ -606,7 +606,7 @@ test('a run that was stopped before the casino has asked for a person says so to
 test('the end of a run says nothing of a check that the player has passed before it', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     start();
     table.tick();
@@ -620,7 +620,7 @@ test('the end of a run says nothing of a check that the player has passed before
 });
 
 test('a fiat amount without a rate is never sent as coins', async () => {
-  for (const { table, start } of [atInterval(), atGeneration()]) {
+  for (const { table, start } of [atInterval(), atStrict()]) {
     table.rate = null;
     start();
     table.tick();
@@ -650,7 +650,7 @@ test('what was typed keeps its worth when the unit changes during a run, and a l
 });
 
 test('a run ends with its game: nobody could stop it any more', () => {
-  for (const { table, desk, start } of [atInterval(), atGeneration()]) {
+  for (const { table, desk, start } of [atInterval(), atStrict()]) {
     start();
     (desk.unloading as Emitter<void>).emit();
     table.tick();
@@ -659,7 +659,7 @@ test('a run ends with its game: nobody could stop it any more', () => {
 });
 
 test('a new run waits for the answers of the one before, which only add their rows', async () => {
-  const { table, start } = atGeneration();
+  const { table, start } = atStrict();
   start();
   for (let i = 0; i < 3; i++) table.tick();
   start();
@@ -693,7 +693,7 @@ test('a lost bet of an earlier run takes nothing from the count of the next one'
 test('the sums and the bet count of a run hold the bets that end after it, and those of which nobody knows', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     table.limit = 5;
     start();
@@ -734,7 +734,7 @@ test('whoever names the stake judges the bets himself: no rule of the game ends 
 test('a bet count of 3 gives exactly three bets, however they overlap', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
-    [atGeneration(), spun],
+    [atStrict(), spun],
   ] as const) {
     table.limit = 3;
     start();
@@ -802,7 +802,7 @@ test('a bet that is still played to its end holds up the next one where a rule w
 });
 
 test('an answer that repeats an earlier bet is none: it gets no row, and nothing follows it', async () => {
-  const { table, start } = atGeneration();
+  const { table, start } = atStrict();
   start();
   for (let i = 0; i < 2; i++) {
     table.tick();
@@ -825,14 +825,14 @@ test('a strict run ends at the first answer that is none to its bet, and only a 
     ['a refusal', refusal, /^Wheel request failed. Stopped. The casino refused .* No funds$/],
   ];
   for (const [fault, answer, message] of faults) {
-    const { table, start } = atGeneration();
+    const { table, start } = atStrict();
     start();
     table.tick();
     await table.bets[0]!.answer(answer);
     assert.deepEqual([table.state, table.entered], ['idle', 0], fault);
     assert.match(table.message, message, fault);
   }
-  const { table, start } = atGeneration();
+  const { table, start } = atStrict();
   start();
   table.tick();
   await table.bets[0]!.answer({
