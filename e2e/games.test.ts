@@ -136,6 +136,19 @@ test('new results don’t move the controls of a narrow window under the pointer
   assert.ok(isKept);
 });
 
+test('an error leaves the results of a narrow window where they are', async () => {
+  const page = await play.openGame('dice');
+  await page.resize({ width: 640, height: 700 });
+  const top = () => page.run(() => document.querySelector('#resultsBody')!.getBoundingClientRect().top);
+  await page.type('.next-bet input', '-1');
+  const before = await top();
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-status.error'));
+  const after = await top();
+  page.window.close();
+  assert.equal(after, before);
+});
+
 test('the gems to choose from leave Stop in sight, however narrow the window', async () => {
   const page = await play.openGame('diamonds');
   await page.resize({ width: 420, height: 800 });
