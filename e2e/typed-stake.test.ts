@@ -215,6 +215,35 @@ test('neither a double click on Stop, nor a held key, nor a click that comes too
   }
 });
 
+test('nor does Stop, if its run ends while the player holds it down', async () => {
+  const page = await play.openGame('dice');
+  const { session } = await page.window.page.attached;
+  await page.type(AMOUNT, '1');
+  const place = await page.run(() => {
+    const { x, y } = document.querySelector('.dice-start-button')!.getBoundingClientRect();
+    return { x: x + 9, y: y + 9, button: 'left', clickCount: 1 } as const;
+  });
+  const mouse = (type: 'mousePressed' | 'mouseReleased') =>
+    session.send('Input.dispatchMouseEvent', { ...place, type });
+  const space = (type: 'keyDown' | 'keyUp') =>
+    session.send('Input.dispatchKeyEvent', { type, key: ' ', code: 'Space', windowsVirtualKeyCode: 32 });
+  for (const [hold, release] of [
+    [() => mouse('mousePressed'), () => mouse('mouseReleased')],
+    [() => space('keyDown'), () => space('keyUp')],
+  ] as const) {
+    await page.run(() => document.querySelector<HTMLElement>('.dice-start-button')!.focus());
+    await page.press('Enter');
+    await hold();
+    await page.press('Escape');
+    await page.waitFor(() => document.querySelector('.dice-start-button:not([aria-disabled], [hidden])'));
+    await release();
+    assert.equal(
+      await page.run(() => document.querySelector<HTMLElement>('[data-run]')!.dataset.run),
+      'idle',
+    );
+  }
+});
+
 test('nor does a click that comes when the last hand or round has just ended', async (t) => {
   const { simulator } = play;
   for (const table of [simulator.rounds.crash, simulator.rounds.slide]) {
@@ -237,7 +266,7 @@ test('nor does a click that comes when the last hand or round has just ended', a
       await until(() => held.length, 'Nothing is bet.');
       await page.click('.dice-start-button');
       // Start also ignores clicks for a moment after Stop. This test is about the moment after the run.
-      await page.waitFor(() => document.querySelector('.dice-start-button:not([aria-disabled])'));
+      await page.waitFor(() => document.querySelector('.dice-start-button:not([aria-disabled], [hidden])'));
       const restsAtEnd = await watchEnd(page);
       simulator.behave();
       for (const answer of held) answer();

@@ -10,6 +10,8 @@ const REST_MS = 500;
  */
 export function guardStart(page: Document): void {
   let pressed: DOMRect | null = null;
+  /** Whether the button that the player holds down meant Stop when he pressed it. */
+  let meantStop = false;
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
   const drop = (event: Event) => {
     event.preventDefault();
@@ -22,26 +24,25 @@ export function guardStart(page: Document): void {
     (event) => {
       const button = event.isTrusted ? buttonOf(event) : null;
       pressed = button?.getBoundingClientRect() ?? null;
+      meantStop = button?.matches(BEGINS_RUN) === false;
       button?.setPointerCapture(event.pointerId);
     },
     { capture: true },
   );
   // During a run, the player leaves a field with the click. If he left it before, bets would leave with the new
   // amount until he releases the mouse on Stop.
-  const fieldInRun = () => {
-    const { activeElement } = page;
-    return before === 2 && activeElement instanceof HTMLInputElement ? activeElement : null;
-  };
   page.addEventListener(
     'mousedown',
     (event) => {
-      if (buttonOf(event) && fieldInRun()) event.preventDefault();
+      const isInField = page.activeElement instanceof HTMLInputElement;
+      if (before === 2 && isInField && buttonOf(event)) event.preventDefault();
     },
     { capture: true },
   );
   page.addEventListener(
     'click',
     (event) => {
+      if (!event.isTrusted) return;
       const button = buttonOf(event);
       const isSecond = event.detail > 1 && button?.matches(BEGINS_RUN);
       const isResting = button !== null && resting.has(button);
@@ -49,16 +50,21 @@ export function guardStart(page: Document): void {
       const isLeft = event.detail > 0 && pressed !== null && !holds(pressed, event);
       // The button has disappeared while it was pressed.
       const isGone = button?.checkVisibility({ visibilityProperty: true }) === false;
-      if (!event.isTrusted) return;
-      if (isSecond || isResting || isLeft || isGone) return drop(event);
-      if (button) fieldInRun()?.blur();
+      // The run has ended while the player held Stop down, perhaps for longer than Start rests.
+      const isFromStop = meantStop && button?.matches(BEGINS_RUN);
+      meantStop = false;
+      if (isSecond || isResting || isLeft || isGone || isFromStop) drop(event);
     },
     { capture: true },
   );
   page.addEventListener(
     'keydown',
     (event) => {
-      if (event.repeat && event.key === 'Enter' && buttonOf(event)) drop(event);
+      const button = buttonOf(event);
+      if (event.repeat && event.key === 'Enter' && button) drop(event);
+      // The space bar presses a button when the player releases it.
+      const isPress = !event.repeat && [' ', 'Enter'].includes(event.key);
+      if (isPress) meantStop = button?.matches(BEGINS_RUN) === false;
     },
     { capture: true },
   );
