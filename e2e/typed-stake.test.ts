@@ -106,8 +106,14 @@ test('a run shows what it bets, also when the player has emptied a field', async
   await page.waitFor(() =>
     document.querySelector('.originals-results-row')?.textContent?.includes('2000.00x'),
   );
+  await page.type(AMOUNT, '');
   await page.click('.dice-start-button');
   await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+  assert.equal(await page.text('.field-refusal'), 'Enter a number. It is still 10.');
+  assert.equal(
+    await page.run((field) => document.querySelector<HTMLInputElement>(field)!.value, AMOUNT),
+    '10',
+  );
   assert.equal(await commit(AMOUNT, ''), '');
 });
 

@@ -11,7 +11,6 @@ type Control = HTMLInputElement | HTMLSelectElement;
 
 const drafts = new WeakMap<Control, Draft>();
 const refusals = new WeakMap<Control, HTMLElement>();
-let typedLast: HTMLInputElement | null = null;
 
 /** During a run, the styles ask for Enter in a field whose text doesn't count yet. */
 function keepDraft(input: Control, draft: Draft | null): void {
@@ -20,11 +19,19 @@ function keepDraft(input: Control, draft: Draft | null): void {
   input.toggleAttribute('data-typing', draft?.isTyped ?? false);
 }
 
-/** Voice control and screen readers press a button without leaving the field, so commit its text first. */
-function commitTyped({ target, isTrusted }: Event): void {
-  const isPressed = isTrusted && (target as Element).closest('button') !== null;
-  if (!isPressed || !typedLast || !drafts.get(typedLast)?.isTyped) return;
-  typedLast.dispatchEvent(new Event('change', { bubbles: true }));
+/**
+ * Some clicks on a button leave the focus in the field: those of voice control and screen readers, and all
+ * clicks during a run. The player has finished typing there.
+ */
+function leaveForButton({ target, isTrusted }: Event): void {
+  const field = document.activeElement as HTMLInputElement;
+  if (isTrusted && drafts.has(field) && (target as Element).closest('button')) leave(field);
+}
+
+function leave(input: HTMLInputElement): void {
+  input.blur();
+  // The browser reports no blur while another window has the focus.
+  if (!document.hasFocus()) input.dispatchEvent(new FocusEvent('blur'));
 }
 
 /**
@@ -33,10 +40,9 @@ function commitTyped({ target, isTrusted }: Event): void {
  */
 export function followTyping(input: HTMLInputElement): void {
   // The browser adds the same listener only once, however many fields there are.
-  document.addEventListener('click', commitTyped, true);
+  document.addEventListener('click', leaveForButton, true);
   input.addEventListener('beforeinput', () => {
     keepDraft(input, { text: typedText(input), isTyped: true });
-    typedLast = input;
   });
   // If the player only looks at another window, the browser reports a change and a blur too.
   const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
@@ -144,9 +150,7 @@ export function endTyping(input: HTMLInputElement): boolean {
   const wasTyped = drafts.get(input)?.isTyped ?? false;
   keepDraft(input, null);
   if (input.value !== text) input.value = text;
-  input.blur();
-  // The browser reports no blur while another window has the focus.
-  if (!document.hasFocus()) input.dispatchEvent(new FocusEvent('blur'));
+  leave(input);
   return wasTyped;
 }
 
