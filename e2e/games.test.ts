@@ -198,6 +198,20 @@ test('half an amount, typed before another window chooses a currency, is not bet
   await choose('usdt');
 });
 
+test('a run goes on with its amount when another window chooses a currency while the player types', async () => {
+  const page = await play.openGame('wheel');
+  const field = '.dice-basic-controls input.number';
+  await page.type(field, '8');
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('.originals-results-row'));
+  await page.type(field, '5');
+  await choose('btc');
+  await page.waitFor(() => document.querySelector('.originals-results-row')?.textContent?.includes('BTC'));
+  assert.equal(Number(play.simulator.ledger.bets.at(-1)?.amount), 0.000125);
+  await page.press('Escape');
+  await choose('usdt');
+});
+
 test('a run bets the same worth when another window chooses a currency, and Stop stays in sight', async () => {
   const { simulator } = play;
   const page = await play.openGame('dice');

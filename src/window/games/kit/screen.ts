@@ -81,7 +81,8 @@ export function createScreen(
     sign: style.hint ?? '~',
     isWhole: style.isWhole,
     isBet: true,
-    keepsLast: () => state === 'running' && !game.endsWithoutAmount,
+    isInUse: () => state === 'running',
+    endsRun: game.endsWithoutAmount,
   });
   const start = element(
     'button',

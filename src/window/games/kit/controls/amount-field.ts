@@ -18,7 +18,7 @@ export interface AmountField extends TypedAmount {
   readonly raisedFrom: number | null;
   /** The entry or its value has changed, by the player, the run or the rates. */
   readonly shown: Signal<void>;
-  /** Drops an unfinished entry. The player must enter the amount again, and reads why beside the field. */
+  /** Drops an unfinished entry. Without a run, the player must enter the amount again, and reads why. */
   askAgain(why: string): void;
 }
 
@@ -31,14 +31,17 @@ export interface AmountFieldOptions extends NumberOptions {
   readonly sign?: '~' | '≈' | undefined;
   /** Raises the amount to the casino's smallest bet. */
   readonly isBet?: boolean;
-  /** Whether the last amount replaces a refused entry, because a run goes on with it. */
-  readonly keepsLast?: () => boolean;
+  /** Whether a run bets the amount. */
+  readonly isInUse?: () => boolean;
+  /** A refused entry ends the run. Otherwise, the run goes on with the last amount. */
+  readonly endsRun?: boolean | undefined;
   readonly readNumber?: ReadNumber;
 }
 
 /** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
-  const { digits, isWhole, sign, unitName, isBet, keepsLast, readNumber = readLeading, ...rest } = options;
+  const { digits, isWhole, sign, unitName, isBet, isInUse, endsRun, ...numeric } = options;
+  const { readNumber = readLeading, ...rest } = numeric;
   const currency = () => unitName ?? unit.name;
   const range = { min: 0, currency };
   const input = numberInput({ ...range, ...rest });
@@ -94,7 +97,7 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
     }
     // If the entry is refused, a limit keeps its last value and still protects the player. The amount of a
     // bet stays wrong until the player corrects it, and no run can start before that.
-    const isKept = !isBet || keepsLast?.();
+    const isKept = !isBet || (isInUse?.() && !endsRun);
     if (isKept) move(accepted);
     refuse(input, isKept ? `${why} It is still ${input.value}.` : why);
     renderAmountHint();
@@ -103,8 +106,8 @@ export function amountField(unit: DisplayUnit, options: AmountFieldOptions): Amo
   const askAgain = (why: string) => {
     const { value } = input;
     if (!endTyping(input)) return;
-    // The amount from before is not what the player wants to bet.
-    if (isBet && !keepsLast?.() && value !== input.value) {
+    // The amount from before is not what the player wants to bet. But a run goes on with it.
+    if (isBet && !isInUse?.() && value !== input.value) {
       written = null;
       writeField(input, '');
       refuse(input, `${why} Enter the amount again.`);
