@@ -145,6 +145,26 @@ test('scrolling over a field in which the player is leaves its number alone', as
   assert.equal(await shown(), '10');
 });
 
+test('the arrow keys and the arrows of the field change the number, and never add digits to it', async () => {
+  const { session } = await page.window.page.attached;
+  await page.click('#amount');
+  await page.press('ArrowUp');
+  await page.press('ArrowDown', 3);
+  assert.deepEqual(await commits(), ['11', '10', '9', '8']);
+  const place = await page.run(() => {
+    const { right, top, height } = document.querySelector('#amount')!.getBoundingClientRect();
+    return { x: right - 20, y: top + height / 2 - 5, button: 'left', clickCount: 1 } as const;
+  });
+  const mouse = (type: 'mouseMoved' | 'mousePressed' | 'mouseReleased') =>
+    session.send('Input.dispatchMouseEvent', { ...place, type });
+  // The arrows of the field appear below the mouse.
+  await mouse('mouseMoved');
+  await mouse('mousePressed');
+  await page.waitFor(() => Number(document.querySelector<HTMLInputElement>('#amount')!.value) > 10);
+  await mouse('mouseReleased');
+  assert.ok(Number(await shown()) < 100, await shown());
+});
+
 test('what was written meanwhile shows when the player leaves a field that he only looked at', async () => {
   await page.click('#amount');
   await page.run(() => field.write('20'));

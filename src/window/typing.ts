@@ -72,8 +72,19 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
   followTyping(input);
   // Scrolling the page must not change the number under the pointer.
   input.addEventListener('wheel', (event) => input.matches(':focus') && event.preventDefault());
+  // The arrow keys, and the arrows of the field itself, replace the number. But the browser reports the new one
+  // like a text that is typed. Added to the old one, it would make 55 from 5.
+  let isArrowKey = false;
+  input.addEventListener('keydown', ({ key }) => {
+    isArrowKey = key === 'ArrowUp' || key === 'ArrowDown';
+  });
+  input.addEventListener('keyup', () => {
+    isArrowKey = false;
+  });
   input.addEventListener('beforeinput', (event) => {
     if (!event.data || event.isComposing || /^[-+\de]$/i.test(event.data)) return;
+    const isOneKey = event.data.length === 1;
+    if (event.inputType === 'insertText' && !isOneKey && (isArrowKey || input.matches(':active'))) return;
     event.preventDefault();
     insertNumber(input, event.data, currency?.());
   });
