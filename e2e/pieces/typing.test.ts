@@ -77,8 +77,9 @@ for (const [keys, value] of [
   ['٠٫٥', '0.5'],
   ['1,000,000', 'no number'],
   ['1.5.3', 'no number'],
+  ['½1²', '1'],
 ]) {
-  test(`"${keys}", typed key by key, ${value === '0.5' ? 'is 0.5' : 'is refused'}`, async () => {
+  test(`"${keys}", typed key by key, ${value === 'no number' ? 'is refused' : `is ${value}`}`, async () => {
     const { session } = await page.window.page.attached;
     await selectAll();
     for (const text of keys!) await session.send('Input.insertText', { text });

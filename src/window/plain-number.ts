@@ -1,6 +1,10 @@
-/** Replaces the digits and points of Chinese, Japanese, Arabic and Persian keyboards with plain ones. */
+/**
+ * Replaces the digits and points of Chinese, Japanese, Arabic and Persian keyboards with plain ones. But "²" and
+ * "½", which European keyboards have, must not become 2 and 12.
+ */
 export function plainCharacters(text: string): string {
   return text
+    .replace(/\p{No}/gu, '?')
     .normalize('NFKC')
     .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
     .replace(/[。٫]/g, '.')
