@@ -77,6 +77,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
     });
     // The note reacts to a new amount before the stakes know it. So it is shown again after each change.
     screen.changed.listen(note.show);
+    desk.unit.changed.listen(note.show);
     const scales = addScaleButtons(screen.amount.input, 'base bet');
     screen.stage.classList.add('blackjack-stage');
     screen.stage.append(...stage.elements);

@@ -70,7 +70,7 @@ test('a series is over when it is one unit up, though the casino has no room for
   }
 });
 
-test('a new exchange rate during a hand does not change its worth in units, though the next bet is shown', () => {
+test('during a run, the window names the next bet at a new rate and in a new unit, and changes nothing', () => {
   const { table, player, stakes, play, raised } = stake('1');
   player.progression = 'oscarsGrind';
   player.isRunning = true;
@@ -78,8 +78,12 @@ test('a new exchange rate during a hand does not change its worth in units, thou
   assert.deepEqual([play(-1), play(-1), play(1)], [1, 1, 2]);
   table.rate = 0.8;
   assert.equal(raised(), '2 BTC');
+  table.rate = 1.6;
+  table.unitChanged.emit((typed) => typed * 2);
+  assert.equal(raised(), '4 BTC');
   stakes.settled!({ id: '', multiplier: 2, currency: 'btc', amount: 2, payout: 4, side: 'win' });
   assert.equal(raised(), null, 'the series is over');
+  assert.equal(stakes.next(), 1.25);
 });
 
 test('the losses of the wager progression go on into the next run, until the amount is another', () => {

@@ -95,8 +95,8 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
     isMoved: own.isMoved,
     raised() {
       if (!state) return null;
-      // Only the Wager progression goes on in the next run.
-      const goesOn = (isRunning() || state.mode === 'wager') && key === keyNow();
+      // Only the Wager progression goes on in the next run. During a run, the player may change the unit.
+      const goesOn = isRunning() ? key !== '' : state.mode === 'wager' && key === keyNow();
       const value = goesOn && state.stakeUnits !== 1 ? valueNow() : null;
       return value === null ? null : shown(stakeAt(value));
     },
