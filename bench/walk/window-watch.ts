@@ -122,15 +122,28 @@ export class WindowWatch {
     const request = readRequest(channel, payload);
     if (!request) return undefined;
     this.#movedAt = Date.now();
-    const flight = request.isStep ? this.#last : this.#leave(request.variables);
-    this.#last = flight;
+    const opened = request.isStep ? null : this.#leave(request.variables);
+    if (opened) this.#last = opened;
+    const flight = this.#last;
     return (reply) => {
-      if (!flight) return;
-      if (!request.isStep) this.#onTheirWay.delete(flight);
+      if (opened) this.#onTheirWay.delete(opened);
       const bets = findResponses(readJson(textOf(fieldsOf(reply.value).body)), { game: this.#game });
-      for (const { bet } of bets) this.#name(flight, textOf(bet.id));
-      if (bets.length === 0 && !isHeldBack(reply)) this.#lost.add(flight);
+      for (const { bet } of bets) {
+        const id = textOf(bet.id);
+        if (opened) this.#name(opened, id);
+        else if (!this.#flights.has(id)) this.#inherit(id);
+      }
+      if (flight && bets.length === 0 && !isHeldBack(reply)) this.#lost.add(flight);
     };
+  }
+
+  /** Called when a step was answered whose hand an earlier window has opened. The hand belongs to this run. */
+  #inherit(id: string): void {
+    this.#reckoning.skip();
+    const { listed } = this.#reckoning;
+    const run = this.#player.runs;
+    this.#last = { decides: false, limits: NONE, unit: this.#unit, run, leftAt: Date.now(), listed };
+    this.#flights.set(id, this.#last);
   }
 
   #leave({ identifier, outcomeIds: _, betType: __, ...bet }: Fields): Flight {
