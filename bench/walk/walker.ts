@@ -97,9 +97,7 @@ export class Walker {
   act(): number {
     const home = this.#home;
     if (!home) return 100;
-    const isTired = ({ leftAt, until }: Seat) =>
-      leftAt > 0 || Date.now() > until || this.#deck[0] === CHALLENGES;
-    this.leave(isTired);
+    this.leave(({ leftAt, until }) => leftAt > 0 || Date.now() > until);
     if (!home.isSignedIn) {
       home.signIn(this.account);
       this.#tell('home', `signs in as ${this.account.name}`);
