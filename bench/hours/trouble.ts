@@ -3,6 +3,9 @@ import { type Misbehaviour, reverseOrder } from '../../simulator/misbehaviour.ts
 import type { Simulator } from '../../simulator/simulator.ts';
 
 const refusal = (errorType: string, status: number) => ({ errorType, message: 'No.', status });
+const STEPS = ['blackjack', 'hilo', 'video-poker', 'slots-samurai'].map(
+  (game) => `/_api/casino/${game}/next`,
+);
 const SILENCES = ['cut', 'disconnected', 'nothing', 'page', 500] as const;
 
 /** Faults of the casino, with bets and with other requests of the windows. */
@@ -10,6 +13,8 @@ const FAULTS: readonly (() => Misbehaviour)[] = [
   ...SILENCES.flatMap((answer) => [() => ({ answer }), () => ({ answer, booked: true })]),
   () => ({ answer: refusal('insufficientBalance', 400) }),
   () => ({ answer: refusal('parallelCasinoBet', 200), times: 3 }),
+  // After so many refused steps, a run ends inside its hand.
+  ...STEPS.map((on) => () => ({ on, answer: refusal('slowDown', 400), times: 6 })),
   () => ({ delayMs: 3000 }),
   () => ({ delayMs: 90_000 }),
   () => ({ times: 3, wait: reverseOrder(3) }),

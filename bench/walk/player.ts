@@ -86,7 +86,7 @@ export class Player {
     if (!button) return '';
     const caption = button.textContent!;
     for (let click = 1; click <= clicks && !button.closest('[hidden]'); click++) {
-      this.wantsBets = !button.textContent!.startsWith('Stop');
+      this.wantsBets = !/^(Stop|Finish)/.test(button.textContent!);
       if (this.wantsBets) this.runs += 1;
       this.hand.click(button, click);
     }

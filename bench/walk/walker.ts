@@ -211,8 +211,8 @@ export class Walker {
   #fiddle(seat: Seat): void {
     const { player } = seat;
     const before = player.state;
-    const isKeen = before === 'idle' && this.#isLikely(0.4);
-    const did = isKeen ? player.pressMain(1, /^Start/) : this.#pick(MOVES)(seat, this);
+    const isKeen = ['idle', 'paused'].includes(before) && this.#isLikely(0.4);
+    const did = isKeen ? player.pressMain(1, /^(Start|Resume|Finish)/) : this.#pick(MOVES)(seat, this);
     if (!did) return;
     seat.deeds.unshift(did);
     this.#tell(seat.game, `${before}: ${did} -> ${player.state}`);
