@@ -190,18 +190,20 @@ export class WindowWatch {
 
   #compare(bet: Fields): void {
     const { hand, sight } = this.#player;
-    // While the player types, the field doesn't show a raised stake. Some blackjack strategies also raise it.
+    // While the player types, the field doesn't show a raised stake.
     if (hand.isTyping && sight.isAdvanced) return;
-    if (sight.part('#blackjackStakeNote')?.textContent) return;
+    // Some strategies of blackjack move the stake from bet to bet.
+    const isMoved = Boolean(sight.part('#blackjackStakeNote')?.textContent);
     const { displayFiat, fiatCurrency, selectedCurrency } = this.#page.window.getAmountDisplayState();
     // An amount may have more digits than its field shows.
     const room = displayFiat ? 1e-5 / rateOf(selectedCurrency, fiatCurrency) : 1e-8;
-    const before = this.#watch.compare(`${this.#game} ${sight.picture}`, bet, room);
+    const before = isMoved ? null : this.#watch.compare(`${this.#game} ${sight.picture}`, bet, room);
     const [now, then] = [bet, before].map((one) => JSON.stringify(one));
     if (before) this.blame(`The same window bets ${now}, and has bet ${then}.`);
     const { amount } = bet;
     if (typeof amount !== 'number' || displayFiat) return;
-    const typed = sight.text(AMOUNT);
+    const [, next] = /Next bet: ([\d.]+) /.exec(sight.part('#blackjackNextBet')?.textContent ?? '') ?? [];
+    const typed = next ?? sight.text(AMOUNT);
     // Where only whole cents can be bet, the hint names the bet.
     const [, rounded] =
       sight.part(HINT)?.textContent?.match(`([\\d.]+) ${selectedCurrency.toUpperCase()}$`) ?? [];
