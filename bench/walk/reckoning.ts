@@ -81,8 +81,7 @@ export class Reckoning {
     if (before.deeds !== now.deeds || before.unit !== unit || before.currency !== currency) this.#base = null;
     else if (before.outcome) {
       const allowed = this.#follow(before, before.outcome);
-      // Some games only take whole cents.
-      const room = rate * (FIAT.includes(currency.toUpperCase()) ? 0.01 : 2e-8);
+      const room = rate * roundingOf(currency);
       if (!allowed.some((amount) => amount === null || isNear(amount, now.amount, room)))
         this.#blame(`After ${before.amount} ${unit} it bets ${now.amount} by ${rules}, and not ${allowed}.`);
       if (allowed.length === 1 && allowed[0] === null) this.#base = now.amount;
@@ -146,6 +145,9 @@ export class Reckoning {
 export function isNear(a: number, b: number, room: number): boolean {
   return Math.abs(a - b) <= room + 1e-9 * Math.abs(b);
 }
+
+/** Returns how much rounding may change a stake. Some games only take whole cents. */
+export const roundingOf = (currency: string) => (FIAT.includes(currency.toUpperCase()) ? 0.01 : 2e-8);
 
 /** Returns what one unit of a currency is worth in another. The casino only has rates to fiat currencies. */
 export function rateOf(from: string, to: string): number {

@@ -19,7 +19,7 @@ function openVideoPoker() {
   const { window } = new JSDOM(HTML);
   const { document } = window;
   Object.assign(window, {
-    getAmountDisplayState: () => ({ displayFiat: false, selectedCurrency: 'usdt' }),
+    getAmountDisplayState: () => ({ displayFiat: false, selectedCurrency: 'usdt', fiatCurrency: 'USD' }),
   });
   const page = { window, document, watch: () => undefined } as unknown as Page;
   const player = new Player(page, { at: null }, Math.random);

@@ -6,7 +6,7 @@ import { type Fields, fieldsOf, readJson, textOf } from '../../src/common/json.t
 import { findResponses } from '../../src/common/replies.ts';
 import type { Page } from './page.ts';
 import type { Player } from './player.ts';
-import { isNear, type Listed, Reckoning, rateOf } from './reckoning.ts';
+import { isNear, type Listed, Reckoning, rateOf, roundingOf } from './reckoning.ts';
 import { numberOf, type Watch } from './watch.ts';
 
 /** The values of Stop on Win and Stop on Loss. 0: not set. */
@@ -200,15 +200,24 @@ export class WindowWatch {
     const before = isMoved ? null : this.#watch.compare(`${this.#game} ${sight.picture}`, bet, room);
     const [now, then] = [bet, before].map((one) => JSON.stringify(one));
     if (before) this.blame(`The same window bets ${now}, and has bet ${then}.`);
-    const { amount } = bet;
-    if (typeof amount !== 'number' || displayFiat) return;
+    this.#checkAmount(bet, room);
+  }
+
+  /** Checks that this is the amount beside the Start button. `room`: the field may lack this much of it. */
+  #checkAmount({ amount, currency }: Fields, room: number): void {
+    if (typeof amount !== 'number') return;
+    const { sight } = this.#player;
+    const { displayFiat, fiatCurrency, selectedCurrency } = this.#page.window.getAmountDisplayState();
     const [, next] = /Next bet: ([\d.]+) /.exec(sight.part('#blackjackNextBet')?.textContent ?? '') ?? [];
     const typed = next ?? sight.text(AMOUNT);
     // Where only whole cents can be bet, the hint names the bet.
     const [, rounded] =
       sight.part(HINT)?.textContent?.match(`([\\d.]+) ${selectedCurrency.toUpperCase()}$`) ?? [];
-    if (![typed, rounded].some((shown) => isNear(Number(shown), amount, room)))
-      this.blame(`The field says ${typed}, and the bet is ${amount}.`);
+    const inCoins = Number(typed) / rateOf(selectedCurrency, fiatCurrency);
+    const isShown = displayFiat
+      ? isNear(inCoins, amount, room + roundingOf(selectedCurrency))
+      : [typed, rounded].some((shown) => isNear(Number(shown), amount, room));
+    if (!isShown) this.blame(`The field says ${typed}, and the bet is ${amount} ${currency}.`);
   }
 
   #count({ decides }: Flight): void {
