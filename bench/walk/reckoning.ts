@@ -24,6 +24,8 @@ interface Step {
   outcome?: LedgerBet;
 }
 
+/** The text beside the amount of the next bet. */
+export const HINT = '.next-bet .dice-bet-hint';
 const RULES = ['#winAction', '#winIncrease', '#lossAction', '#lossIncrease'];
 /** The window shows new rows and sums within half a second. The sums are only checked after this time. */
 const DRAWN_MS = 1500;
@@ -78,14 +80,23 @@ export class Reckoning {
     if (this.#isFirst) this.#base = now.amount;
     this.#isFirst = false;
     if (!before) return;
+    const room = rate * roundingOf(currency);
     if (before.deeds !== now.deeds || before.unit !== unit || before.currency !== currency) this.#base = null;
     else if (before.outcome) {
       const allowed = this.#follow(before, before.outcome);
-      const room = rate * roundingOf(currency);
       if (!allowed.some((amount) => amount === null || isNear(amount, now.amount, room)))
         this.#blame(`After ${before.amount} ${unit} it bets ${now.amount} by ${rules}, and not ${allowed}.`);
       if (allowed.length === 1 && allowed[0] === null) this.#base = now.amount;
     }
+    this.#checkRaise(now.amount, room);
+  }
+
+  /** Beside a raised amount, the window must show the player's own one. A run may begin with a raised amount. */
+  #checkRaise(amount: number, room: number): void {
+    const { own } = (this.#sight.part(HINT) as HTMLElement).dataset;
+    const isRaised = this.#base !== null && amount > this.#base + room;
+    if (own === undefined ? isRaised : Number.parseFloat(own) > amount + room)
+      this.#blame(`Its raised amount of ${amount} shows ${own} as the player's own.`);
   }
 
   /**

@@ -6,7 +6,7 @@ import { type Fields, fieldsOf, readJson, textOf } from '../../src/common/json.t
 import { findResponses } from '../../src/common/replies.ts';
 import type { Page } from './page.ts';
 import type { Player } from './player.ts';
-import { isNear, type Listed, Reckoning, rateOf, roundingOf } from './reckoning.ts';
+import { HINT, isNear, type Listed, Reckoning, rateOf, roundingOf } from './reckoning.ts';
 import { numberOf, type Watch } from './watch.ts';
 
 /** The values of Stop on Win and Stop on Loss. 0: not set. */
@@ -34,7 +34,6 @@ interface Flight {
 const MOST_USD = 1.01;
 
 const AMOUNT = '.next-bet input';
-const HINT = '.next-bet .dice-bet-hint';
 /** A run may go this long without a bet and without saying why. */
 const PATIENCE_MS = 60_000;
 
