@@ -34,6 +34,7 @@ interface Flight {
 const MOST_USD = 1.01;
 
 const AMOUNT = '.next-bet input';
+const TOTAL = '.next-bet :is(.slip-coin, #slideTotal)';
 /** A run may go this long without a bet and without saying why. */
 const PATIENCE_MS = 60_000;
 
@@ -203,10 +204,10 @@ export class WindowWatch {
   }
 
   /** Checks that this is the amount beside the Start button. `room`: the field may lack this much of it. */
-  #checkAmount({ amount, currency }: Fields, room: number): void {
-    if (typeof amount !== 'number') return;
+  #checkAmount({ amount, currency, ...choices }: Fields, room: number): void {
     const { sight } = this.#player;
     const { displayFiat, fiatCurrency, selectedCurrency } = this.#page.window.getAmountDisplayState();
+    if (typeof amount !== 'number') return this.#checkTotal(choices, room);
     const [, next] = /Next bet: ([\d.]+) /.exec(sight.part('#blackjackNextBet')?.textContent ?? '') ?? [];
     const typed = next ?? sight.text(AMOUNT);
     // Where only whole cents can be bet, the hint names the bet.
@@ -217,6 +218,18 @@ export class WindowWatch {
       ? isNear(inCoins, amount, room + roundingOf(selectedCurrency))
       : [typed, rounded].some((shown) => isNear(Number(shown), amount, room));
     if (!isShown) this.blame(`The field says ${typed}, and the bet is ${amount} ${currency}.`);
+  }
+
+  /** Checks that this is the total beside the Start button, in games that take several amounts. */
+  #checkTotal(choices: Fields, room: number): void {
+    const text = this.#player.sight.part(TOTAL)?.textContent;
+    if (!text) return;
+    const [number, unit = ''] = text.split(' ');
+    const { selectedCurrency } = this.#page.window.getAmountDisplayState();
+    const total = sumOf(choices);
+    const shown = Number(number) / rateOf(selectedCurrency, unit);
+    if (!isNear(shown, total, room + roundingOf(selectedCurrency)))
+      this.blame(`The total says ${text}, and the bets come to ${total} ${selectedCurrency}.`);
   }
 
   #count({ decides }: Flight): void {
@@ -266,6 +279,14 @@ export class WindowWatch {
     const { displayFiat, selectedCurrency } = this.#page.window.getAmountDisplayState();
     return displayFiat ? 'fiat' : selectedCurrency;
   }
+}
+
+/** Returns the sum of all amounts in a part of a request. */
+function sumOf(part: unknown): number {
+  if (typeof part === 'number') return part;
+  if (typeof part !== 'object' || part === null) return 0;
+  const { cashoutAt: _, ...amounts } = part as Fields;
+  return Object.values(amounts).reduce<number>((sum, one) => sum + sumOf(one), 0);
 }
 
 /** Returns the stake in US dollars. */
