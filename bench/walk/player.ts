@@ -94,6 +94,12 @@ export class Player {
     return caption;
   }
 
+  /** Stops the run, or finishes its open hand. The Code tab has no button for such a hand. */
+  endRun(): void {
+    const [tab] = this.#usable('[data-tab="basic"]');
+    if (!this.pressMain(1, /^(Stop|Resume|Finish)/) && tab) this.hand.click(tab);
+  }
+
   pressEscape(): string {
     const hasMenu = this.#page.document.querySelector(MENUS) !== null;
     // Before the run of a challenge has begun, Escape stops nothing.

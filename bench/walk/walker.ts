@@ -201,7 +201,7 @@ export class Walker {
       return window.end();
     }
     if (state === 'locked') this.#site.play(seat);
-    else if (state !== 'idle') player.pressMain(1, /^(Stop|Resume|Finish current hand)/);
+    else if (state !== 'idle') player.endRun();
     seat.idleAt = state === 'idle' ? seat.idleAt || Date.now() : 0;
     if (seat.idleAt === 0 || Date.now() - seat.idleAt < LAST_LOOK_MS) return;
     watch.close();
