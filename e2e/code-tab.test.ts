@@ -14,6 +14,7 @@ before(async () => {
 after(() => play.stop());
 
 const START = '.vorn-code-primary';
+const STAKE = '.vorn-code-stake > .number';
 
 async function openCode(game = 'dice'): Promise<PageHandle> {
   const page = await play.openGame(game, { betIntervalMs: 20 });
@@ -133,6 +134,48 @@ test('Start never comes to stand where another button or the amount was, nor tak
     assert.ok(await restsAtEnd());
   }
   page.window.close();
+});
+
+test('beside Stop stands what the next bet stakes in all, at every width', async () => {
+  const { ledger } = play.simulator;
+  /** What a script sets besides the amount, and the whole stake of a bet of 0.03. */
+  const games = {
+    dice: ['', '0.03'],
+    limbo: ['extraBet = true;', '0.06'],
+    roulette: ['selection = { colorRed: amount, number7: 0.01 };', '0.04'],
+    slide: ['bets = [{ amount, multiplier: 2 }, { amount: 0.02, multiplier: 3 }];', '0.05'],
+    hilo: ['bot.onRound(({ state }) => (state.rounds.length ? HILO_CASHOUT : HILO_BET_HIGH));', '0.03'],
+  };
+  for (const [game, [more, stake]] of Object.entries(games)) {
+    const page = await openCode(game);
+    const set = (amount: number) => `amount = ${amount}; ${more}`;
+    await run(page, `gameName = '${game}'; ${set(0.01)} bot.onBet(() => { ${set(0.03)} bot.pause(); });`);
+    await says(page, 'Paused.');
+    await reads(page, STAKE, `${stake}000000 USDT`);
+    for (const width of [1300, 640, 420]) {
+      await page.resize({ width, height: 800 });
+      await page.waitFor(
+        (selector, wide) => {
+          const { x, y, width, height } = document.querySelector(selector)!.getBoundingClientRect();
+          const shown = document.elementFromPoint(x + width / 2, y + height / 2);
+          return innerWidth === wide && shown?.matches(selector);
+        },
+        STAKE,
+        width,
+      );
+    }
+    const before = ledger.bets.length;
+    const staked = () => ledger.bets.slice(before).reduce((sum, { amount }) => sum + Number(amount), 0);
+    await page.click('.vorn-code-shell [data-begins]');
+    await until(
+      () => staked().toFixed(2) === stake,
+      () => `${game}: ${staked()} was staked.`,
+    );
+    await page.click(START);
+    await says(page, 'Stopped.');
+    assert.equal(await page.text(STAKE), '');
+    page.window.close();
+  }
 });
 
 test('while a script holds the game, nobody else starts it, and the rules of the player rest', async () => {

@@ -6,6 +6,7 @@ import { describeBet } from '../../../simulator/schema.ts';
 import { systemClock } from '../../common/clock.ts';
 import { GAMES, type GameId, type Transport } from '../../common/games.ts';
 import { type Fields, fieldsOf } from '../../common/json.ts';
+import { withoutNoise } from '../../common/money/wallet.ts';
 import { getScriptGame, type ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { getNativeTemplate, getTemplate } from '../../common/scripts/example-script.ts';
 import type { RoundAction, ScriptRound } from '../../common/scripts/records.ts';
@@ -122,6 +123,7 @@ function sit(game: ScriptGame, casino: Casino) {
     getMoneyContext: () => ({ selectedCurrency: 'btc', rates: { USD: PAGE.usdRate } }),
     log: () => {},
     onEffects: async () => {},
+    onPlanned: () => {},
     onShown: () => {},
     onStarted: () => {},
     onFinishing: () => {},
@@ -139,9 +141,15 @@ function sit(game: ScriptGame, casino: Casino) {
 
   async function send({ path, resultKey, kind }: Transport, body: Fields, answer: Answer): Promise<object> {
     const made = kind === 'rest' ? body : { query: `mutation { ${resultKey} { id } }`, variables: body };
+    const shown = run.stake?.amount;
     const { options, token } = await code.beforeRequest(path, { method: 'POST', body: JSON.stringify(made) });
     const sent = JSON.parse(options.body!);
-    const told = { [resultKey]: answer(kind === 'rest' ? sent : sent.variables) };
+    const placed = answer(kind === 'rest' ? sent : sent.variables);
+    if (resultKey === game.game.bet.resultKey) {
+      const booked = [placed].flat().reduce((sum, { amount }) => sum + Number(amount), 0);
+      assert.equal(withoutNoise(booked), shown);
+    }
+    const told = { [resultKey]: placed };
     const reply = kind === 'rest' ? told : { data: told };
     await code.onResponse(token, JSON.stringify(reply), TAKEN);
     return reply;

@@ -14,8 +14,10 @@ import type { HouseBets } from '../casino/house-bets.ts';
 import { element, isStopKey } from '../dom.ts';
 import type { GameDriver, Settings } from '../games/kit/driver.ts';
 import type { RunState } from '../games/kit/loops/run-screen.ts';
+import { drawInStrokes } from '../games/kit/strokes.ts';
 import { createStopManager } from '../panels/stop-manager.ts';
 import type { Turbo } from '../panels/turbo.ts';
+import { displayUnit } from '../wallet/display-unit.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { createEditor } from './editor/editor.ts';
 import { type EffectsOptions, runEffects } from './effects.ts';
@@ -71,6 +73,8 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   document.addEventListener('keydown', stopByKey, { signal: ended.signal });
   const sounds = createStopManager();
   const stopped = new Emitter();
+  const unit = displayUnit(wallet);
+  const drawSoon = drawInStrokes(clock);
   let driver: GameDriver;
   let editor: CodeEditor;
   /** A run holds the game even after its end, until the player leaves the Code tab. */
@@ -113,6 +117,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
             else mustRestart = true;
           },
         }),
+      onPlanned: () => drawSoon(showStake),
       // The Turbo switch shows how the script bets, not what the player has chosen.
       onShown: () => turbo.setEnabled(!created.isSequential, { persist: false }),
       onStarted() {
@@ -157,6 +162,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     turbo.setEnabled(isOwnTurbo, { persist: false });
     isPlaying = false;
     editor.setRunning(false);
+    showStake();
     // An error with a line is marked in the script. All others are explained in the console.
     if (current.error) editor.selectPane(current.error.line ? 'script' : 'console');
     const isFound = current.error?.code === BET_LOST && !current.bets.hasLostBet;
@@ -173,6 +179,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   /** Shows the state of a run. */
   function follow(playing: ScriptRun): void {
     const { holds, bets, isFinishing, isRunning } = playing;
+    showStake();
     editor.setPaused(holds.has('pause') && isRunning);
     if (holds.has('seed')) editor.setStatus('The seed will change when no hand is open in any window…');
     else if (isFinishing) {
@@ -184,6 +191,15 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
         : 'Running. Stop finishes the current bet.';
       editor.setStatus(hasRestingRules ? `${how} ${RESTING}` : how);
     }
+  }
+
+  /** Shows the stake of the next bet, written as in the results. */
+  function showStake(): void {
+    const stake = run?.stake;
+    if (!stake) return editor.showStake('');
+    const { amount, currency } = stake;
+    const typed = unit.toDisplay(amount, currency);
+    editor.showStake(unit.formatMoneyCell(amount, currency), typed === null ? '' : unit.hint(typed));
   }
 
   /** Shows the error that has ended the run, or else this text. */
@@ -240,6 +256,8 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       onResume: () => run && setHold(run, 'pause', false),
     });
     followGame();
+    // The display unit or a rate may have changed.
+    wallet.changed.listen(() => drawSoon(showStake));
   }
 
   const isAsLeft = () => leftSettings !== null && isSame(driver.read(), leftSettings);

@@ -1,5 +1,6 @@
 import type { Clock } from '../../common/clock.ts';
 import { fieldsOf } from '../../common/json.ts';
+import { withoutNoise } from '../../common/money/wallet.ts';
 import type { ScriptGame } from '../../common/scripts/catalog/checks.ts';
 import { toPublicState } from '../../common/scripts/catalog/exchange.ts';
 import { type RunError, ScriptError } from '../../common/scripts/fault.ts';
@@ -28,6 +29,8 @@ export interface ScriptRunOptions {
   readonly getMoneyContext: ScriptSessionOptions['getMoneyContext'];
   readonly log: (entry: ScriptLog) => void;
   readonly onEffects: (effects: readonly ScriptEffect[]) => Promise<void>;
+  /** Called when the script has decided its next bet. */
+  readonly onPlanned: () => void;
   /** Called when the game's controls show the next bet. */
   readonly onShown: () => void;
   /** Called before the first bet. */
@@ -95,6 +98,17 @@ export class ScriptRun {
     return this.#session.getPlan();
   }
 
+  /**
+   * The whole stake of the next bet, or of the last one until the script has decided the next. Null: no further
+   * bet will be placed.
+   */
+  get stake(): { readonly amount: number; readonly currency: string } | null {
+    if (!this.isRunning || !this.plan) return null;
+    const { settings, quote } = this.plan;
+    const times = this.#options.game.stakes?.(settings as never) ?? 1;
+    return { amount: withoutNoise(quote.amountNumber * times), currency: quote.currency };
+  }
+
   get isRunning(): boolean {
     return this.#session.isRunning();
   }
@@ -147,7 +161,7 @@ export class ScriptRun {
     this.#planning ??= this.#session
       .prepareCandidate()
       .then(
-        () => {},
+        () => this.#options.onPlanned(),
         (error) => this.#session.fail(error),
       )
       .finally(() => {

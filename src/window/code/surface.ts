@@ -31,6 +31,8 @@ export interface CodeEditor {
   setStatus(message: unknown, kind?: StatusKind): void;
   setRunning(isRunning: boolean): void;
   setPaused(isPaused: boolean): void;
+  /** Shows the amount of the next bet beside Stop, and its worth in another unit. Without an amount: nothing. */
+  showStake(amount: string, worth?: string): void;
   appendLogs(entries: readonly (ScriptLog | Json)[]): void;
   clearConsole(): void;
   selectPane(name: 'script' | 'console'): void;

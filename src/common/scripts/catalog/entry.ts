@@ -28,6 +28,8 @@ export interface CatalogEntry {
   readonly outdates?: (next: BetSettings) => readonly string[];
   /** Returns faults that only show when the settings are seen together. */
   readonly check?: (settings: never) => readonly string[];
+  /** Returns how many times a bet stakes its amount. Default: once. */
+  readonly stakes?: (settings: never) => number;
   /** Writes the settings into the body of the game's bet request. */
   readonly request?: (settings: never, body: Fields, stake: BodyStake) => Fields;
   /** Turns the casino's state of a bet into the one that scripts read. */
@@ -81,7 +83,7 @@ type Known<F extends Fieldset, S> = { readonly [K in keyof F & keyof S]: ValueOf
 };
 
 type Optional = 'actions' | 'resultFields' | 'notes';
-type Typed = 'fields' | 'starterSettings' | 'variables' | 'check' | 'request' | 'controls';
+type Typed = 'fields' | 'starterSettings' | 'variables' | 'check' | 'stakes' | 'request' | 'controls';
 type Draft<F extends Fieldset, S> = Partial<Pick<CatalogEntry, Optional>> &
   Omit<CatalogEntry, Optional | Typed> & {
     readonly fields?: F;
@@ -91,6 +93,7 @@ type Draft<F extends Fieldset, S> = Partial<Pick<CatalogEntry, Optional>> &
       readonly limits?: (settings: Known<F, S>) => { readonly [K in keyof F]?: Field };
     };
     readonly check?: (settings: Known<F, S>) => readonly string[];
+    readonly stakes?: (settings: Known<F, S>) => number;
     readonly request?: (settings: Known<F, S>, body: Fields, stake: BodyStake) => Fields;
     readonly controls?: (settings: Known<F, S>, stake: ControlStake) => Readonly<Record<string, Json>>;
   };

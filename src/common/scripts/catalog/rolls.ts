@@ -155,6 +155,7 @@ export const limbo = entry({
   resultFields: ['state.result', 'state.multiplierTarget'],
   controls: ({ extraBet = false, ...targets }) => ({ ...targets, extraBet }),
   notes: ['With an extra bet the total stake is twice the amount.'],
+  stakes: ({ extraBet }) => (extraBet ? 2 : 1),
   tidy: (given) =>
     given.extraBet === true && !('extraMultiplier' in given) ? { ...given, extraMultiplier: 10 } : given,
   request({ multiplier, extraBet, extraMultiplier }, { multiplierTarget, multiplierTargets, ...body }) {

@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
-import { actionButton, element } from '../../dom.ts';
+import { actionButton, element, setText } from '../../dom.ts';
 import { restStart } from '../../start-button.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
 import { createConsole } from './console.ts';
@@ -28,6 +28,16 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
   });
   const status = element('div', { class: 'vorn-code-status', role: 'status', hidden: true });
   const notice = element('div', { class: 'vorn-code-notice', 'aria-live': 'polite', hidden: true });
+  // This is no live region, because screen readers would read the amount of every bet.
+  const amount = element('span', { class: 'number' });
+  const amountWorth = element('span', { class: 'muted number' });
+  const stake = element(
+    'div',
+    { class: 'vorn-code-stake', hidden: true },
+    element('span', { class: 'label' }, 'Bet Size'),
+    amount,
+    amountWorth,
+  );
   const resume = button('Resume');
   resume.toggleAttribute('data-begins', true);
   const primary = button('Start', 'vorn-code-primary');
@@ -40,7 +50,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     status,
     resume,
     notice,
-    element('div', { class: 'vorn-code-actions' }, primary, save, expand),
+    element('div', { class: 'vorn-code-actions' }, stake, primary, save, expand),
     createLinks(options),
   );
   const stored = storeScript({
@@ -171,6 +181,11 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     setPaused(isOn) {
       isPaused = isOn;
       sync();
+    },
+    showStake(text, worth = '') {
+      stake.hidden = text === '';
+      setText(amount, text);
+      setText(amountWorth, worth && `~ ${worth}`);
     },
     setRunning(isOn) {
       if (isRunning && !isOn) restStart(primary);
