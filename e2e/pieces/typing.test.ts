@@ -241,16 +241,17 @@ test('during a run, the player leaves a field with the click on Stop, not while 
   await page.click('#elsewhere');
   assert.deepEqual(await commits(), ['released', '25']);
 
-  // A field in which the player has typed nothing shows its new value after the click.
+  // Other clicks give the button the focus as usual: on a board, the arrow keys then move on from there.
+  const focused = () => page.run(() => document.activeElement!.id);
+  await page.click('#amount');
+  await page.click('#elsewhere');
+  assert.equal(await focused(), 'elsewhere');
   await page.click('#amount');
   await page.run(() => field.write('50'));
   assert.equal(await shown(), '25');
   await page.click('#elsewhere');
-  assert.equal(await shown(), '50');
-  // Other clicks give the button the focus as usual, for example to a handle that the arrow keys move on.
-  await page.click('#elsewhere');
+  assert.deepEqual([await focused(), await shown()], ['elsewhere', '50']);
   await setRunning(false);
-  assert.equal(await page.run(() => document.activeElement!.id), 'elsewhere');
 });
 
 test('a click counts though the message of the field above comes or goes under it', async () => {

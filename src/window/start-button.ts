@@ -1,3 +1,5 @@
+import { isTyping } from './typing.ts';
+
 /** Matches each button that begins or resumes a run, whatever its label. */
 export const BEGINS_RUN = 'button[data-begins]';
 
@@ -29,13 +31,12 @@ export function guardStart(page: Document): void {
     },
     { capture: true },
   );
-  // During a run, the player leaves a field with the click. If he left it before, bets would leave with the new
-  // amount until he releases the mouse on Stop.
+  // During a run, an entry ends with the click. If it ended before, bets would leave with the new amount until
+  // the player releases the mouse on Stop.
   page.addEventListener(
     'mousedown',
     (event) => {
-      const isInField = page.activeElement instanceof HTMLInputElement;
-      if (before === 2 && isInField && buttonOf(event)) event.preventDefault();
+      if (before === 2 && isTyping() && buttonOf(event)) event.preventDefault();
     },
     { capture: true },
   );

@@ -20,8 +20,8 @@ function keepDraft(input: Control, draft: Draft | null): void {
 }
 
 /**
- * Some clicks on a button leave the focus in the field: those of voice control and screen readers, and all
- * clicks during a run. The player has finished typing there.
+ * Some clicks on a button leave the focus in the field: those of voice control and screen readers, and the first
+ * one after an entry during a run. The player has finished typing there.
  */
 function leaveForButton({ target, isTrusted }: Event): void {
   const field = document.activeElement as HTMLInputElement;
@@ -148,6 +148,11 @@ export function writeField(input: HTMLInputElement, text: string): void {
 export function showsOldValue(input: Control): boolean {
   const draft = drafts.get(input);
   return draft?.isTyped === false && draft.text !== shownText(input);
+}
+
+/** Whether the player is in a field whose text doesn't count yet. */
+export function isTyping(): boolean {
+  return drafts.get(document.activeElement as Control)?.isTyped ?? false;
 }
 
 /** Tells the listeners of a control that its value has changed, as if the player had typed it. */
