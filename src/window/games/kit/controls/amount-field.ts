@@ -40,8 +40,17 @@ export interface AmountFieldOptions extends NumberOptions {
 
 /** A field for an amount in the display unit. */
 export function amountField(unit: DisplayUnit, options: AmountFieldOptions): AmountField {
-  const { digits, isWhole, sign, unitName, isBet, isInUse, endsRun, ...numeric } = options;
-  const { readNumber = readLeading, ...rest } = numeric;
+  const {
+    digits,
+    isWhole,
+    sign,
+    unitName,
+    isBet,
+    isInUse,
+    endsRun,
+    readNumber = readLeading,
+    ...rest
+  } = options;
   const currency = () => unitName ?? unit.name;
   const range = { min: 0, currency };
   const input = numberInput({ ...range, ...rest });
