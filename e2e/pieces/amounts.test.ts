@@ -148,6 +148,9 @@ test('beside a raised amount stands what the player has set, in the next runs to
   assert.deepEqual([await shown(), await own()], ['0.0000625', '0.00001563 BTC']);
   await show(true);
   await page.run(() => play.lose());
+  // The field ignores these keys, so the player has typed nothing.
+  await page.click('#amount');
+  for (const key of [' ', 'x', 'Enter']) await page.press(key);
   assert.deepEqual([await shown(), await own()], ['8', '1 USD']);
   await page.type('#amount', '50');
   assert.equal(await own(), 'the same');

@@ -42,7 +42,12 @@ export function followTyping(input: HTMLInputElement): void {
   // The browser adds the same listener only once, however many fields there are.
   document.addEventListener('click', leaveForButton, true);
   input.addEventListener('beforeinput', () => {
-    keepDraft(input, { text: typedText(input), isTyped: true });
+    keepDraft(input, { text: typedText(input), isTyped: drafts.get(input)?.isTyped ?? false });
+  });
+  // A number field ignores letters and spaces. No `input` follows them, and the player has typed nothing.
+  input.addEventListener('input', () => {
+    const draft = drafts.get(input);
+    if (draft) keepDraft(input, { ...draft, isTyped: true });
   });
   // If the player only looks at another window, the browser reports a change and a blur too.
   const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
