@@ -234,8 +234,12 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await page.press('Enter');
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));
     assert.equal(await amount(), 0.00001563);
+    await page.type('.sports-rules input', '');
+    await page.press('Enter');
+    assert.equal(await page.text('.sports-rules .field-refusal'), 'Enter a number.');
     await choose('usdt');
     await page.waitFor(() => document.querySelector<HTMLInputElement>('.sports-rules input')?.value === '1');
+    assert.equal(await page.run(() => document.querySelector('.sports-rules .field-refusal')), null);
 
     // The result of the last copy comes after the change, and must not hide what the player has to do.
     await startCopying(page);

@@ -2,7 +2,7 @@ import { resolveAmount } from '../../common/money/stake.ts';
 import { formatAmountInput, stakeContext } from '../../common/money/wallet.ts';
 import { element } from '../dom.ts';
 import { field, type NumberOptions, numberInput } from '../games/kit/controls/fields.ts';
-import { endTyping, typedText, writeField } from '../typing.ts';
+import { endTyping, refuse, typedText, writeField } from '../typing.ts';
 import { displayCurrency } from '../wallet/unit.ts';
 import type { SportsSettings } from './copier.ts';
 import { normalizeConfig, SPORTS } from './rules.ts';
@@ -155,7 +155,10 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
       inputs.amount.step = wallet.displayFiat ? '0.01' : (10 ** -precision).toFixed(precision);
       available.textContent = wallet.amount === null ? '—' : amountText(wallet.amount, wallet);
     },
-    setAmount: (amount) => writeField(inputs.amount, formatAmountInput(amount)),
+    setAmount(amount) {
+      refuse(inputs.amount, '');
+      writeField(inputs.amount, formatAmountInput(amount));
+    },
     lock(isLocked) {
       rules.disabled = isLocked;
     },
