@@ -71,6 +71,20 @@ for (const [pasted, value] of [
   });
 }
 
+test('a number pasted behind another with a point is refused, and one that replaces it is not', async () => {
+  const { session } = await page.window.page.attached;
+  for (const text of ['2.5', '1.5']) {
+    await selectAll();
+    await press('1.5');
+    await session.send('Input.insertText', { text });
+    await page.press('Enter');
+  }
+  await page.type('#amount', '1.5');
+  await page.type('#amount', '2.5');
+  await page.press('Enter');
+  assert.deepEqual(await commits(), ['no number', 'no number', '2.5']);
+});
+
 for (const [keys, value] of [
   ['0。5', '0.5'],
   ['０．５', '0.5'],

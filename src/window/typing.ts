@@ -119,8 +119,11 @@ function insertNumber(input: HTMLInputElement, text: string, currency: string | 
   const plain = isKey ? plainCharacters(text).replace(',', '.') : plainNumber(text, { currency });
   const before = input.value;
   insert(plain ?? text.replace(/\D+/g, NO_NUMBER));
-  // A number field drops a second point: "1.000.000" would be 1.
-  if (plain === '.' && before.includes('.') && input.value === before) insert(NO_NUMBER);
+  if (!plain?.includes('.') || !before.includes('.')) return;
+  // A number field drops a second point: "1.000.000" would be 1, and 2.5 pasted behind 1.5 would make 1.525. So a
+  // pasted number must replace the whole one.
+  const isDropped = isKey ? input.value === before : input.value !== plain.replace(/^\+|\.$/g, '');
+  if (isDropped) insert(NO_NUMBER);
 }
 
 /** A number field doesn't tell where its caret is, so there is no other way to write there. */
