@@ -363,8 +363,19 @@ test('a player reads when the feed or the history fails and when it is back, and
     await page.click('.sports-refresh');
     await says(text);
   }
-  await page.click('.sports-start');
-  await page.waitFor(() => document.querySelector('[data-run="running"]'));
+  const start = async () => {
+    await page.click('.sports-start');
+    await page.waitFor(() => document.querySelector('[data-run="running"]'));
+  };
+  await start();
+  // An empty delay must not become none, as the next copies would leave at once.
+  const delay = '.sports-rules input[max="3600"]';
+  await page.type(delay, '');
+  await page.press('Enter');
+  await says('The delay must be 0 to 3600. Copying has stopped.');
+  await page.type(delay, '5');
+  await page.press('Enter');
+  await start();
   await page.run(() => sportsLine.cut(0));
   await says('Live activity is reconnecting. New copies wait for the connection.');
   await page.run(() => sportsLine.cut(40_000));

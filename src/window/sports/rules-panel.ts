@@ -2,6 +2,7 @@ import { resolveAmount } from '../../common/money/stake.ts';
 import { formatAmountInput, stakeContext } from '../../common/money/wallet.ts';
 import { element } from '../dom.ts';
 import { field, type NumberOptions, numberInput } from '../games/kit/controls/fields.ts';
+import { readWhole } from '../games/kit/numbers.ts';
 import { endTyping, refuse, typedText, writeField } from '../typing.ts';
 import { displayCurrency } from '../wallet/unit.ts';
 import type { SportsSettings } from './copier.ts';
@@ -103,7 +104,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
     ),
   );
 
-  const value = (key: NumberKey) => Number(typedText(inputs[key]));
+  const value = (key: NumberKey) => readWhole(typedText(inputs[key]));
   const refresh = () => {
     const isMulti = multiOutcome.input.checked;
     // Hidden fields must be valid, because the player couldn't correct them.
