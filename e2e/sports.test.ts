@@ -372,7 +372,12 @@ test('a player reads when the feed or the history fails and when it is back, and
   const delay = '.sports-rules input[max="3600"]';
   await page.type(delay, '');
   await page.press('Enter');
-  await says('The delay must be 0 to 3600. Copying has stopped.');
+  const stopped = 'The delay must be 0 to 3600. Copying has stopped.';
+  await says(stopped);
+  // The player has only asked for news of his bets, and has corrected nothing.
+  await page.click('.sports-refresh');
+  await page.run(() => new Promise((resolve) => setTimeout(resolve)));
+  assert.equal(await page.text('.sports-status'), stopped);
   await page.type(delay, '5');
   await page.press('Enter');
   await start();

@@ -18,7 +18,7 @@ export interface SportsViewOptions {
   readonly onStart: (settings: SportsSettings) => Promise<void>;
   readonly onStop: () => Promise<void>;
   readonly onSettings: (settings: SportsSettings) => Promise<void>;
-  readonly onRefresh: () => Promise<void>;
+  readonly onRefresh: () => void;
   readonly onConnect: () => void;
 }
 
@@ -93,7 +93,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   const session = element('p', { class: 'sports-session-meta' });
 
   const scale = createOddsScale();
-  const activity = createActivity(() => void attempt(onRefresh));
+  const activity = createActivity(onRefresh);
   const rules = createRulesPanel(options.settings, () => {
     scale.setRange(rules.read());
     void attempt(() => onSettings(rules.read()));
