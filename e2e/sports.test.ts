@@ -374,10 +374,15 @@ test('a player reads when the feed or the history fails and when it is back, and
   await page.press('Enter');
   const stopped = 'The delay must be 0 to 3600. Copying has stopped.';
   await says(stopped);
-  // The player has only asked for news of his bets, and has corrected nothing.
-  await page.click('.sports-refresh');
-  await page.run(() => new Promise((resolve) => setTimeout(resolve)));
-  assert.equal(await page.text('.sports-status'), stopped);
+  // News of his bets must not hide from the player why nothing is copied any more.
+  for (const isMute of [true, false]) {
+    await page.run((mute) => {
+      sportsLine.isMute = mute;
+    }, isMute);
+    await page.click('.sports-refresh');
+    await page.run(() => new Promise((resolve) => setTimeout(resolve)));
+    assert.equal(await page.text('.sports-status'), stopped);
+  }
   await page.type(delay, '5');
   await page.press('Enter');
   await start();

@@ -59,7 +59,6 @@ export class SportsController {
   #balances: PlayerWallet['balances'];
   /** The latest first. */
   #seen: readonly SportBetRecord[] = [];
-  #tone: Tone = 'info';
   /** The warning about another player. Every message until the next start ends with it. */
   #warning = '';
   /** Whether the player was told that the live feed has failed. */
@@ -334,14 +333,13 @@ export class SportsController {
   }
 
   #say(text: string, tone: Tone, needsPlayer = false): void {
-    this.#tone = this.#warning ? 'error' : tone;
-    const whole = this.#warning ? `${asSentence(text)} ${this.#warning}` : text;
-    this.#view.setStatus(whole, this.#tone, needsPlayer || this.#warning !== '');
+    if (this.#warning) this.#view.setStatus(`${asSentence(text)} ${this.#warning}`, 'error', true);
+    else this.#view.setStatus(text, tone, needsPlayer);
   }
 
   /** Shows a message from the background. It never replaces an error, which may be about money. */
   #murmur(text: string, tone: Tone = 'warning', needsPlayer = false): void {
-    if (this.#tone !== 'error') this.#say(text, tone, needsPlayer);
+    if (this.#view.tone !== 'error') this.#say(text, tone, needsPlayer);
   }
 
   #drawSoon(): void {

@@ -3,7 +3,7 @@ import { createSiteButton } from '../casino/open-site.ts';
 import { actionButton, element, isStopKey, setDisabled, setText } from '../dom.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
-import type { Say, SportsSettings } from './copier.ts';
+import type { Say, SportsSettings, Tone } from './copier.ts';
 import type { Connection } from './live-bets.ts';
 import { createOddsScale } from './odds-scale.ts';
 import type { OwnBetLists, SportsSessionSummary } from './own-bets.ts';
@@ -31,6 +31,8 @@ export interface SportsView {
   setRunning(isRunning: boolean, options: { readonly finishing: boolean }): void;
   setConnection(connection: Connection): void;
   readonly setStatus: Say;
+  /** The tone of the message that the player reads now. */
+  readonly tone: Tone;
   dispose(): void;
 }
 
@@ -58,8 +60,10 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   site.hidden = true;
   /** The status says why the player's last action has failed. */
   let isComplaint = false;
+  let shownTone: Tone = 'info';
   const setStatus: Say = (text, tone, needsPlayer = false) => {
     isComplaint = false;
+    shownTone = tone;
     setText(status, text.slice(0, LONGEST_STATUS));
     site.hidden = !needsPlayer;
     status.dataset.kind = tone;
@@ -189,6 +193,9 @@ export function createSportsView(options: SportsViewOptions): SportsView {
       connect.hidden = state !== 'offline';
     },
     setStatus,
+    get tone() {
+      return shownTone;
+    },
     dispose() {
       ending.abort();
       document.title = title;
