@@ -214,6 +214,16 @@ test('what is typed counts for a button that is pressed by voice, without the fi
   assert.deepEqual([await commits(), await standsFor()], [['25'], '25']);
 });
 
+test('Ctrl+Z leaves a field alone that the player has left, and it still shows what a run writes', async () => {
+  const { session } = await page.window.page.attached;
+  await selectAll();
+  await press('25');
+  await page.press('Enter');
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'z', commands: ['undo'] });
+  await page.run(() => field.write('50'));
+  assert.deepEqual([await shown(), await standsFor(), await commits()], ['50', '50', ['25']]);
+});
+
 test('a number that was typed again counts, though another was written meanwhile', async () => {
   await selectAll();
   await press('10');

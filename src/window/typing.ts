@@ -41,7 +41,10 @@ function leave(input: HTMLInputElement): void {
 export function followTyping(input: HTMLInputElement): void {
   // The browser adds the same listener only once, however many fields there are.
   document.addEventListener('click', leaveForButton, true);
-  input.addEventListener('beforeinput', () => {
+  input.addEventListener('beforeinput', (event) => {
+    // Ctrl+Z also takes back what was typed in a field that the player has left. No blur would end that entry, so
+    // the field would never again show what the program writes.
+    if (document.activeElement !== input) return event.preventDefault();
     keepDraft(input, { text: typedText(input), isTyped: drafts.get(input)?.isTyped ?? false });
   });
   // A number field ignores letters and spaces. No `input` follows them, and the player has typed nothing.
