@@ -71,18 +71,46 @@ for (const [pasted, value] of [
   });
 }
 
-test('a number pasted behind another with a point is refused, and one that replaces it is not', async () => {
-  const { session } = await page.window.page.attached;
-  for (const text of ['2.5', '1.5']) {
-    await selectAll();
-    await press('1.5');
-    await session.send('Input.insertText', { text });
-    await page.press('Enter');
+for (const [text, selected, value] of [
+  ['2.5', 0, 'no number'],
+  ['25.75', 0, 'no number'],
+  ['1.5', 4, '21.5'],
+  ['2.5', 5, '2.5'],
+] as const) {
+  for (const isComposed of [false, true]) {
+    const how = isComposed ? 'composed' : 'pasted';
+    test(`"${text}", ${how} over the last ${selected} characters of 25.75, is ${value}`, async () => {
+      const { session } = await page.window.page.attached;
+      await selectAll();
+      await press('25.75');
+      await page.run((count) => {
+        for (let i = 0; i < count; i++) getSelection()!.modify('extend', 'backward', 'character');
+      }, selected);
+      if (isComposed) {
+        await session.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+      }
+      await session.send('Input.insertText', { text });
+      await page.press('Enter');
+      assert.deepEqual(await commits(), [value]);
+    });
   }
-  await page.type('#amount', '1.5');
-  await page.type('#amount', '2.5');
+}
+
+test('another number can replace 1.5 in a browser that shows it as "1,5"', async () => {
+  const { session } = await page.window.page.attached;
+  await page.run(() => field.write('1.5'));
+  await selectAll();
+  // The browser of the tests may know no language but English.
+  await page.run(() => {
+    const own = window.getSelection;
+    window.getSelection = () => {
+      window.getSelection = own;
+      return '1,5' as unknown as Selection;
+    };
+  });
+  await session.send('Input.insertText', { text: '2.5' });
   await page.press('Enter');
-  assert.deepEqual(await commits(), ['no number', 'no number', '2.5']);
+  assert.deepEqual(await commits(), ['2.5']);
 });
 
 for (const [keys, value] of [

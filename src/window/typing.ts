@@ -103,11 +103,15 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
     input.value = '';
     input.value = value;
   });
-  // The input method has already written its text, but a number field keeps only the digits and points.
+  let isSecondPoint = false;
+  input.addEventListener('compositionstart', () => {
+    isSecondPoint = keepsPoint(input);
+  });
+  // The input method has already written its text, but a number field keeps only the digits and one point.
   input.addEventListener('compositionend', ({ data }) => {
     const kept = data.normalize('NFKC').replace(/[^\d.]/g, '');
     if (!kept) insertNumber(input, data, currency?.());
-    else if (kept !== plainCharacters(data)) insert(NO_NUMBER);
+    else if (kept !== plainCharacters(data) || (isSecondPoint && kept.includes('.'))) insert(NO_NUMBER);
   });
 }
 
@@ -120,13 +124,18 @@ const NO_NUMBER = '-';
 function insertNumber(input: HTMLInputElement, text: string, currency: string | undefined): void {
   const isKey = text.length === 1;
   const plain = isKey ? plainCharacters(text).replace(',', '.') : plainNumber(text, { currency });
-  const before = input.value;
-  insert(plain ?? text.replace(/\D+/g, NO_NUMBER));
-  if (!plain?.includes('.') || !before.includes('.')) return;
-  // A number field drops a second point: "1.000.000" would be 1, and 2.5 pasted behind 1.5 would make 1.525. So a
-  // pasted number must replace the whole one.
-  const isDropped = isKey ? input.value === before : input.value !== plain.replace(/^\+|\.$/g, '');
-  if (isDropped) insert(NO_NUMBER);
+  const isNumber = plain !== null && !(plain.includes('.') && keepsPoint(input));
+  insert(isNumber ? plain : text.replace(/\D+/g, NO_NUMBER));
+}
+
+/**
+ * Whether a point stays in the field when the selected text is replaced. A number field would drop a second
+ * one: "1.000.000" would be 1, and 2.5 pasted behind 1.5 would make 1.525. A text field shows both.
+ */
+function keepsPoint(input: HTMLInputElement): boolean {
+  if (input.type !== 'number' || !input.value.includes('.')) return false;
+  // A German browser shows 1.5 as "1,5", and a Persian one with a sign of its own.
+  return !/[.,٫]/.test(String(getSelection()));
 }
 
 /** A number field doesn't tell where its caret is, so there is no other way to write there. */
