@@ -186,8 +186,10 @@ test('an amount that names another currency is refused in words, in limits too',
     await page.press('Enter');
     return page.run(() => document.querySelector('.field-refusal')?.textContent);
   };
-  assert.equal(await paste('#amount', '0.5 BTC'), 'Enter an amount in USD.');
-  assert.deepEqual(await stake(), {});
+  for (const text of ['0.5 BTC', '€5']) {
+    assert.equal(await paste('#amount', text), 'Enter an amount in USD.');
+    assert.deepEqual(await stake(), {});
+  }
   assert.equal(await paste('#amount', '$5'), undefined);
   assert.equal(await shown(), '5');
   await paste('#stopOnLoss', '2 USD');

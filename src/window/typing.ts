@@ -116,8 +116,8 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
 }
 
 /**
- * Replaces characters that can't belong to a number, so that the field refuses the text. Without them, the
- * rest could be another number.
+ * Stands behind the digits of a text that is no number, so that the field refuses them. Alone, they could be
+ * another number. Before them, it would be a minus sign.
  */
 const NO_NUMBER = '-';
 
@@ -125,7 +125,7 @@ function insertNumber(input: HTMLInputElement, text: string, currency: string | 
   const isKey = text.length === 1;
   const plain = isKey ? plainCharacters(text).replace(',', '.') : plainNumber(text, { currency });
   const isNumber = plain !== null && !(plain.includes('.') && keepsPoint(input));
-  insert(isNumber ? plain : text.replace(/\D+/g, NO_NUMBER));
+  insert(isNumber ? plain : text.replace(/\D+/g, '') + NO_NUMBER);
 }
 
 /**
