@@ -22,6 +22,7 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
   columns: ['BetId', 'Cards', 'Opened', 'Multiplier', 'Bet Size', 'Payout'],
   gridClass: 'hilo-results-grid',
   paceMs: PACE_MS,
+  hitsAfterStop: true,
   makeIdentifier: pieces(1),
   advice: 'Check the amount and the way to play.',
   unconfirmed:

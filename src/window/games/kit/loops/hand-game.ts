@@ -16,6 +16,8 @@ export interface HandGame<Choices, State, Result extends Outcome> extends GameRe
   readonly amounts?: StakeRules;
   /** Stop on Win and Stop on Loss also play the stop sound, for players who look away during a round. */
   readonly limitsAreHeard?: boolean;
+  /** A bet can still be a hit if its public number comes after the player has pressed Stop. */
+  readonly hitsAfterStop?: true;
   readonly makeIdentifier?: () => string;
   readonly label?: (bet: HouseBet) => string | null;
   /** Tells the player what to check when the controls make no valid bet. */

@@ -317,6 +317,32 @@ test('a public number that comes late lets the next hand be played to its end', 
   );
 });
 
+test('a public number that comes after Stop makes a hit only where the game wants it, and Stop stays the reason', async () => {
+  for (const hitsAfterStop of [undefined, true] as const) {
+    for (const isOpen of [false, true]) {
+      const { table, start, answer, tick } = counting({}, false, { hitsAfterStop });
+      table.betId = { enabledAny: true, matched: false, digits: '7' };
+      start();
+      await tick();
+      await answer('hiloBet', 0, 3);
+      if (isOpen) {
+        await tick();
+        await answer('hiloBet', 0);
+      }
+      start();
+      table.houseBets.hear({ betId: 'a', betIdNumber: '17', internalId: 'house:17' });
+      if (isOpen) {
+        await tick();
+        await answer('hiloCashout', 0, 1);
+      }
+      const isHit = hitsAfterStop === true;
+      const { state, message } = table;
+      assert.deepEqual([state, message], ['idle', `Stopped.${isHit ? ' Bet casino:17 was the hit.' : ''}`]);
+      assert.deepEqual([table.rows.at(-1)?.stopped, table.log.includes('post casino:17')], [isHit, isHit]);
+    }
+  }
+});
+
 test('a step names no hand: after each interruption the casino is asked which one it would hit', async () => {
   const interruptions: Readonly<Record<string, (seat: ReturnType<typeof counting>) => Promise<unknown>>> = {
     none: async () => {},

@@ -79,8 +79,8 @@ export function runHandGame<Choices, State, Result extends Outcome>(
     onHit() {
       if (!run.isOn) return;
       desk.stopManager.playSound();
-      // The public number may arrive while the next hand is open.
-      finish(AT_HIT);
+      // The public number may arrive while the next hand is open, or the last one.
+      if (!isFinishing()) finish(AT_HIT);
     },
   });
 
@@ -139,7 +139,9 @@ export function runHandGame<Choices, State, Result extends Outcome>(
 
   function stop(): void {
     if (run.isOn) {
-      if (!isFinishing()) finish('Stopped.');
+      if (isFinishing()) return;
+      if (!game.hitsAfterStop) results.end();
+      finish('Stopped.');
     } else if (known.hand) {
       // A refused step has ended the run but not the hand. Scripts and challenges can't press Resume.
       known.hand = { ...known.hand, endsResumedRun: true };

@@ -40,6 +40,8 @@ interface Listed extends Listing {
 export interface ResultTracker {
   /** Called when a run begins. `isJudged`: a challenge judges the bets, so none of them is a hit. */
   begin(isJudged: boolean): void;
+  /** Called when the player has pressed Stop. No other bet of this run can be a hit then. */
+  end(): void;
   has(id: string): boolean;
   /** Adds a row for a result. Returns true if the bet is already known to be a hit. */
   add(result: Outcome, row: Row, listing: Listing): boolean;
@@ -103,6 +105,9 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
   return {
     begin(isJudged) {
       isLatched = isJudged || run.areRulesResting;
+    },
+    end() {
+      isLatched = true;
     },
     has: (id) => listed.has(id),
     add({ id, amount, payout, multiplier }, content, listing) {
