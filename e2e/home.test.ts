@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { after, before, beforeEach, test } from 'node:test';
 import { type Playing, startPlaying } from '../practice/application.ts';
+import { holdAnswers } from '../practice/sample.ts';
 import { until } from '../practice/until.ts';
 import { HOST } from '../simulator/trust.ts';
 import { HOME_CARDS } from '../src/common/games.ts';
@@ -174,6 +175,26 @@ test('a saved profile signs in with one click', async () => {
     await home.text('#loginAlert p'),
     /^Please enter a valid API key\. The API key of ada is not saved/,
   );
+});
+
+test('no other profile can be chosen while a login runs', async () => {
+  const { home, simulator } = play;
+  await signIn(1);
+  await showForm();
+  const canChoose = () =>
+    home.run(() => {
+      document.querySelector<HTMLElement>('#profilesButton')?.click();
+      return document.querySelector('#profilePicker:not([hidden])') !== null;
+    });
+  await home.type('#apiKey', simulator.accounts[0]!.token);
+  simulator.misbehave({ on: 'UserDetails', answer: 500 });
+  const answers = holdAnswers(simulator, 'UserDetails');
+  await home.click('#loginButton');
+  await answers.gather();
+  assert.equal(await canChoose(), false);
+  answers.release();
+  await home.waitFor(() => document.querySelector('#loginButton:not(:disabled)'));
+  assert.equal(await canChoose(), true);
 });
 
 test('of a removed player nothing is left in the form, nor for the next start', async () => {

@@ -19,7 +19,7 @@ export class LoginView {
   readonly #server = byId<HTMLSelectElement>('server');
   readonly #apiKey = byId<HTMLInputElement>('apiKey');
   readonly #loginButton = byId<HTMLButtonElement>('loginButton');
-  readonly #profilesButton = byId('profilesButton');
+  readonly #profilesButton = byId<HTMLButtonElement>('profilesButton');
   readonly #alert = byId('loginAlert');
   readonly #stored = new StoredLogin(localStorage, loginSecrets);
   readonly #profiles = new Profiles(localStorage, loginSecrets);
@@ -166,6 +166,8 @@ export class LoginView {
   #setSigningIn(isSigningIn: boolean): void {
     this.#isSigningIn = isSigningIn;
     setDisabled(this.#loginButton, isSigningIn);
+    // A profile chosen now would be ignored, and the player would enter the account of the running login.
+    this.#profilesButton.disabled = isSigningIn;
     this.#form.classList.toggle('busy', isSigningIn);
   }
 
