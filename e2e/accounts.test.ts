@@ -36,9 +36,12 @@ test('a player whose key has run out signs in with a new one, and goes on in the
   const { simulator } = play;
   const { account } = simulator;
   const blackjack = await play.openGame('blackjack', { betIntervalMs: 500 });
+  const dice = await play.openGame('dice');
   const sports = await play.openGame('sports');
   await setRules(sports, { amount: '1', odds: ['1.001', '1000'], live: false });
   await startCopying(sports);
+  await typeAmount(dice, '1');
+  await dice.click('.dice-start-button');
   await typeAmount(blackjack, '1');
   await blackjack.type('#betLimitInput', '1');
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('5S 6H 2D 10H 10C 10D') });
@@ -47,7 +50,10 @@ test('a player whose key has run out signs in with a new one, and goes on in the
   account.renewToken();
 
   await isInState(blackjack, 'paused');
-  await says(blackjack, 'Sign in again in the home window, then continue here.');
+  await isInState(dice, 'idle');
+  for (const page of [blackjack, dice]) {
+    await says(page, 'Sign in again in the home window, then continue here.');
+  }
   simulator.sports.bustle(20);
   await sports.waitFor(() =>
     document.querySelector('.sports-status')?.textContent?.includes('Sign in again in the home window'),
@@ -55,6 +61,8 @@ test('a player whose key has run out signs in with a new one, and goes on in the
   await isInState(sports, 'idle');
 
   await signInWith(account.token);
+  const countDice = () => simulator.ledger.bets.filter(({ game }) => game === 'dice').length;
+  const before = countDice();
   await blackjack.click('.dice-start-button');
   await blackjack.waitFor(() => document.querySelector('[data-run="idle"] .originals-results-row'));
   await startCopying(sports);
@@ -62,7 +70,10 @@ test('a player whose key has run out signs in with a new one, and goes on in the
     simulator.sports.bustle();
     return simulator.sports.placed.length;
   }, 'Nothing is copied with the new key.');
-  for (const page of [blackjack, sports]) page.window.close();
+  assert.equal(countDice(), before, 'A run has begun again by itself.');
+  await dice.click('.dice-start-button');
+  await until(() => countDice() > before, 'Nothing is bet with the new key.');
+  for (const page of [blackjack, dice, sports]) page.window.close();
 });
 
 test('a player who signs out while the home window asks for his balances sees no old one in his games', async () => {

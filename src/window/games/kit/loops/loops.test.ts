@@ -501,6 +501,20 @@ test('a run without money ends, but waits for its open bets, which may still pay
   assert.equal(table.message, 'The casino refused the last bet: You do not have enough balance to do that.');
 });
 
+test('a run ends when the casino no longer accepts the key', async () => {
+  const { table, start } = atInterval();
+  start();
+  table.tick();
+  await table.bets[0]!.answer({
+    ok: false,
+    status: 400,
+    body: { errors: [{ errorType: 'notAuthenticated' }] },
+  });
+  table.tick();
+  assert.deepEqual([table.state, table.bets.length], ['idle', 1]);
+  assert.match(table.message, /Sign in again in the home window, then continue here\.$/);
+});
+
 test('a bet that was called off with its script is no failure of the run', async () => {
   const seats = [sit(), sit()] as const;
   let hasEnded = false;

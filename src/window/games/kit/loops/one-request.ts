@@ -1,7 +1,14 @@
 import { getGame } from '../../../../common/games.ts';
 import type { Fields } from '../../../../common/json.ts';
 import { isParallelBetRefusal, lacksBalance } from '../../../../common/refusals.ts';
-import { findBet, readFailure, statusInWords, toneOf, UnreadableBet } from '../../../casino/answer.ts';
+import {
+  findBet,
+  isSignedOut,
+  readFailure,
+  statusInWords,
+  toneOf,
+  UnreadableBet,
+} from '../../../casino/answer.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import { type Basics, lenientBasics, NO_RULE, type Outcome, type Stake, strictBasics } from '../bet.ts';
 import type { Desk } from '../desk.ts';
@@ -189,9 +196,9 @@ function loop(manner: Manner) {
       const isAlone = inFlight.filter((other) => other === ofRun).length === 1;
       // The other bets of the run may still pay, so it only pauses.
       if (isOfThisRun && hasNoMoney && !isAlone) run.rest(text);
-      // Only the player can pass the casino's check or pay in money. Until then, every bet would fail, and a
-      // waiting run would bet the first money that arrives.
-      else if (isOfThisRun && (hasNoMoney || needsPlayer)) run.end(text, tone);
+      // Only the player can pass the casino's check, pay in money or sign in again. Until then, every bet would
+      // fail, and a waiting run would bet again by itself, maybe hours later.
+      else if (isOfThisRun && (hasNoMoney || needsPlayer || isSignedOut(error))) run.end(text, tone);
       if (fate === 'uncertain') run.countUnknown(1, ofRun);
     }
 
