@@ -166,7 +166,15 @@ test('beside Stop stands what the next bet stakes in all, at every width', async
     }
     const before = ledger.bets.length;
     const staked = () => ledger.bets.slice(before).reduce((sum, { amount }) => sum + Number(amount), 0);
-    await page.click('.vorn-code-shell [data-begins]');
+    // By keyboard, because the page still moves its parts after the new size, and a click could miss.
+    await page.waitFor(() => {
+      const resume = document.querySelector<HTMLElement>(
+        '.vorn-code-shell [data-begins]:not([aria-disabled])',
+      );
+      resume?.focus();
+      return resume;
+    });
+    await page.press('Enter');
     await until(
       () => staked().toFixed(2) === stake,
       () => `${game}: ${staked()} was staked.`,
