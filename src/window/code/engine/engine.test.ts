@@ -121,6 +121,7 @@ test('a script that is not ready to start is told why', async () => {
       /^Register bot\.onRound\(callback\) for this game\. .* Its answers are BLACKJACK_HIT, /,
     ],
     ['dice', '\ngameName = 5', /^gameName must name a supported Vorn game\.$/, 2],
+    ['limbo', '\ngameName = "dice"; function beforeBet() {}', /^This script selects dice\. Open/, 2],
     ['dice', '\n\nbot.onBet(5)', /^bot\.onBet requires a function\.$/, 3],
     ['flip', '// mine\nconst pattern = ["h"]', /^"pattern" exists already\. Write "pattern = \.\.\."/, 2],
     ['dice', '\nfunction log() {}', /^"log" exists already\. Choose another name\.$/, 2],

@@ -17,6 +17,7 @@ import { findChannel } from './requests.ts';
 import { readAction, roundArguments, toBetRecord } from './results.ts';
 import type { ScriptState } from './script-state.ts';
 import { readBet, VARIABLES } from './variables.ts';
+import { otherGame } from './vocabulary.ts';
 
 const STOP: ScriptDecision = { stop: true };
 
@@ -63,9 +64,7 @@ export class ScriptHooks {
     if (!game) {
       throw new Error(`Set gameName before starting your script. Write: gameName = '${context.game}';`);
     }
-    if (game.id !== context.game) {
-      throw new Error(`This script selects ${name}. Open that game before pressing Start.`);
-    }
+    if (game.id !== context.game) throw otherGame(name);
     const actions = Object.values(SCRIPT_GAMES[game.id].actions);
     if (actions.length > 0 && !onRound) {
       const answers = actions.flatMap(({ constant }) => constant ?? []).join(', ') || 'the cards to hold';

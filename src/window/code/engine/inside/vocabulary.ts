@@ -45,11 +45,17 @@ export function defineVocabulary(state: ScriptState): void {
     (name) => {
       const named = getGame(name, 'script');
       if (!named) throw new Error('gameName must name a supported Vorn game.');
+      if (named.id !== state.context.game) throw otherGame(named.id);
       setVariable('game', named.id);
     },
   );
   defineReadings(readingsOf(state), (name, value) => refuseToSet(name, value, state));
   defineConstants({ ...ACTION_NAMES, ...controlsOf(state), ...helpersOf(state) });
+}
+
+/** The error of a script that names another game than that of its window. */
+export function otherGame(name: unknown): Error {
+  return new Error(`This script selects ${name}. Open that game before pressing Start.`);
 }
 
 /** Setting a read-only name only brings a warning. But a script for another currency must not bet here. */
