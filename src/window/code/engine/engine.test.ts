@@ -122,6 +122,11 @@ test('a script that is not ready to start is told why', async () => {
     ],
     ['dice', '\ngameName = 5', /^gameName must name a supported Vorn game\.$/, 2],
     ['limbo', '\ngameName = "dice"; function beforeBet() {}', /^This script selects dice\. Open/, 2],
+    [
+      'dice',
+      `function afterBet() {} ${onBet}`,
+      /^The window can't call both afterBet and bot\.onBet\. Remove or rename one of them\.$/,
+    ],
     ['dice', '\n\nbot.onBet(5)', /^bot\.onBet requires a function\.$/, 3],
     ['flip', '// mine\nconst pattern = ["h"]', /^"pattern" exists already\. Write "pattern = \.\.\."/, 2],
     ['dice', '\nfunction log() {}', /^"log" exists already\. Choose another name\.$/, 2],
@@ -333,6 +338,21 @@ test('figures have no residue of the computation', async () => {
   const replies = await follow('bot.onBet(() => log([profit, drawdown]))', [1.1, 1.2, 0.8]);
   const seen = replies.map(({ logs }) => logs[0]?.args?.[0]);
   assert.deepEqual(seen, ['[0.1,0]', '[0.3,0]', '[0.1,0.2]']);
+});
+
+test('the figures and bot.stop are the same for scripts with hook functions', async () => {
+  const conditions = ['streak === -2', 'maxDrawdown === 2', 'lastBet.betNumber === 3', 'profit === -1'];
+  for (const condition of conditions) {
+    const stop = `if (${condition}) bot.stop();`;
+    for (const source of [
+      `amount = 1; bot.onBet(() => { ${stop} });`,
+      `amount = 1; function beforeBet() { return { amount }; }; function afterBet() { ${stop} amount *= 2; }`,
+    ]) {
+      const replies = await follow(source, ['win', 'loss', 'loss', 'loss']);
+      const stops = replies.map(({ decision }) => (decision as { stop?: boolean } | null)?.stop === true);
+      assert.deepEqual(stops, [false, false, true, true], source);
+    }
+  }
 });
 
 test('a script that goes over to another game does not play on in this one', async () => {

@@ -4,7 +4,6 @@ import { SCRIPT_GAMES } from '../../../../common/scripts/catalog/games.ts';
 import { readYesOrNo } from '../../../../common/scripts/catalog/variables.ts';
 import type {
   Hook,
-  LastBet,
   RoundAction,
   ScriptContext,
   ScriptDecision,
@@ -14,7 +13,7 @@ import { variable } from './globals.ts';
 import { toWalletUnits } from './money-helpers.ts';
 import { findDoubtful, findIdleAmount, findUnread, type Staked } from './oversights.ts';
 import { findChannel } from './requests.ts';
-import { readAction, roundArguments, toBetRecord } from './results.ts';
+import { readAction, roundArguments } from './results.ts';
 import type { ScriptState } from './script-state.ts';
 import { readBet, VARIABLES } from './variables.ts';
 import { otherGame } from './vocabulary.ts';
@@ -33,7 +32,7 @@ export class ScriptHooks {
     this.#state = state;
   }
 
-  /** False: the script has hook functions of its own. */
+  /** Whether the script has set a variable that decides bets, or registered a callback for them. */
   isUsed(): boolean {
     const { onBet, onRound } = this.#state;
     return Boolean(onBet || onRound || variable('game') || variable('betSize') !== undefined);
@@ -44,11 +43,11 @@ export class ScriptHooks {
       case 'beforeBet':
         return this.#decide();
       case 'afterBet':
-        return this.#hearOf(args[1] as LastBet);
+        return this.#tellBet();
       case 'decideAction':
         return this.#act();
       case 'stopped':
-        return this.#end(args[0] as StopReason);
+        return this.#tellEnd(args[0] as StopReason);
     }
   }
 
@@ -103,48 +102,28 @@ export class ScriptHooks {
     for (const text of [...findUnread(game, this.#known), ...findDoubtful(game)]) this.#state.remark(text);
   }
 
-  async #hearOf(bet: LastBet): Promise<ScriptDecision> {
+  async #tellBet(): Promise<ScriptDecision> {
     const state = this.#state;
-    const game = this.#checkedGame();
-    const { context, figures } = state;
-    state.completedBetId = bet.active === false && typeof bet.id === 'string' ? bet.id : null;
-    const b2bMultiplier = figures.count(bet, context.run);
-    const record = {
-      ...toBetRecord(game, bet),
-      ...this.#numbers(0),
-      win: bet.outcome === 'win',
-      b2bMultiplier,
-    };
-    state.lastBet = { ...record, ...linkTo(bet, context) };
-    await state.onBet!(state.lastBet);
+    const { context } = state;
+    await state.onBet?.(state.lastBet);
     if (state.mustStop && variable('PostIDChat') === true && !context.stopping) {
       state.requests.postBetId(state.completedBetId, variable('Channel'), context);
     }
     return context.stopping ? STOP : this.#decide();
   }
 
-  #numbers(ahead: 0 | 1) {
-    const { figures, context } = this.#state;
-    const number = Math.max(1, figures.counted(context.run).bets + ahead);
-    return { rollNumber: number, betNumber: number };
-  }
-
   async #act(): Promise<RoundAction> {
     const game = this.#checkedGame();
-    const round: Fields = this.#state.context.round ?? {};
+    const { context, figures, onRound } = this.#state;
+    const round: Fields = context.round ?? {};
     const [bet, ...rest] = roundArguments(game, round);
-    const answer = await this.#state.onRound?.({ ...bet, betNumber: this.#numbers(1).betNumber }, ...rest);
+    const betNumber = figures.counted(context.run).bets + 1;
+    const answer = await onRound?.({ ...bet, betNumber }, ...rest);
     return readAction(game, answer, round);
   }
 
-  async #end({ manual, error }: StopReason): Promise<null> {
-    const state = this.#state;
-    state.isStopping = true;
-    try {
-      await state.onStop?.(manual !== false, error ?? undefined);
-    } finally {
-      state.isStopping = false;
-    }
+  async #tellEnd({ manual, error }: StopReason): Promise<null> {
+    await this.#state.onStop?.(manual !== false, error ?? undefined);
     return null;
   }
 }
@@ -180,10 +159,4 @@ function readVariables(context: ScriptContext): Fields {
 
 function inUnits(value: unknown, context: ScriptContext): unknown {
   return toWalletUnits(value, context, 'The bet size');
-}
-
-function linkTo({ id }: LastBet, { casinoUrl }: ScriptContext) {
-  if (!casinoUrl) return {};
-  const site = casinoUrl.replace(/\/+$/, '');
-  return { deepLink: `${site}/?betId=${encodeURIComponent(id)}&modal=bet` };
 }

@@ -1,7 +1,7 @@
 // This module runs inside the engine, beside the player's script. It talks to the outside in JSON.
 import { isRecord } from '../../../../common/json.ts';
 import { cryptoValue, fiatValue } from '../../../../common/money/stake.ts';
-import type { Hook, ScriptContext } from '../../../../common/scripts/records.ts';
+import type { Hook, LastBet, ScriptContext } from '../../../../common/scripts/records.ts';
 import { Console } from './console.ts';
 import { defineConstants, defineVariables } from './globals.ts';
 import { ScriptHooks } from './hooks.ts';
@@ -16,6 +16,8 @@ const output = new Console();
 let state: ScriptState;
 let hooks: ScriptHooks;
 let ownHooks: Readonly<Record<Hook, () => unknown>>;
+/** The script uses variables and `bot` instead of hook functions. This never changes during a run. */
+let usesBot = false;
 let reply = '';
 
 /** Called before the first line of the script. Defines the names that the script can use. */
@@ -28,10 +30,17 @@ export function open(contextText: string, source: string): void {
   for (const text of findDecimalCommas(source)) state.remark(text);
 }
 
-/** Takes the script's own hook functions. Returns "true" if the script uses `bot` and variables instead. */
+/** Takes the script's own hook functions. Returns "true" if it uses `bot` and variables instead. */
 export function look(found: typeof ownHooks): string {
   ownHooks = found;
-  return stringify(hooks.isUsed());
+  const own = (['beforeBet', 'afterBet'] as const).find((hook) => typeof found[hook]() === 'function');
+  const registered = (['onBet', 'onRound', 'onStop'] as const).find((event) => state[event]);
+  if (own && registered) {
+    throw new Error(`The window can't call both ${own} and bot.${registered}. Remove or rename one of them.`);
+  }
+  // Hook functions may use `amount` and the like for values of their own.
+  usesBot = !own && hooks.isUsed();
+  return stringify(usesBot);
 }
 
 /** Calls a hook. `take` returns the answer after the engine has finished all its jobs. */
@@ -51,9 +60,13 @@ export function call(requestText: string): void {
 
 async function answer(hook: Hook, args: readonly unknown[]): Promise<unknown> {
   state.context = (hook === 'stopped' ? args[1] : args[0]) as ScriptContext;
-  if (hooks.isUsed()) return hooks.invoke(hook, args);
+  state.hasEnded = hook === 'stopped';
+  if (hook === 'afterBet') state.count(args[1] as LastBet);
+  if (usesBot) return hooks.invoke(hook, args);
   const own = ownHooks[hook]();
-  return typeof own === 'function' ? own(...args) : null;
+  const answer = typeof own === 'function' ? await own(...args) : null;
+  // After `bot.stop`, only an open hand goes on.
+  return state.mustStop && hook !== 'decideAction' ? { stop: true } : answer;
 }
 
 /** Returns the answer. Empty: the script still waits for a promise. */

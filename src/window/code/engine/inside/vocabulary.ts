@@ -98,7 +98,7 @@ function controlsOf(state: ScriptState) {
     pause: () => state.requests.ask('pause'),
     resume: () => state.requests.ask('resume'),
     start() {
-      if (state.isStopping) state.requests.ask('start');
+      if (state.hasEnded) state.requests.ask('start');
     },
   };
   return {
