@@ -182,6 +182,11 @@ test('a script’s author hears once of what he has set in vain', async () => {
       'amount = 1; wins = 0; currency = "BTC";',
       ['"wins" can only be read. Setting it changes nothing.'],
     ],
+    [
+      'dice',
+      'amount = 1; bot.onBet(() => bot.stop());',
+      ['bot.onBet is set twice. Only the last function is called.'],
+    ],
     ['baccarat', 'playerBetSize = 1;', []],
     [
       'blackjack',
@@ -211,7 +216,7 @@ test('a script’s author hears once of what he has set in vain', async () => {
   });
 });
 
-test('a stake that is raised in vain is told, and so is a name that comes late', async () => {
+test('what a script sets or returns in vain after a bet is told', async () => {
   const onBet = (lines: string) => `bot.onBet((bet) => { ${lines} });`;
   const cases: [game: string, source: string, remarks: string[]][] = [
     [
@@ -231,6 +236,11 @@ test('a stake that is raised in vain is told, and so is a name that comes late',
     ],
     ['slide', onBet('amount *= 2;'), []],
     ['dice', onBet('rows = 9;'), ['This game does not read "rows". It reads target, betHigh.']],
+    [
+      'dice',
+      onBet('return { stop: profit < -1 };'),
+      ['What bot.onBet returns changes nothing. Write bot.stop() to end the run.'],
+    ],
   ];
   for (const [game, source, remarks] of cases) {
     const settled = {

@@ -105,7 +105,10 @@ export class ScriptHooks {
   async #tellBet(): Promise<ScriptDecision> {
     const state = this.#state;
     const { context } = state;
-    await state.onBet?.(state.lastBet);
+    const answer = await state.onBet?.(state.lastBet);
+    if (isRecord(answer) && 'stop' in answer) {
+      state.remark('What bot.onBet returns changes nothing. Write bot.stop() to end the run.');
+    }
     if (state.mustStop && variable('PostIDChat') === true && !context.stopping) {
       state.requests.postBetId(state.completedBetId, variable('Channel'), context);
     }

@@ -89,6 +89,9 @@ function readingsOf(state: ScriptState) {
 function controlsOf(state: ScriptState) {
   const register = (event: 'onBet' | 'onRound' | 'onStop', fullName: string) => (callback: unknown) => {
     if (typeof callback !== 'function') throw new TypeError(`${fullName} requires a function.`);
+    if (state[event] && state[event] !== callback) {
+      state.remark(`${fullName} is set twice. Only the last function is called.`);
+    }
     state[event] = callback as Callback;
   };
   const control = {
