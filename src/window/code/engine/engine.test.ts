@@ -179,6 +179,17 @@ test('a script’s author hears once of what he has set in vain', async () => {
     ['dice', 'amount = 1,5; // euros', ['Line 1: "1,5" counts as 1. Write 1.5 with a point.']],
     [
       'dice',
+      `amount = 1; // bot.stop
+      function afterbet() {
+        if (profit < -1) bot.stop;
+      }`,
+      [
+        'Line 2: The window does not call "afterbet". Did you mean "afterBet"?',
+        'Line 3: "bot.stop" does nothing without brackets. Write bot.stop().',
+      ],
+    ],
+    [
+      'dice',
       'amount = 1; wins = 0; currency = "BTC";',
       ['"wins" can only be read. Setting it changes nothing.'],
     ],

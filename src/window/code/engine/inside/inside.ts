@@ -5,7 +5,7 @@ import type { Hook, LastBet, ScriptContext } from '../../../../common/scripts/re
 import { Console } from './console.ts';
 import { defineConstants, defineVariables } from './globals.ts';
 import { ScriptHooks } from './hooks.ts';
-import { findDecimalCommas } from './oversights.ts';
+import { findMisread } from './oversights.ts';
 import { ScriptState } from './script-state.ts';
 import { defineVocabulary } from './vocabulary.ts';
 
@@ -27,7 +27,7 @@ export function open(contextText: string, source: string): void {
   defineConstants({ money: Object.freeze({ fiat: fiatValue, crypto: cryptoValue }), log: output.log });
   defineVariables({ state: {} });
   hooks = new ScriptHooks(state);
-  for (const text of findDecimalCommas(source)) state.remark(text);
+  for (const text of findMisread(source)) state.remark(text);
 }
 
 /** Takes the script's own hook functions. Returns "true" if it uses `bot` and variables instead. */

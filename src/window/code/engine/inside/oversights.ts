@@ -8,6 +8,7 @@ import { COMMON, type ScriptBet, VARIABLES } from './variables.ts';
 
 // A script with a misspelled variable still bets, but not what its author believes. This finds such names.
 
+const HOOKS = ['beforeBet', 'afterBet', 'decideAction'];
 const COMMON_NAMES = [...Object.keys(COMMON), 'game', 'gameName', 'amount', 'stake', 'mode', 'readBetId'];
 
 /** Whether two names differ only in case, or a longer name in one typing error. */
@@ -75,12 +76,20 @@ export function findDoubtful(game: GameId): string[] {
   ];
 }
 
-/** JavaScript reads `target = 2,5` as 2. */
-export function findDecimalCommas(source: string): string[] {
-  return source.split('\n').flatMap((text, i) => {
-    const [, whole, fraction] = /^\s*[\w.]+\s*=\s*(\d+),(\d+)\s*(?:;.*|\/\/.*)?$/.exec(text) ?? [];
-    return whole
-      ? [`Line ${i + 1}: "${whole},${fraction}" counts as ${whole}. Write ${whole}.${fraction} with a point.`]
-      : [];
+/** Returns remarks on lines that JavaScript accepts, but that don't do what their author means. */
+export function findMisread(source: string): string[] {
+  return source.split('\n').flatMap((line, i) => {
+    const code = line.replace(/\/\/.*/, '');
+    const [, whole, fraction] = /^\s*[\w.]+\s*=\s*(\d+),(\d+)\s*(?:;.*)?$/.exec(code) ?? [];
+    const [, uncalled] = /(?:^|[;{)]|\belse)\s*((?:bot|engine)\.\w+)\s*(?:[;}]|$)/.exec(code) ?? [];
+    const [, declared = ''] = /\b(?:function|const|let)\s+(\w+)/.exec(code) ?? [];
+    const hook = HOOKS.find((name) => name !== declared && isSlip(declared, name));
+    return [
+      ...(whole
+        ? [`"${whole},${fraction}" counts as ${whole}. Write ${whole}.${fraction} with a point.`]
+        : []),
+      ...(uncalled ? [`"${uncalled}" does nothing without brackets. Write ${uncalled}().`] : []),
+      ...(hook ? [`The window does not call "${declared}". Did you mean "${hook}"?`] : []),
+    ].map((remark) => `Line ${i + 1}: ${remark}`);
   });
 }
