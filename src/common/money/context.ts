@@ -55,8 +55,9 @@ export function readStakeWallet(context: MoneyContext): StakeWallet {
       const found =
         byCode(byCode(context.pairRates, code), currency) ??
         byCode(context.rates, currency) ??
-        entry?.rates?.find((rate) => rate.currency.toUpperCase() === currency)?.rate;
-      return found === undefined ? null : readRate(found);
+        entry?.rates?.find((rate) => rate.currency.toUpperCase() === currency)?.rate ??
+        null;
+      return found === null ? null : readRate(found);
     },
     checkLimits(stake) {
       const minimum = exact(
