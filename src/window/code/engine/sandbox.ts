@@ -15,7 +15,7 @@ interface Limits {
   readonly stackBytes: number;
 }
 
-/** The memory is enough for about 90,000 stored results. A script has no time to fill twice as much. */
+/** The memory is enough for about 70,000 stored results. A script has no time to fill twice as much. */
 export const LIMITS: Limits = { milliseconds: 1500, memoryPages: 1024, stackBytes: 128 * 1024 };
 
 export class SandboxError extends Error implements Thrown {
