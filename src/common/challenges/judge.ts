@@ -5,17 +5,18 @@ import type { MultiplierGoal } from './rule.ts';
 /** Multipliers that differ by less are equal. The casino's have only a few decimals. */
 const NEARLY = 1e-7;
 
-export function meetsMultiplier(goal: MultiplierGoal, multiplier: number): boolean {
+/** Ignores differences up to `rounding`. Only 'more than 2x' is never 2x. */
+export function meetsMultiplier(goal: MultiplierGoal, multiplier: number, rounding = NEARLY): boolean {
   if (!Number.isFinite(multiplier)) return false;
   switch (goal.mode) {
     case 'exact':
-      return Math.abs(multiplier - goal.value) <= NEARLY;
+      return Math.abs(multiplier - goal.value) <= rounding;
     case 'atLeast':
-      return multiplier >= goal.value - NEARLY;
+      return multiplier >= goal.value - rounding;
     case 'moreThan':
       return multiplier > goal.value + NEARLY;
     case 'range':
-      return multiplier >= goal.min - NEARLY && multiplier <= goal.max + NEARLY;
+      return multiplier >= goal.min - rounding && multiplier <= goal.max + rounding;
   }
 }
 

@@ -6,7 +6,6 @@ import { parseAmount } from '../../../common/replies.ts';
 import { toCents } from '../../../common/rolls.ts';
 import type { Ways } from './controls/difficulty-rounds.ts';
 import type { Settings } from './driver.ts';
-import { nearestHundredth } from './multipliers.ts';
 
 /** Tells the player why the game can't play for this rule. */
 export interface Refusal {
@@ -42,8 +41,6 @@ interface Vocabulary {
   readonly modes?: readonly MultiplierGoal['mode'][];
   /** Whether a rule may ask for the multiplier of a single card. */
   readonly hasCards?: boolean;
-  /** Returns a multiplier as the game shows it, because the rules of challenges mean that number. */
-  readonly shown?: (multiplier: number) => number;
 }
 
 export interface Aim {
@@ -57,6 +54,9 @@ export interface Aim {
 /** Whether this multiplier is a win, and is what the rule asks for. */
 export type Pays = (multiplier: number) => boolean;
 
+/** Rules and payout tables are in hundredths, but the casino may answer with more decimals. */
+const ROUNDING = 0.005 + 1e-7;
+
 /**
  * Makes the `prepareChallenge` of a game. `aim` returns the settings for the goal, or why there are none. Null:
  * there is no special reason.
@@ -65,12 +65,12 @@ export function challengeSetup(
   vocabulary: Vocabulary,
   aim: (rule: ChallengeRuleConfig, pays: Pays) => Aim | Refusal | null,
 ): PrepareChallenge {
-  const { shown = (multiplier) => multiplier } = vocabulary;
   return (rule) => {
     const { requireWin, multiplier } = rule.stop;
     const refused = describeUnsupported(rule, vocabulary);
     if (refused) return { refused };
-    const meets = (paid: number) => multiplier?.scope !== 'total' || meetsMultiplier(multiplier, shown(paid));
+    const meets = (paid: number, rounding?: number) =>
+      multiplier?.scope !== 'total' || meetsMultiplier(multiplier, paid, rounding);
     const found = aim(rule, (paid) => paid > 1 && meets(paid));
     if (!found) return { refused: 'The requested conditions do not match the available game settings.' };
     if ('refused' in found) return found;
@@ -81,7 +81,7 @@ export function challengeSetup(
     return {
       settings,
       fulfils: (bet) =>
-        meets(parseAmount(bet.payoutMultiplier)) &&
+        meets(parseAmount(bet.payoutMultiplier), ROUNDING) &&
         (!canWin || hasWon(bet)) &&
         (fulfils?.(fieldsOf(bet.state), bet) ?? true),
     };
@@ -166,7 +166,7 @@ export const NO_ROUNDS: Refusal = {
 /** For games in which the player chooses a difficulty and the number of rounds. */
 export function wayChallenge(ways: Ways): PrepareChallenge {
   return challengeSetup(
-    { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'], shown: nearestHundredth },
+    { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'] },
     (rule, pays) => {
       const ladders = allowed(Object.keys(ways), rule.difficulty).map((way) => ({
         way,

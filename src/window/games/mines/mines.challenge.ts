@@ -1,10 +1,9 @@
 import { allowed, challengeSetup, easiestRounds, NO_ROUNDS } from '../kit/challenge.ts';
-import { nearestHundredth } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { FIELDS, payouts } from './model.ts';
 
 export const prepareChallenge = challengeSetup(
-  { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'], shown: nearestHundredth },
+  { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'] },
   (rule, pays) => {
     const boards = allowed(range(1, FIELDS - 1), rule.mines).map((mines) => ({
       way: mines,
