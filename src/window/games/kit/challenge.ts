@@ -1,4 +1,4 @@
-import { hasWon, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { hasWon, highestOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import type { ChallengeGoal, ChallengeRuleConfig, MultiplierGoal } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
@@ -71,7 +71,10 @@ export function challengeSetup(
     if (refused) return { refused };
     const meets = (paid: number, rounding?: number) =>
       multiplier?.scope !== 'total' || meetsMultiplier(multiplier, paid, rounding);
-    const found = aim(rule, (paid) => paid > 1 && meets(paid));
+    // Several cards have so many totals that one within limits may never come.
+    const isRare =
+      vocabulary.hasCards && multiplier?.scope === 'total' && Number.isFinite(highestOf(multiplier));
+    const found = isRare ? null : aim(rule, (paid) => paid > 1 && meets(paid));
     if (!found) return { refused: 'The requested conditions do not match the available game settings.' };
     if ('refused' in found) return found;
     const { settings, fulfils, canWin = true } = found;
