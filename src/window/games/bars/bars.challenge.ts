@@ -1,6 +1,6 @@
 import { meetsMultiplier } from '../../../common/challenges/judge.ts';
-import { LEVELS } from '../../../common/choices.ts';
-import { allowed, challengeSetup } from '../kit/challenge.ts';
+import { LEVELS, type Level } from '../../../common/choices.ts';
+import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { cutMultiplier } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { findMultipliers, MOST_PICKS, TILES, tilePayouts } from './model.ts';
@@ -16,20 +16,41 @@ export const prepareChallenge = challengeSetup(
       tiles.length <= pickCount.max &&
       new Set(tiles).size === tiles.length &&
       tiles.every((tile) => tile >= 0 && tile < TILES);
+    if (!isSound) return null;
     const goal = stop.multiplier?.scope === 'card' ? stop.multiplier : null;
-    const difficulty = allowed(LEVELS, rule.difficulty).find((level) =>
-      goal
-        ? tilePayouts(level, tiles.length).some((worth) => meetsMultiplier(goal, worth))
-        : tilePayouts(level, 1).some(pays),
+    const hits = (shown: readonly number[]) =>
+      !goal || shown.some((multiplier) => meetsMultiplier(goal, cutMultiplier(multiplier)));
+    const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) =>
+      chanceOf(
+        level,
+        tiles.length,
+        (shown) => hits(shown) && pays(shown.reduce((total, multiplier) => total + multiplier)),
+      ),
     );
-    if (!isSound || !difficulty) return null;
-    return {
-      settings: { difficulty, tiles },
-      fulfils(_, bet) {
-        if (!goal) return true;
-        const worth = findMultipliers(bet);
-        return tiles.some((tile) => meetsMultiplier(goal, cutMultiplier(worth[tile]!)));
-      },
-    };
+    return (
+      difficulty && {
+        settings: { difficulty, tiles },
+        fulfils(_, bet) {
+          if (!goal) return true;
+          const multipliers = findMultipliers(bet);
+          return hits(tiles.map((tile) => multipliers[tile]!));
+        },
+      }
+    );
   },
 );
+
+/**
+ * Estimates the chance that the picked tiles show what is wanted. The casino doesn't say how likely each
+ * multiplier is. The estimate: the more a tile pays, the rarer it is.
+ */
+function chanceOf(level: Level, picks: number, isWanted: (shown: readonly number[]) => boolean): number {
+  const weightOf = (multiplier: number) => 1 / (multiplier * picks + 0.3);
+  const values = tilePayouts(level, picks);
+  const all = values.reduce((sum, value) => sum + weightOf(value), 0);
+  const chance = (shown: readonly number[]): number => {
+    if (shown.length === picks) return isWanted(shown) ? 1 : 0;
+    return values.reduce((sum, value) => sum + (weightOf(value) / all) * chance([...shown, value]), 0);
+  };
+  return chance([]);
+}

@@ -1,11 +1,14 @@
 import { LEVELS } from '../../../common/choices.ts';
-import { allowed, challengeSetup } from '../kit/challenge.ts';
+import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { BOARDS } from './model.ts';
 
 export const prepareChallenge = challengeSetup(
   { settings: ['difficulty'], goals: ['multiplier'] },
   (rule, pays) => {
-    const difficulty = allowed(LEVELS, rule.difficulty).find((level) => BOARDS[level].multipliers.some(pays));
-    return difficulty ? { settings: { difficulty } } : null;
+    // The casino doesn't say how likely each ring is. The estimate: the more it pays, the rarer it is.
+    const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) =>
+      BOARDS[level].multipliers.filter(pays).reduce((sum, paid) => sum + 1 / paid, 0),
+    );
+    return difficulty && { settings: { difficulty } };
   },
 );
