@@ -125,6 +125,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
     '2 red then 3 blue in that exact order',
     { stopPattern: true, patternMode: 'sequence', pattern: ['red', 'red', 'blue', 'blue', 'blue'] },
   ],
+  ['Diamonds', 'Hit the following pattern: 🔴🔴🔵🔵🔵 (2 red, 3 blue)', NO_MATCH],
   ['Diamonds', 'Hit at least 4x', { stopPattern: false }],
   ['Diamonds', 'Hit 6x', NO_MATCH],
   ['Diamonds', 'Hit red, blue, green, cyan and yellow', NO_MATCH],

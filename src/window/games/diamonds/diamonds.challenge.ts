@@ -6,7 +6,8 @@ import { type Gem, HAND, isGem, type Mode, matchesPattern, PAYOUTS } from './mod
 export const prepareChallenge = challengeSetup(
   { settings: ['diamonds'], goals: ['multiplier', 'sequence', 'colorCounts', 'sameColor'] },
   ({ diamonds = HAND, stop }, pays): Aim | null => {
-    if (diamonds !== HAND) return null;
+    const patterns = [stop.sequence, stop.colorCounts, stop.sameColor].filter(Boolean);
+    if (diamonds !== HAND || patterns.length > 1) return null;
     const mode = modeOf(stop);
     if (!mode)
       return PAYOUTS.some(({ multiplier }) => pays(multiplier)) ? { settings: { stopPattern: false } } : null;
