@@ -87,7 +87,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Roulette', 'Win the bet', 'Roulette needs numbers, a color or a parity to prepare its chips.'],
   ['Blackjack', 'Win the bet', { mayRaise: false }],
   ['Blackjack', 'Win with Blackjack', 'This game cannot prepare the stop condition: hand.'],
-  ['Hilo', 'Sequence: A 10 J', { way: 'cards', patternCards: 'A,10,J' }],
+  ['Hilo', 'Sequence: A 10 J', { way: 'cards', patternCards: 'A,10,J', cashoutAt: 0 }],
   [
     'Hilo',
     'Higher or Same 5 times in a row',

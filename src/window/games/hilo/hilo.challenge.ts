@@ -70,7 +70,7 @@ function findWay({
   }
   if (!sequence?.every(isRank)) return null;
   return {
-    settings: { way: 'cards', patternCards: sequence.join() },
+    settings: { way: 'cards', patternCards: sequence.join(), cashoutAt: 0 },
     plan: cardsPlan(sequence, ANY_SUIT),
   };
 }
