@@ -161,6 +161,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Drill', 'Choose the yellow circle and hit at least 5x', { pick: 2, multiplier: 5 }],
   ['Drill', 'Set the target to 1x and hit between 3x and 4x on the result', { pick: 1, multiplier: 1 }],
   ['Drill', 'Select numbers: 1, 2. Hit at least 2x', NO_MATCH],
+  ['Drill', 'Select number 1. Choose the yellow circle and hit at least 2x', NO_MATCH],
   ['Drill', 'Set the target to 1x and hit 0.5x on the result', NO_MATCH],
   ['Drill', 'Hit 5x', NOT_EXACTLY],
 ];

@@ -74,7 +74,7 @@ export function challengeSetup(
     // Several cards have so many totals that one within limits may never come.
     const isRare =
       vocabulary.hasCards && multiplier?.scope === 'total' && Number.isFinite(highestOf(multiplier));
-    const found = isRare ? null : aim(rule, (paid) => paid > 1 && meets(paid));
+    const found = isRare || hasTwoChoices(rule) ? null : aim(rule, (paid) => paid > 1 && meets(paid));
     if (!found) return { refused: 'The requested conditions do not match the available game settings.' };
     if ('refused' in found) return found;
     const { settings, fulfils, canWin = true } = found;
@@ -89,6 +89,11 @@ export function challengeSetup(
         (fulfils?.(fieldsOf(bet.state), bet) ?? true),
     };
   };
+}
+
+/** Whether the rule names what to pick in two ways that contradict each other. */
+function hasTwoChoices({ numbers, picks }: ChallengeRuleConfig): boolean {
+  return !!numbers && !!picks && String(numbers.toSorted()) !== String(picks.toSorted());
 }
 
 const COMMON_SETTINGS = ['game', 'stop', 'betId', 'betIdParity', 'minUSD'];
