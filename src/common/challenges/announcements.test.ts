@@ -222,6 +222,11 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     { stop: { hand: 'twoPair', pairRank: 'K', secondPairRank: '7' } },
   ],
   ['Video Poker', 'Full house with Ks and 7s', { stop: { hand: 'fullHouse', fullHouseRanks: ['K', '7'] } }],
+  [
+    'Video Poker',
+    'Full house with Kings and 7s in any order',
+    { stop: { hand: 'fullHouse', fullHouseRanks: ['K', '7'] } },
+  ],
   ['Video Poker', 'Full house: Ks over 7s', { stop: { hand: 'fullHouse', tripleRank: 'K', pairRank: '7' } }],
   ['Video Poker', 'Four of a kind with A', { stop: { hand: 'fourOfAKind', rank: 'A' } }],
   ['Video Poker', 'Four of a kind with A.', { stop: { hand: 'fourOfAKind', rank: 'A' } }],

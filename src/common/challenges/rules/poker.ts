@@ -71,8 +71,8 @@ function readFullHouse(reading: RuleReading): void {
       else reading.aim(field, ranks);
     };
   const anyOrder = '(in any [particular] (order | combination) | either way)';
-  reading.take(`with {RANKS} (and | or) {RANKS} ${anyOrder}`, setRanks('tripleRanksAny'));
-  reading.take('(with | of | :) {RANKS} and {RANKS}', setRanks('fullHouseRanks'));
+  reading.take(`with {RANKS} or {RANKS} ${anyOrder}`, setRanks('tripleRanksAny'));
+  reading.take(`(with | of | :) {RANKS} and {RANKS} [${anyOrder}]`, setRanks('fullHouseRanks'));
   // In 'Kings over sevens', the kings are the triple.
   reading.take('(with | of | :) {RANKS} (over | full of) {RANKS}', ([triple, pair]) => {
     reading.aim('tripleRank', toCardRank(triple));
