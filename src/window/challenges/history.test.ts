@@ -28,6 +28,10 @@ test('the last five days are shown, the latest challenge first, and the one that
     );
   assert.deepEqual(shown('ended'), [['now', 'today'], ['first']]);
   assert.deepEqual(shown('active'), [['today'], ['first']]);
+
+  // The messages have named no games, but the feed knows them.
+  const unnamed = { ...state, games: [], history: [challenge('now', startedAt(10, 12))], phase: 'ended' };
+  assert.equal(pastDays(unnamed as unknown as MonitorState, NOW).length, 1);
 });
 
 test('a past game is read as the service writes it, its numbers and rules in whatever form', () => {

@@ -21,10 +21,10 @@ export interface PastDay {
 export function pastDays(state: MonitorState, now: number): readonly PastDay[] {
   const { sessionId, startMessageAt, games, minUSD, phase, history } = state;
   const current: readonly PastChallenge[] =
-    phase === 'ended' && sessionId && startMessageAt
+    phase === 'ended' && sessionId && startMessageAt && games.length > 0
       ? [{ sessionId, startMessageAt, minUSD, games: games.map((game) => ({ ...game })) }]
       : [];
-  const others = history.filter((challenge) => challenge.sessionId !== sessionId);
+  const others = history.filter((challenge) => challenge.sessionId !== current[0]?.sessionId);
   const earliest = new Date(now);
   earliest.setHours(0, 0, 0, 0);
   earliest.setDate(earliest.getDate() - (DAYS - 1));
