@@ -80,6 +80,14 @@ test('nor does it say so while the player plays a game that he has prepared', as
   assert.equal(await loseFeed(), undefined);
 });
 
+test('a run goes on when the player unticks a stop rule that the challenge ignores', async () => {
+  announce('Limbo', HOPELESS);
+  const game = await letPlay();
+  await hasRows(game, 3);
+  await game.click('#limboStopOnHit');
+  await hasRows(game, 10);
+});
+
 test('a blackjack round of a challenge costs no more than its stake', async () => {
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
   const before = ledger.bets.length;

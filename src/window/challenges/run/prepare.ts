@@ -4,7 +4,7 @@ import type { ChallengeRuleConfig } from '../../../common/challenges/rule.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { type ChallengeAmount, minimumStake } from '../../../common/challenges/stake.ts';
 import { getConfig, isWithin } from '../../../common/challenges/target.ts';
-import type { Fields } from '../../../common/json.ts';
+import { type Fields, isSame } from '../../../common/json.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import type { RhSettings } from '../../panels/rh-rules.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
@@ -13,6 +13,8 @@ import { prepareChallenge } from '../setups.ts';
 export interface Prepared {
   /** Sets the game to the rules again, because the player may have changed its controls. */
   readonly set: () => void;
+  /** Whether the game is still set to the rules. The player may change all other controls. */
+  readonly isSet: () => boolean;
   /** Returns the smallest stake that counts, at the current rates. Null: there is no rate. */
   readonly quote: () => ChallengeAmount | null;
   readonly fulfils: (bet: Fields) => boolean;
@@ -59,9 +61,13 @@ export async function prepareGame(
     const refused = driver.apply(setup.settings);
     if (refused) throw new PreparationError(`The game did not accept the setting "${refused}".`);
   };
+  const isSet = () => {
+    const now = driver.read();
+    return Object.entries(setup.settings).every(([name, value]) => isSame(now[name], value));
+  };
   set();
   driver.showStake(stake.coinAmount);
-  return { set, quote, fulfils: setup.fulfils };
+  return { set, isSet, quote, fulfils: setup.fulfils };
 }
 
 /** Returns the rules that the card "Mode RH" shows to the player. The run checks the numbers itself. */

@@ -4,7 +4,6 @@ import type { VerifiedChallengeState } from '../../../common/challenges/challeng
 import { parseGameRules } from '../../../common/challenges/rules/parse.ts';
 import type { ChallengePlan } from '../../../common/challenges/run.ts';
 import { ManualClock } from '../../../common/clock.ts';
-import type { Json } from '../../../common/json.ts';
 import { HouseBets } from '../../casino/house-bets.ts';
 import type { Posted } from './post.ts';
 import { createChallengeRun } from './run.ts';
@@ -15,7 +14,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   const houseBets = new HouseBets(clock);
   const told: string[] = [];
   const posted: string[] = [];
-  const settings: Record<string, Json> = { target: 50 };
+  const settings = { target: 50 };
   const minimum = { value: 0.1 };
   let nextStake: (() => number) | undefined;
   let postAnswer: Posted = { result: 'posted' };
@@ -31,9 +30,9 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
         return true;
       },
       stop: () => told.push('game stopped'),
-      read: () => settings,
       markBet: (id) => marked.push(id),
     },
+    isSet: () => settings.target === 50,
     refuse: ({ usdValue }) => (usdValue > 1 ? 'too much' : null),
     quote: () => ({ coinAmount: minimum.value, usdValue: minimum.value, currency: 'usdt' }),
     fulfils: (bet) => Number(bet.payout) > 0,

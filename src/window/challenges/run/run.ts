@@ -17,7 +17,9 @@ import type { Posted, PostObjection } from './post.ts';
 
 export interface ChallengeRunOptions {
   readonly plan: ChallengePlan;
-  readonly driver: Pick<GameDriver, 'start' | 'stop' | 'read' | 'markBet'>;
+  readonly driver: Pick<GameDriver, 'start' | 'stop' | 'markBet'>;
+  /** Whether the game is still set to the rules. */
+  readonly isSet: () => boolean;
   /** Returns the smallest stake that counts now. Null: there is no rate. */
   readonly quote: () => ChallengeAmount | null;
   /** Returns why this stake may not be bet now, for example a limit of the player. Null: it may. */
@@ -62,9 +64,8 @@ const [SILENCE_MS, UNNAMED_BETS] = [30_000, 5];
  * bet before it is sent. Ends the run if nobody knows what became of a bet.
  */
 export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
-  const { plan, driver, quote, refuse, fulfils, onMoney, post, tell, houseBets, clock } = options;
+  const { plan, driver, isSet, quote, refuse, fulfils, onMoney, post, tell, houseBets, clock } = options;
   const needsNumber = wantsBetId(plan.config);
-  const settings = JSON.stringify(driver.read());
   /** The bets that fulfil the rules, but whose public number is not known yet. */
   const waiting = new Set<string>();
   /** The latest two stakes. A bet that is about to be sent may have the one from before a rate change. */
@@ -98,8 +99,7 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
 
   function objection({ amount, currency }: Money): EndReason | null {
     if (end.reason) return end.reason;
-    if (JSON.stringify(driver.read()) !== settings) return 'controls-changed';
-    if (currency !== stakes[0]?.currency) return 'controls-changed';
+    if (!isSet() || currency !== stakes[0]?.currency) return 'controls-changed';
     if (!stakes.some(({ coinAmount }) => reachesMinimum(amount, coinAmount)))
       return 'minimum-bet-unconfirmed';
     if (!stakes.some(({ coinAmount }) => reachesMinimum(coinAmount, amount))) return 'bet-mismatch';
