@@ -62,7 +62,8 @@ interface Ticket {
 export function createGate(options: GateOptions): Gate {
   const { game, objection, onMoney, onRefused, onDoubt, onSettled, onEnd } = options;
   const pending = new Set<Ticket>();
-  const open = new Set<string>();
+  /** What the casino has said about each open bet. */
+  const open = new Map<string, Fields>();
 
   function beforeRequest(apiUrl: string, init: StakeRequestInit): Ticket | null {
     const request = readBetRequest({ apiUrl, options: init });
@@ -99,12 +100,15 @@ export function createGate(options: GateOptions): Gate {
       return onDoubt('outcome-unconfirmed');
     }
     if (ticket.stake && !isSame(ticket.stake, bet)) return onDoubt('bet-mismatch');
+    const known = open.get(bet.id);
     if (bet.active === true || hasSpinsLeft(bet)) {
-      open.add(bet.id);
+      open.set(bet.id, { ...known, ...bet });
     } else {
       open.delete(bet.id);
-      onMoney({ amount: parseAmount(bet.payout), currency: normalizeCurrency(bet.currency) });
-      onSettled(bet);
+      // The last answer of a hand may leave out its stake and cards, and after a loss also the payout.
+      const whole: Fields = { ...known, payout: 0, ...bet };
+      onMoney({ amount: parseAmount(whole.payout), currency: normalizeCurrency(whole.currency) });
+      onSettled(whole);
     }
   }
 

@@ -314,6 +314,21 @@ test('a run waits for a hand that is still open', () => {
   assert.equal(told.at(-1), 'drained paused');
 });
 
+test('the last answer of a hand may leave out its stake, and after a loss also its payout', async () => {
+  for (const [last, posted] of [
+    [{ payout: 0.2 }, ['casino:10']],
+    [{}, []],
+  ] as const) {
+    const it = setUp('Collect 2 diamonds', 'mines');
+    it.nameBet('bet:1', 'casino:10');
+    it.answer(it.send(), { active: true, payout: 0.2 });
+    const answer = JSON.stringify({ minesNext: { id: 'bet:1', active: false, ...last } });
+    it.run.hooks.observe!(it.send({}, 'mines/next'), answer, { ok: true, status: 200 });
+    await it.clock.pass(0);
+    assert.deepEqual(it.posted, posted);
+  }
+});
+
 test('a hand that waits for the player says so, and one that he has finished elsewhere holds nothing up', () => {
   const { run, told, send, answer } = setUp('Collect 2 diamonds', 'mines');
   answer(send(), { active: true });
