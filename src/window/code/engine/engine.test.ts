@@ -122,11 +122,6 @@ test('a script that is not ready to start is told why', async () => {
     ],
     ['dice', '\ngameName = 5', /^gameName must name a supported Vorn game\.$/, 2],
     ['limbo', '\ngameName = "dice"; function beforeBet() {}', /^This script selects dice\. Open/, 2],
-    [
-      'dice',
-      `function afterBet() {} ${onBet}`,
-      /^The window can't call both afterBet and bot\.onBet\. Remove or rename one of them\.$/,
-    ],
     ['dice', '\n\nbot.onBet(5)', /^bot\.onBet requires a function\.$/, 3],
     ['flip', '// mine\nconst pattern = ["h"]', /^"pattern" exists already\. Write "pattern = \.\.\."/, 2],
     ['dice', '\nfunction log() {}', /^"log" exists already\. Choose another name\.$/, 2],
@@ -227,7 +222,7 @@ test('a script’s author hears once of what he has set in vain', async () => {
   });
 });
 
-test('what a script sets or returns in vain after a bet is told', async () => {
+test('the console tells what a script writes in vain', async () => {
   const onBet = (lines: string) => `bot.onBet((bet) => { ${lines} });`;
   const cases: [game: string, source: string, remarks: string[]][] = [
     [
@@ -251,6 +246,12 @@ test('what a script sets or returns in vain after a bet is told', async () => {
       'dice',
       onBet('return { stop: profit < -1 };'),
       ['What bot.onBet returns changes nothing. Write bot.stop() to end the run.'],
+    ],
+    ['dice', `function afterBet() {} ${onBet('')}`, ['The window calls bot.onBet, but not "afterBet".']],
+    [
+      'dice',
+      'function beforeBet() { return { amount }; } bot.onStop(() => {});',
+      ['The window calls "stopped", but not bot.onStop.'],
     ],
   ];
   for (const [game, source, remarks] of cases) {

@@ -34,12 +34,11 @@ export function open(contextText: string, source: string): void {
 export function look(found: typeof ownHooks): string {
   ownHooks = found;
   const own = (['beforeBet', 'afterBet'] as const).find((hook) => typeof found[hook]() === 'function');
-  const registered = (['onBet', 'onRound', 'onStop'] as const).find((event) => state[event]);
-  if (own && registered) {
-    throw new Error(`The window can't call both ${own} and bot.${registered}. Remove or rename one of them.`);
-  }
   // Hook functions may use `amount` and the like for values of their own.
-  usesBot = !own && hooks.isUsed();
+  usesBot = Boolean(state.onBet || state.onRound) || (!own && hooks.isUsed());
+  // Helpers of the script may have these names, so this is no error.
+  if (usesBot && own) state.remark(`The window calls bot.onBet, but not "${own}".`);
+  if (!usesBot && state.onStop) state.remark('The window calls "stopped", but not bot.onStop.');
   return stringify(usesBot);
 }
 
