@@ -133,6 +133,7 @@ test('a stop that no result can meet is marked in the other games too, while it 
     ['packs/packs', ['#packStopCardMultiplier'], '#packCardMultiplier', '10000', '10001'],
     ['packs/packs', ['#packStopTotalMultiplier'], '#packTotalMultiplier', '50000', '50001'],
     ['mines/mines', [], '#minesStopPayout', '1.13', '1.14'],
+    ['snake/snake', ['#snakeAutoTarget'], '#snakeTarget', '2', '2.01'],
     ['plinko/plinko', ['#plinkoStopOnTarget', '#plinkoUseSide'], '#plinkoTarget', '1', '0.5'],
   ] as const) {
     const window = await openPage({

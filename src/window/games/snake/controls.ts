@@ -1,11 +1,12 @@
 import { Emitter, type Signal } from '../../../common/signal.ts';
 import { element } from '../../dom.ts';
-import { typedText } from '../../typing.ts';
+import { refuse, typedText } from '../../typing.ts';
 import {
   checkBox,
   exclusive,
   field,
   heldControls,
+  NEVER_MET,
   numberInput,
   selectInput,
 } from '../kit/controls/fields.ts';
@@ -90,8 +91,11 @@ export function createSnakeControls(): SnakeControls {
     }
     difficulty.disabled = rolls.disabled = isAuto;
     isPlayable = !isNeeded || plan !== null;
+    const { target: wanted, stopRule } = read();
+    // The field itself refuses a text that is no target.
+    if (wanted >= 1) refuse(target, !isNeeded && stopRule && !findPlan() ? NEVER_MET : '');
     // Scripts and challenges then read null, and learn that the target can't be reached.
-    target.ariaInvalid = String(!isPlayable || !(read().target >= 1));
+    if (!isPlayable) target.ariaInvalid = 'true';
     showPlan(plan, isNeeded);
     changed.emit();
   };
