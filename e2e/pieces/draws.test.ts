@@ -174,6 +174,14 @@ for (const { game, answer, bet, ...more } of TIES) {
   });
 }
 
+test('chicken: a won bet ends the run, even if the casino names no lane where a car comes', async () => {
+  const page = await openGame('chicken');
+  await page.type('.dice-basic-controls input.number', '1');
+  await page.click('.dice-start-button');
+  await page.run((bet) => playBet('chickenBet', bet), { payout: 2, payoutMultiplier: 2 });
+  assert.equal(await page.run(said), 'Stopped on a hit.');
+});
+
 test('pump: a multiplier of thousands is written in one way in the whole window', async () => {
   const page = await openGame('pump');
   await page.run(() => void driver.apply({ difficulty: 'medium', rounds: 22 }));

@@ -31,7 +31,6 @@ export const game = intervalGame<WayChoice, ChickenResult>({
     screen.addStopRule(way.stopRow);
     way.changed.listen(() => stage.draw());
 
-    const judge = ({ reached, target }: Crossing) => way.judge(reached >= target);
     return {
       settings: way.settings,
       choices: way.choice,
@@ -58,7 +57,7 @@ export const game = intervalGame<WayChoice, ChickenResult>({
           moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
         ],
       }),
-      localRule: ({ crossing }) => judge(crossing),
+      localRule: ({ crossing }) => way.judge(crossing.won),
       draw: ({ crossing }) => stage.draw(crossing),
     };
   },
