@@ -197,6 +197,17 @@ test('pump: a multiplier of thousands is written in one way in the whole window'
   assert.deepEqual(shown, Array(3).fill('2,254.00x'));
 });
 
+test('flip: the Tab key still enters the board after fewer rounds are chosen', async () => {
+  const page = await openGame('flip', { folder: 'patterns' });
+  await page.run(() => driver.apply({ rounds: 8 }));
+  await page.click('[data-index="8"]');
+  await page.run(() => driver.apply({ rounds: 2 }));
+  const places = await page.run(() =>
+    [...document.querySelectorAll<HTMLElement>('.flip-cell')].map(({ tabIndex }) => tabIndex),
+  );
+  assert.deepEqual([...places.slice(0, 2), places[7]], [0, -1, -1]);
+});
+
 test('bars: an answer without the thirty tiles stops the run, and says that the bet was placed', async () => {
   const page = await openGame('bars');
   await page.run(() => driver.apply({ tiles: [4, 2] }));

@@ -70,6 +70,12 @@ export function createPattern<Guess extends string>(options: PatternOptions<Gues
   };
   const showRounds = () => {
     for (const [i, { cell }] of cells.entries()) cell.hidden = i >= rounds.count;
+    // The Tab key enters the board at one cell, which may be hidden now.
+    const entry = cells.findIndex(({ cell }) => cell.tabIndex === 0);
+    if (entry >= rounds.count) {
+      cells[entry]!.cell.tabIndex = -1;
+      cells[0]!.cell.tabIndex = 0;
+    }
     const unit = plural(rounds.count, 'round');
     summary.textContent = `${rounds.count} ${unit} active • ${formatGrouped(roundsMultiplier(rounds.count))}`;
   };
