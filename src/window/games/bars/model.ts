@@ -1,6 +1,5 @@
 import type { Level } from '../../../common/choices.ts';
 import type { Fields } from '../../../common/json.ts';
-import { UnreadableBet } from '../../casino/answer.ts';
 import type { Picks } from '../kit/controls/picks.ts';
 import {
   cutMultiplier,
@@ -79,8 +78,7 @@ export function findMultipliers(bet: Fields): readonly number[] {
   const lists = recordsWithin(bet)
     .flatMap((record) => Object.values(record))
     .filter(isTileList);
-  if (lists.length !== 1)
-    throw new UnreadableBet('the casino’s answer has no multipliers for the thirty tiles.');
+  if (lists.length !== 1) throw new Error('the casino’s answer has no multipliers for the thirty tiles.');
   return lists[0]!;
 }
 

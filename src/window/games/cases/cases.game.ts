@@ -1,7 +1,6 @@
 import type { Level } from '../../../common/choices.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { normalizeCurrency } from '../../../common/replies.ts';
-import { UnreadableBet } from '../../casino/answer.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { capitalize } from '../kit/controls/fields.ts';
@@ -59,7 +58,7 @@ export const game = strictGame<CasesChoices, CasesResult>({
         const { difficulty, ...drawn } = fieldsOf(bet.state);
         if (difficulty !== level || normalizeCurrency(bet.currency) !== basics.currency) return null;
         if (!Object.values(drawn).some((value) => typeof value === 'number' && value >= 0)) {
-          throw new UnreadableBet('the casino’s answer does not say which case was drawn.');
+          throw new Error('the casino’s answer does not say which case was drawn.');
         }
         return {
           ...basics,

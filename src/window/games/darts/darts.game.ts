@@ -1,7 +1,6 @@
 import type { Level } from '../../../common/choices.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
 import { parseAmount } from '../../../common/replies.ts';
-import { UnreadableBet } from '../../casino/answer.ts';
 import { element } from '../../dom.ts';
 import type { Outcome } from '../kit/bet.ts';
 import { capitalize, selectInput } from '../kit/controls/fields.ts';
@@ -142,7 +141,7 @@ function readThrow(bet: Fields): Throw {
   const distance = Object.values(state).map(parseAmount).find(Number.isFinite);
   const rotation = parseAmount(board?.rotation);
   if (!isLevel(board?.difficulty) || Number.isNaN(rotation) || distance === undefined) {
-    throw new UnreadableBet('the casino’s answer does not say where the dart hit.');
+    throw new Error('the casino’s answer does not say where the dart hit.');
   }
   return { level: board.difficulty, rotation, distance };
 }

@@ -18,7 +18,7 @@ export interface Play<Choices, Result extends Outcome> {
   readonly whyNot?: () => string;
   /** Returns the body of the bet. Its fields have the same order as in the casino's own requests. */
   readonly request: (choices: Choices, stake: Stake) => object;
-  /** Reads the settled bet. Null: it has no result, or doesn't answer this request. */
+  /** Reads the settled bet. Null or an error: it has no result, or doesn't answer this request. */
   readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
   /** The cells after the bet ID. */
   readonly row: (result: Result) => Row;

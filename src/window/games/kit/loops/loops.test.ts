@@ -761,19 +761,24 @@ test('a bet count of 3 gives exactly three bets, however they overlap', async ()
   }
 });
 
-test('a placed bet whose answer tells no result is counted as unknown, and the player hears of it', async () => {
-  const { table, screen, desk, start } = sit();
-  runIntervalGame(interval, { ...play, read: () => null }, screen, desk);
-  table.limit = 2;
-  start();
-  for (const id of ['a', 'b']) {
+test('a placed bet whose answer the game cannot read is counted as unknown, and the player hears of it', async () => {
+  const refuse = () => {
+    throw new Error('Invalid payout.');
+  };
+  for (const read of [() => null, refuse]) {
+    const { table, screen, desk, start } = sit();
+    runIntervalGame(interval, { ...play, read }, screen, desk);
+    table.limit = 2;
+    start();
+    for (const id of ['a', 'b']) {
+      table.tick();
+      await table.bets.at(-1)!.answer(settled(id, 0));
+      assert.match(table.message, /placed, but its result is unknown/);
+    }
     table.tick();
-    await table.bets.at(-1)!.answer(settled(id, 0));
-    assert.match(table.message, /placed, but its result is unknown/);
+    assert.deepEqual([table.bets.length, table.state, table.rows], [2, 'idle', []]);
+    assert.match(table.sums, /^2 bets \(2 unknown\)/);
   }
-  table.tick();
-  assert.deepEqual([table.bets.length, table.state, table.rows], [2, 'idle', []]);
-  assert.match(table.sums, /^2 bets \(2 unknown\)/);
 });
 
 test('a bet that is still played to its end leaves the gate, and counts for the bet count all the while', async () => {

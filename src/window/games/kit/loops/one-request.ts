@@ -1,3 +1,4 @@
+import { messageOf } from '../../../../common/errors.ts';
 import { getGame } from '../../../../common/games.ts';
 import type { Fields } from '../../../../common/json.ts';
 import { isParallelBetRefusal, lacksBalance } from '../../../../common/refusals.ts';
@@ -75,6 +76,15 @@ export const runStrictGame = loop({
   noToken: NO_TOKEN,
   isStrict: true,
 });
+
+/** The casino has settled the bet, so an error of the game only means that its result is unknown. */
+function readResult<Result>(read: () => Result): Result {
+  try {
+    return read();
+  } catch (error) {
+    throw new UnreadableBet(messageOf(error), { cause: error });
+  }
+}
 
 function loop(manner: Manner) {
   const { amounts, readBasics, label, isStrict } = manner;
@@ -163,7 +173,7 @@ function loop(manner: Manner) {
         const basics = readBasics(bet, stake);
         if (isStrict && basics && results.has(basics.id))
           throw new Error('The casino repeated its answer to an earlier bet.');
-        const result = basics && play.read(bet, basics, choices, answer.sent ?? request);
+        const result = basics && readResult(() => play.read(bet, basics, choices, answer.sent ?? request));
         if (!result) throw new UnreadableBet('the casino’s answer has no result.');
         handleBetResult(result, choices, ofRun, terms);
       } catch (error) {
