@@ -761,22 +761,19 @@ test('a bet count of 3 gives exactly three bets, however they overlap', async ()
   }
 });
 
-test('a placed bet whose answer the game cannot read is counted as unknown, and the player hears of it', async () => {
+test('a run ends at an answer that the game cannot read, as no stop rule can judge it, and counts the bet as unknown', async () => {
   const refuse = () => {
     throw new Error('Invalid payout.');
   };
   for (const read of [() => null, refuse]) {
     const { table, screen, desk, start } = sit();
     runIntervalGame(interval, { ...play, read }, screen, desk);
-    table.limit = 2;
     start();
-    for (const id of ['a', 'b']) {
-      table.tick();
-      await table.bets.at(-1)!.answer(settled(id, 0));
-      assert.match(table.message, /placed, but its result is unknown/);
-    }
+    for (let i = 0; i < 2; i++) table.tick();
+    for (const { answer } of table.bets) await answer(settled('a', 0));
     table.tick();
     assert.deepEqual([table.bets.length, table.state, table.rows], [2, 'idle', []]);
+    assert.match(table.message, /^A bet was placed, but its result is unknown: [^:]*\.$/);
     assert.match(table.sums, /^2 bets \(2 unknown\)/);
   }
 });

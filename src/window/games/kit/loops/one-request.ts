@@ -209,6 +209,8 @@ function loop(manner: Manner) {
       // Only the player can pass the casino's check, pay in money or sign in again. Until then, every bet would
       // fail, and a waiting run would bet again by itself, maybe hours later.
       else if (isOfThisRun && (hasNoMoney || needsPlayer || isSignedOut(error))) run.end(text, tone);
+      // No stop rule can judge a result that can't be read, and the next one is probably no better.
+      else if (isOfThisRun && error instanceof UnreadableBet) run.end(text, tone);
       if (fate === 'uncertain') run.countUnknown(1, ofRun);
     }
 
