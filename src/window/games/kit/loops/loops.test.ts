@@ -693,15 +693,17 @@ test('a new run waits for the answers of the one before, which only add their ro
   assert.equal(table.bets.length, 4);
 });
 
-test('a lost bet of an earlier run takes nothing from the count of the next one', async () => {
+test('an open bet of an earlier run takes nothing from the count of the next one, and neither does its loss', async () => {
   const { table, start } = atInterval();
-  table.limit = 2;
+  table.limit = 1;
   start();
   table.tick();
   start();
   start();
+  table.tick();
+  assert.equal(table.bets.length, 2);
   await table.bets[0]!.fail();
-  assert.equal(table.betsLeft, 2);
+  assert.equal(table.betsLeft, 1);
 });
 
 test('the sums and the bet count of a run hold the bets that end after it, and those of which nobody knows', async () => {

@@ -99,6 +99,7 @@ function loop(manner: Manner) {
     const stakes = guidedStakes(play.stakes ?? amountStakes(desk, screen, amounts), code, desk.unit);
     /** The run number of each bet in flight. */
     const inFlight: number[] = [];
+    const inFlightOf = (wanted: number) => inFlight.filter((ofRun) => ofRun === wanted).length;
     const run = new Run({ desk, screen, play, stakes, pending: () => inFlight.length, advice });
     const results = trackResults({
       desk,
@@ -146,7 +147,7 @@ function loop(manner: Manner) {
       // The bets of an older run are settled first.
       if (run.isResting || (isStrict && inFlight.some((other) => other !== ofRun))) return;
       if (run.isUsedUp) return run.end(USED_UP);
-      if (!run.hasRoom() || !code.prepareNativeSnapshot() || !flow.tryEnter()) return;
+      if (!run.hasRoom(inFlightOf(ofRun)) || !code.prepareNativeSnapshot() || !flow.tryEnter()) return;
       let isInGate = true;
       const leaveGate = () => {
         if (isInGate) flow.leave();
@@ -203,7 +204,7 @@ function loop(manner: Manner) {
         run.end(isWarning ? why : `${why} ${text}`, tone);
       }
       const hasNoMoney = fate === 'refused' && lacksBalance(body);
-      const isAlone = inFlight.filter((other) => other === ofRun).length === 1;
+      const isAlone = inFlightOf(ofRun) === 1;
       // The other bets of the run may still pay, so it only pauses.
       if (isOfThisRun && hasNoMoney && !isAlone) run.rest(text);
       // Only the player can pass the casino's check, pay in money or sign in again. Until then, every bet would

@@ -130,10 +130,10 @@ export class Run {
     return since(this.#restsSince, this.#options.desk.clock) < REST_MS;
   }
 
-  /** Whether the bet count allows another bet beside those in flight. */
-  hasRoom(): boolean {
+  /** Whether the bet count allows another bet. `inFlight`: the number of this run's bets in flight. */
+  hasRoom(inFlight: number): boolean {
     const { betLimit } = this.#options.desk;
-    return this.areRulesResting || betLimit.getLimit() === 0 || this.#options.pending() < betLimit.getCount();
+    return this.areRulesResting || betLimit.getLimit() === 0 || inFlight < betLimit.getCount();
   }
 
   get isUsedUp(): boolean {
