@@ -28,5 +28,6 @@ export const game = tableGame({
     text: labelOf(result),
     mark: { 'data-result': result },
   }),
+  listsMultiplier: true,
   createStage: createBaccaratStage,
 });

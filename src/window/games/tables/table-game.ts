@@ -39,6 +39,8 @@ export interface TableGame<Key extends readonly string[], P extends Place, Sent 
     readonly text: string;
     readonly mark: Readonly<Record<`data-${string}`, string>>;
   };
+  /** The last results above the table show the multiplier too. */
+  readonly listsMultiplier?: true;
   /** `tools` belong below the table. */
   readonly createStage: (tools: HTMLElement) => TableStage<Key, P, Drawn>;
 }
@@ -155,7 +157,12 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
         pill({ drawn, multiplier }) {
           const { text, mark } = table.tell(drawn);
           const paid = multiplierPill(multiplier);
-          return { ...paid, text, data: mark, title: `${text}: ${paid.text}` };
+          return {
+            ...paid,
+            text: table.listsMultiplier ? `${text} ${paid.text}` : text,
+            data: mark,
+            title: `${text}: ${paid.text}`,
+          };
         },
       };
     },
