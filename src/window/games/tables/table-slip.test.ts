@@ -101,7 +101,7 @@ test('chips that nobody has raised are the player’s own, and he can still take
   assert.equal(total(), 0.1);
 });
 
-test('after a raised run the player takes back one chip at a time, as he has laid them', () => {
+test('after a raised run the player takes back the raise, and then one chip at a time, as he has laid them', () => {
   const { table, slip, play, total } = open();
   table.steps.win = { action: 'increase', percent: '100' };
   slip.choose(1);
@@ -122,8 +122,9 @@ test('after a raised run the player takes back one chip at a time, as he has lai
   play('win');
   play('loss');
   assert.deepEqual([total(), slip.raisedFrom()], [2, 1]);
+  play('win');
   slip.undo();
-  assert.equal(slip.raisedFrom(), null);
+  assert.deepEqual([total(), slip.raisedFrom()], [1, null]);
 });
 
 test('without a rate there is no chip to lay, and the player is told why', () => {

@@ -109,6 +109,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
   unit.ratesChanged.listen(refresh);
   refresh();
 
+  const raisedFrom = () => (slip.getTotalUsd() > own.getTotalUsd() ? own.getTotalUsd() : null);
   const isRaised = () => {
     const own = laid.getEntries();
     return slip.getEntries().some(({ usd }, i) => usd !== own[i]?.usd);
@@ -128,7 +129,7 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
     },
     chips,
     entries: () => slip.getEntries(),
-    raisedFrom: () => (slip.getTotalUsd() > own.getTotalUsd() ? own.getTotalUsd() : null),
+    raisedFrom,
     quote: quoteNow,
     choose(value) {
       if (isLocked()) return;
@@ -140,7 +141,12 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
       const complaint = chip === null ? quoteNow().error : REFUSED_CHANGE;
       edit(() => chip !== null && slip.add(...place, chip), complaint);
     },
-    undo: () => edit(() => slip.undo()),
+    undo: () =>
+      edit(() => {
+        if (raisedFrom() === null) return slip.undo();
+        slip = own;
+        return true;
+      }),
     clear: () => edit(() => slip.clear()),
     scale: (factor) => edit(() => slip.scale(factor), REFUSED_CHANGE),
     setting: {
