@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { HttpError } from '../../../common/fate.ts';
+import { HttpError, stakeRequestNotSent } from '../../../common/fate.ts';
 import { CasinoCheckError } from '../../casino/check-page.ts';
 import { CRASH, SLIDE } from './live-game.ts';
 import { joinRounds } from './test-casino.ts';
@@ -107,15 +107,20 @@ test('a refusal frees the player, but not for the same round', async () => {
   }
 });
 
-test('the same bet of another window is not taken for the one that it keeps out of the round', async () => {
-  const { goTo, place, casino, clock, bet, tell } = await joinRounds(CRASH);
-  await goTo('starting');
-  const outcome = place();
-  await tell(bet('theirs'));
+test('the same bet of another window is not taken for one that it keeps out of the round, or that was not sent', async () => {
   const errors = [{ errorType: 'parallelCasinoBet', message: 'You have a bet.' }];
-  casino.answer(answered({ multiplayerCrashBet: null }, { errors }));
-  await clock.pass(0);
-  assert.equal(outcome.error?.message, 'You have a bet.');
+  for (const [answer, why] of [
+    [answered({ multiplayerCrashBet: null }, { errors }), 'You have a bet.'],
+    [stakeRequestNotSent('Too busy.'), 'Too busy.'],
+  ] as const) {
+    const { goTo, place, casino, clock, bet, tell } = await joinRounds(CRASH);
+    await goTo('starting');
+    const outcome = place();
+    await tell(bet('theirs'));
+    casino.answer(answer);
+    await clock.pass(0);
+    assert.equal(outcome.error?.message, why);
+  }
 });
 
 test('a bet stands that the answer names beside errors, and one that the casino put into the next round', async () => {

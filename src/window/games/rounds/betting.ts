@@ -1,4 +1,4 @@
-import { fateOf, stakeRequestNotSent } from '../../../common/fate.ts';
+import { fateOf, stakeRequestNotSent, wasNotSent } from '../../../common/fate.ts';
 import { getGame } from '../../../common/games.ts';
 import { fieldsOf } from '../../../common/json.ts';
 import { RecentMap } from '../../../common/recent.ts';
@@ -133,6 +133,7 @@ export function createBetting(
     try {
       await sendBatch(mine, body);
     } catch (error) {
+      if (wasNotSent(error)) throw error;
       // The feed may show that the bets were placed, whatever the answer says. But if the casino has refused
       // them because of another open bet, a similar bet in the feed is that other one.
       if (!(error instanceof NoResult && isParallelBetRefusal(error.body))) {
