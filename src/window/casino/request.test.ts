@@ -78,7 +78,7 @@ const NEVER_LEFT = {
   reply: () => Promise.reject(Object.assign(new Error('No page'), { code: REQUEST_NOT_SENT })),
 };
 const NO_SLIDE: Situation = {
-  reply: () => ({ ...replyWith(0), requestNotSent: true, requestGame: 'Slide' }),
+  reply: () => ({ ...replyWith(0, '{"error":"Slide: Too busy."}'), requestNotSent: true }),
 };
 const NOT_SENT = ['challenge: not sent, certainly', 'code: not sent'];
 const UNCERTAIN = ['challenge: uncertain', 'code: uncertain'];
@@ -107,7 +107,13 @@ for (const { name, situation, told, order, message } of [
     order: 'late',
     message: /No page/,
   },
-  { name: 'Slide could not be sent', situation: NO_SLIDE, told: NOT_SENT, order: 'late', message: /^Slide / },
+  {
+    name: 'the computer is too busy for Slide',
+    situation: NO_SLIDE,
+    told: NOT_SENT,
+    order: 'late',
+    message: /^Slide: Too busy\.$/,
+  },
 ] as const) {
   test(`when ${name}, the caller and every hook learn what became of the request`, async () => {
     for (const [send, vetoText] of [

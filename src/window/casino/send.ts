@@ -1,6 +1,6 @@
 import { type BridgeReply, neverLeft, wasHeldBack } from '../../common/bridge.ts';
 import { stakeRequestNotSent, wasNotSent } from '../../common/fate.ts';
-import { fieldsOf } from '../../common/json.ts';
+import { fieldsOf, readJson, textOf } from '../../common/json.ts';
 import type { SeedHold } from '../../common/seeds.ts';
 import type { RequestHooks, StakeRequestInit } from './request-hooks.ts';
 import { traffic } from './traffic.ts';
@@ -114,8 +114,8 @@ function unlessAborted<T>(exchange: Promise<T>, signal: AbortSignal): Promise<T>
   });
 }
 
-function stakeUnsentResponseError({ requestNotSent, requestGame }: BridgeReply): Error | null {
+/** For crash and slide, a reply says why the bet was not sent. */
+function stakeUnsentResponseError({ requestNotSent, body }: BridgeReply): Error | null {
   if (requestNotSent !== true) return null;
-  const game = requestGame === 'Slide' ? 'Slide' : 'Crash';
-  return stakeRequestNotSent(`${game} could not reach the casino. No bet was sent.`);
+  return stakeRequestNotSent(textOf(fieldsOf(readJson(body)).error));
 }
