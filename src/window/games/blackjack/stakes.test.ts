@@ -120,6 +120,15 @@ test('the wager progression begins anew after a run whose stakes a script has na
   assert.equal(stakes.next(), 1);
 });
 
+test('no run begins with an amount that is too large to be counted', () => {
+  for (const [amount, refused] of [
+    ['90000000', null],
+    ['91000000', {}],
+  ] as const) {
+    assert.deepEqual(stake(amount).stakes.begin(), refused);
+  }
+});
+
 test('a strategy without a progression follows the Advanced rules', () => {
   const { table, stakes, play } = stake('1');
   table.steps.loss = { action: 'increase', percent: '50' };

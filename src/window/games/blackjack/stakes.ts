@@ -71,6 +71,8 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
     begin() {
       const refused = own.begin();
       if (refused) return refused;
+      const value = valueNow();
+      if (value === null || value > MOST) return {};
       const mode = progression();
       const nextKey = keyNow();
       const goesOn = mode === 'wager' && key === nextKey;
