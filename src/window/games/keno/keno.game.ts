@@ -91,9 +91,9 @@ export const game = intervalGame<KenoChoices, KenoResult>({
         ],
       }),
       localRule: (result) => target.judge(result, result.target),
-      draw({ drawn, hits }) {
+      draw({ drawn, hits, picks, risk }) {
         board.show(drawn);
-        lastHits = hits;
+        lastHits = payoutsOf(risk, picks.length) === line() ? hits : null;
         renderKenoPayouts();
       },
     };

@@ -1,5 +1,5 @@
 import type { KENO_RISKS } from '../../../common/choices.ts';
-import type { Fields } from '../../../common/json.ts';
+import { type Fields, own } from '../../../common/json.ts';
 
 export type Risk = (typeof KENO_RISKS)[number];
 
@@ -61,8 +61,8 @@ const KENO_PAYOUTS: Readonly<Record<Risk, readonly (readonly number[])[]>> = {
 };
 
 /** Returns the multipliers of 0, 1, 2 ... hits. Empty without picks. */
-export function payoutsOf(risk: Risk, picks: number): readonly number[] {
-  return KENO_PAYOUTS[risk][picks - 1] ?? [];
+export function payoutsOf(risk: string, picks: number): readonly number[] {
+  return own(KENO_PAYOUTS, risk)?.[picks - 1] ?? [];
 }
 
 /** A number of hits with its multiplier. */
