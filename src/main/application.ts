@@ -30,9 +30,9 @@ export function startApplication(shell: Shell, { settings, profileFolder }: Star
   const hub = new Hub(shell, () => windows.open);
   const stats = installLiveStatsHost(hub);
 
-  const authorization = new CasinoAuthorization(shell.cookies, (isSamePlayer) =>
-    stats[isSamePlayer ? 'renewToken' : 'reset'](authorization.context?.accessToken),
-  );
+  const authorization = new CasinoAuthorization(shell.cookies, (isSamePlayer, player) => {
+    if (!isSamePlayer) stats.reset(player);
+  });
   shell.replaceOrigins(settings.gameProviders);
   const bridge = installStakeBrowserBridge({ shell, hub, settings, authorization });
   const seeds = installSeedStateHost({ hub, execute: bridge.executeGraphQL });

@@ -16,9 +16,9 @@ export class CasinoAuthorization {
   readonly #logins = new Map<string, CasinoAuthContext>();
   readonly #writing = new Map<string, Promise<unknown>>();
   readonly #cookies: Cookies;
-  readonly #tokenChanged: (isSamePlayer: boolean) => void;
+  readonly #tokenChanged: (isSamePlayer: boolean, player: string) => void;
 
-  constructor(cookies: Cookies, tokenChanged: (isSamePlayer: boolean) => void) {
+  constructor(cookies: Cookies, tokenChanged: (isSamePlayer: boolean, player: string) => void) {
     this.#cookies = cookies;
     this.#tokenChanged = tokenChanged;
   }
@@ -50,7 +50,7 @@ export class CasinoAuthorization {
     const isSamePlayer = player === this.#player;
     this.#player = player;
     if (before?.accessToken && accessToken && before.accessToken !== accessToken)
-      this.#tokenChanged(isSamePlayer);
+      this.#tokenChanged(isSamePlayer, player);
   }
 
   /** Without an address, only the given fields of the latest login change. */

@@ -2,8 +2,8 @@ import type { StatsRange } from './snapshot.ts';
 
 /** A page's command to the live statistics. The answer is always a snapshot for this page. */
 export type LiveStatsCommand =
-  /** The page has started. Its currency is only used if none is set yet. */
-  | { readonly action: 'init'; readonly currency: string }
+  /** The page has started for this player (`playerOf`). Its currency is only used if he has none yet. */
+  | { readonly action: 'init'; readonly player?: string; readonly currency: string }
   | { readonly action: 'currency'; readonly currency: string }
   | { readonly action: 'reset' }
   | { readonly action: 'snapshot' }

@@ -14,20 +14,18 @@ function setUp() {
   const host = installLiveStatsHost(new Hub(shell, () => shell.windows), clock);
   const command = (window: WindowDouble, wanted: LiveStatsCommand) =>
     window.request('vorn-stats-command', wanted) as Promise<LiveStatsSnapshot>;
-  const open = async (currency: string) => {
+  const open = async (currency: string, player = 'ada') => {
     const url = pageAddress('originals-game');
     const window = shell.openWindow({ url, kind: 'app', width: 800, height: 600 });
-    await command(window, { action: 'init', currency });
+    await command(window, { action: 'init', player, currency });
     return window;
   };
   let lastId = 0;
-  const bet = (game: 'dice' | 'keno' = 'dice', player = 'ada') => {
+  const bet = (from: WindowDouble, game: 'dice' | 'keno' = 'dice') => {
     const apiUrl = `/_api/casino/${game}/${game === 'dice' ? 'roll' : 'bet'}`;
-    const headers = { 'X-Access-Token': player };
-    const token = host.capture({ apiUrl, options: { method: 'POST', headers, body: '{"currency":"btc"}' } });
-    if (!token) return;
+    const token = host.capture({ apiUrl, options: { method: 'POST', body: '{"currency":"btc"}' } }, from)!;
     const settled = { id: `bet:${++lastId}`, game, currency: 'btc', amount: 1, payout: 0 };
-    assert.ok(host.observe(token, settled, { ok: true, status: 200 }));
+    host.observe(token, settled, { ok: true, status: 200 });
   };
   return { clock, host, command, open, bet };
 }
@@ -45,14 +43,14 @@ test('a burst of bets reaches each open panel in one push, and no closed one', a
   await command(second, { action: 'watch', visible: true });
   await command(second, { action: 'filter', game: 'keno' });
   await command(second, { action: 'range', range: '50' });
-  for (let i = 0; i < 20; i++) bet(i % 4 ? 'dice' : 'keno');
+  for (let i = 0; i < 20; i++) bet(third, i % 4 ? 'dice' : 'keno');
   await clock.pass(16);
   assert.deepEqual(pushesTo(first), [['btc', 'all', 'all', 20]]);
   assert.deepEqual(pushesTo(second), [['btc', 'keno', '50', 5]]);
   assert.deepEqual(pushesTo(third), []);
   assert.equal((await command(third, { action: 'watch', visible: true })).totals.bets, 20);
 
-  bet();
+  bet(third);
   first.end();
   await clock.pass(16);
   assert.equal(pushesTo(first).length, 1);
@@ -63,31 +61,44 @@ test('the first page chooses the currency; a change begins anew and shows all ga
   const { clock, host, command, open, bet } = setUp();
   const first = await open('btc');
   const second = await open('eth');
-  assert.equal(host.snapshot().currency, 'btc');
-  bet();
+  assert.equal((await command(second, { action: 'snapshot' })).currency, 'btc');
+  bet(second);
   await command(first, { action: 'filter', game: 'dice' });
   await command(first, { action: 'watch', visible: true });
   await command(second, { action: 'currency', currency: 'ETH' });
   await clock.pass(16);
   assert.deepEqual(pushesTo(first).at(-1), ['eth', 'all', 'all', 0]);
 
-  host.reset('bob');
-  await command(second, { action: 'init', currency: 'ltc' });
-  assert.equal(host.snapshot().currency, 'ltc', 'another player, another choice');
+  host.reset('ada');
+  const { currency } = await command(second, { action: 'init', player: 'ada', currency: 'ltc' });
+  assert.equal(currency, 'ltc', 'another sign-in, another choice');
 });
 
-test('after a change of the account the new player’s bets count alone', async () => {
-  const { host, open, bet } = setUp();
-  await open('btc');
-  bet('dice', 'ada');
-  bet('dice', 'bob');
-  assert.equal(host.snapshot().totals.bets, 2);
+test('each player has his own statistics, also in the windows that he has left open', async () => {
+  const { host, command, open, bet } = setUp();
+  const bets = async (window: WindowDouble) => {
+    const { currency, totals } = await command(window, { action: 'snapshot' });
+    return [currency, totals.bets];
+  };
+  const ada = await open('btc');
+  bet(ada);
   host.reset('bob');
-  await open('btc');
-  // The windows of the other player are still playing.
-  for (const player of ['ada', 'bob', 'ada']) bet('dice', player);
-  assert.equal(host.snapshot().totals.bets, 1);
-  host.renewToken('bob, with a new key');
-  for (const player of ['ada', 'bob, with a new key']) bet('dice', player);
-  assert.equal(host.snapshot().totals.bets, 2);
+  const bob = await open('btc', 'bob');
+  for (const window of [ada, bob, ada]) bet(window);
+  assert.deepEqual(
+    [await bets(ada), await bets(bob)],
+    [
+      ['btc', 3],
+      ['btc', 1],
+    ],
+  );
+  await command(ada, { action: 'currency', currency: 'eth' });
+  await command(ada, { action: 'reset' });
+  assert.deepEqual(
+    [await bets(ada), await bets(bob)],
+    [
+      ['eth', 0],
+      ['btc', 1],
+    ],
+  );
 });

@@ -2,12 +2,20 @@ import type { BridgeFetchRequest, BridgeGraphqlRequest } from '../../common/brid
 import { type Clock, systemClock } from '../../common/clock.ts';
 import { fieldsOf, type Json } from '../../common/json.ts';
 import type { LiveStatsCommand } from '../../common/statistics/command.ts';
-import { createSession, type LiveStatsChange } from '../../common/statistics/session.ts';
+import type { ReplyFate } from '../../common/statistics/live-bets.ts';
+import { createSession, type LiveStatsCaptureToken } from '../../common/statistics/session.ts';
 import { readRange, type StatsRange } from '../../common/statistics/snapshot.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
 import { type Hub, push } from '../hub.ts';
 
+interface Captured {
+  readonly session: ReturnType<typeof createSession>;
+  readonly token: LiveStatsCaptureToken;
+}
+
 interface LiveStatsWatcher {
+  /** Whose bets the window counts and shows. */
+  player: string;
   game: string;
   range: StatsRange;
   /** Whether the window shows its panel. Otherwise, it gets no updates. */
@@ -18,23 +26,35 @@ const STATS_REFRESH_MS = 16;
 
 /** Counts the bets of all windows, answers their panels and sends them the changes. */
 export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock, 'after'> = systemClock) {
-  const session = createSession({ onChange: schedulePush });
+  /** By player: the windows of one may play on after another has signed in. */
+  const sessions = new Map<string, ReturnType<typeof createSession>>();
+  /** The players whose next page chooses the currency. */
+  const undecided = new Set<string>();
   const watchers = new Map<ShellWindow, LiveStatsWatcher>();
   let cancelPush: (() => void) | null = null;
-  /** The access token of the player whose bets count. Empty: all bets count, until the account changes. */
-  let player = '';
-  /** True until the first page has chosen the currency. */
-  let isCurrencyOpen = true;
 
   const isWatched = () => [...watchers.values()].some((watcher) => watcher.visible);
 
-  function schedulePush({ type }: LiveStatsChange): void {
-    if (type !== 'record') for (const watcher of watchers.values()) watcher.game = 'all';
+  function sessionOf(player: string) {
+    const known = sessions.get(player);
+    if (known) return known;
+    const session = createSession({
+      onChange({ type }) {
+        const own = [...watchers.values()].filter((watcher) => watcher.player === player);
+        if (type !== 'record') for (const watcher of own) watcher.game = 'all';
+        schedulePush();
+      },
+    });
+    sessions.set(player, session);
+    return session;
+  }
+
+  function schedulePush(): void {
     if (cancelPush || !isWatched()) return;
     cancelPush = clock.after(STATS_REFRESH_MS, () => {
       cancelPush = null;
-      for (const [window, { visible, game, range }] of watchers) {
-        if (visible) push(window, 'vorn-stats-update', session.snapshot(game, range));
+      for (const [window, { player, visible, game, range }] of watchers) {
+        if (visible) push(window, 'vorn-stats-update', sessionOf(player).snapshot(game, range));
       }
     });
   }
@@ -48,22 +68,24 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
   function watcherOf(window: ShellWindow): LiveStatsWatcher {
     const known = watchers.get(window);
     if (known) return known;
-    const watcher: LiveStatsWatcher = { game: 'all', range: 'all', visible: false };
+    const watcher: LiveStatsWatcher = { player: '', game: 'all', range: 'all', visible: false };
     watchers.set(window, watcher);
     window.closed.listen(() => {
       watchers.delete(window);
-      session.abandon(window);
+      sessionOf(watcher.player).abandon(window);
       cancelIdlePush();
     });
     return watcher;
   }
 
   function apply(command: LiveStatsCommand, window: ShellWindow, watcher: LiveStatsWatcher): void {
+    if (command.action === 'init') watcher.player = command.player ?? watcher.player;
+    const session = sessionOf(watcher.player);
     switch (command.action) {
       case 'init':
-        if (!command.currency || (!isCurrencyOpen && session.getCurrency())) return;
+        if (!command.currency || (session.getCurrency() && !undecided.has(watcher.player))) return;
         session.setCurrency(command.currency);
-        isCurrencyOpen = !session.getCurrency();
+        undecided.delete(watcher.player);
         return;
       case 'currency':
         session.setCurrency(command.currency);
@@ -99,40 +121,28 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
   hub.answer('vorn-stats-command', (command, window) => {
     const watcher = watcherOf(window);
     apply(command, window, watcher);
-    return session.snapshot(watcher.game, watcher.range);
+    return sessionOf(watcher.player).snapshot(watcher.game, watcher.range);
   });
 
   return {
     /** Called before a request is sent. `observe` gets the result of this, together with the answer. */
-    capture(request: BridgeFetchRequest | BridgeGraphqlRequest, from?: ShellWindow) {
-      const token = tokenOf(request);
-      return player && token && token !== player ? null : session.capture(request, from);
+    capture(request: BridgeFetchRequest | BridgeGraphqlRequest, from: ShellWindow): Captured | null {
+      const session = sessionOf(watcherOf(from).player);
+      const token = session.capture(request, from);
+      return token && { session, token };
     },
-    observe: session.observe,
+    observe: ({ session, token }: Captured, body: unknown, reply: ReplyFate) =>
+      session.observe(token, body, reply),
     /** Called for each bet in the casino's live feed, of any player. */
     hearHouseBet(bet: Json): void {
       const told = fieldsOf(bet);
-      session.hearEnd({ ...told, id: told.betId });
-    },
-    snapshot: session.snapshot,
-    diagnostics: session.diagnostics,
-
-    /** Called when the same player has a new access token. */
-    renewToken(accessToken = ''): void {
-      if (player) player = accessToken;
+      for (const session of sessions.values()) session.hearEnd({ ...told, id: told.betId });
     },
 
-    /** Called when another player signs in. The next page may choose the currency again. */
-    reset(accessToken = ''): void {
-      player = accessToken;
-      isCurrencyOpen = true;
-      session.reset();
+    /** Called when another player signs in. His statistics begin anew, and his next page chooses the currency. */
+    reset(player: string): void {
+      undecided.add(player);
+      sessionOf(player).reset();
     },
   };
-}
-
-function tokenOf(request: BridgeFetchRequest | BridgeGraphqlRequest): string {
-  if ('requestBody' in request) return request.accessToken ?? '';
-  const headers = Object.entries(request.options?.headers ?? {});
-  return headers.find(([name]) => name.toLowerCase() === 'x-access-token')?.[1] ?? '';
 }

@@ -1,4 +1,4 @@
-import type { GameParams } from '../../common/session.ts';
+import { type GameParams, playerOf } from '../../common/session.ts';
 import { Emitter } from '../../common/signal.ts';
 import { publishCasinoClients } from '../casino/publish.ts';
 import { windowSettings } from '../casino/window-settings.ts';
@@ -70,7 +70,7 @@ function loadGame(params: GameParams): () => void {
   publishWallet(wallet);
   const picker = createBalancePicker(wallet, GAME_PICKER);
   byId('gameBalance').replaceChildren(picker.element);
-  mountLiveStats({ anchor: header, wallet });
+  mountLiveStats({ anchor: header, player: playerOf(params), wallet });
   const stopRuns = followRuns(params.gameId, picker.setLocked);
   const stopFeeds = followCasinoFeeds(params, {
     onHouseBet: (detail) => dispatchEvent(new CustomEvent('vorn-house-bet', { detail })),

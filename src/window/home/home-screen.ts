@@ -101,7 +101,7 @@ export function openHomeScreen(
     settings.element,
   );
 
-  mountLiveStats({ anchor: statistics, wallet });
+  mountLiveStats({ anchor: statistics, player, wallet });
   // The seed state shows its failures itself.
   globalThis.VornSeedState?.bind(session).catch(() => {});
   wallet.keepFresh('now');

@@ -11,6 +11,8 @@ export interface LiveStatsMountOptions {
   readonly anchor: HTMLElement;
   /** The panel is added here. Default: the body of the page. */
   readonly container?: HTMLElement;
+  /** Whose bets are shown, from `playerOf`. */
+  readonly player: string;
   /** Tells the currency of the page and how amounts are shown. */
   readonly wallet: Pick<PlayerWallet, 'view' | 'unitChanged' | 'ratesChanged'>;
 }
@@ -22,7 +24,7 @@ let panelState = CLOSED;
 let endMount: (() => void) | null = null;
 
 /** Shows the statistics on the page. Replaces an earlier mount. */
-export function mount({ anchor, container, wallet }: LiveStatsMountOptions): void {
+export function mount({ anchor, container, player, wallet }: LiveStatsMountOptions): void {
   unmount();
   const launcher = element(
     'button',
@@ -97,7 +99,7 @@ export function mount({ anchor, container, wallet }: LiveStatsMountOptions): voi
     view.destroy();
     launcher.remove();
   };
-  void send({ action: 'init', currency });
+  void send({ action: 'init', player, currency });
   watch();
 }
 
