@@ -125,6 +125,14 @@ test('every doubt leaves the challenge to a person', () => {
       announced,
       message(
         '12:30:00',
+        'Let the challenge begin!\nGame 1: Dice\nWin the bet\nGame 2: Limbo\nHit 2x\nYour Bet ID must be odd in all games',
+      ),
+    ],
+    [
+      'shared-rules',
+      announced,
+      message(
+        '12:30:00',
         'Let the challenge begin!\nGame 1: Dice\nWin the bet\nThe challenge ends at 6 PM UTC. Your Bet ID must be odd',
       ),
     ],
