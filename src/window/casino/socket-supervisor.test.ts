@@ -64,7 +64,7 @@ test('a lost connection is replaced once its first seconds are over', async () =
   ]);
 });
 
-test('a connection that breaks after a while is opened again at once, and replaced only if that fails', async () => {
+test('a connection that breaks after a while is replaced at once, and again only if that fails', async () => {
   for (const isBack of [true, false]) {
     const { clock, log, sockets } = supervise();
     const lose = () => {
@@ -78,12 +78,12 @@ test('a connection that breaks after a while is opened again at once, and replac
     lose();
     lose();
     // The regular check is at 24 s, and plans to replace the connection.
+    sockets[1]!.IsConnected = false;
     await clock.pass(1200);
-    sockets[0]!.IsConnected = isBack;
+    sockets[1]!.IsConnected = isBack;
     await clock.pass(500);
-    const calls = log.filter((line) => line.includes('connect'));
-    const replaced = ['24.5 disconnect 1, 0 attempts left', '24.5 connect 2'];
-    assert.deepEqual(calls, ['0 connect 1', '23 connect 1', ...(isBack ? [] : replaced)]);
+    const calls = log.filter((line) => line.includes(' connect'));
+    assert.deepEqual(calls, ['0 connect 1', '23 connect 2', ...(isBack ? [] : ['24.5 connect 3'])]);
   }
 });
 

@@ -77,9 +77,11 @@ export class SocketSupervisor {
     this.#release();
   }
 
-  #connect(): void {
+  /** `begunAt`: the connection is not checked in the first seconds after this. */
+  #connect(begunAt = this.#clock.now()): void {
     this.#release();
-    this.#connectedAt = this.#changedAt = this.#clock.now();
+    this.#connectedAt = begunAt;
+    this.#changedAt = this.#clock.now();
     this.#heardAt.houseBet = this.#heardAt.balance = this.#clock.now();
 
     const socket = this.#options.createSocket();
@@ -93,18 +95,17 @@ export class SocketSupervisor {
     socket.on('balancesFollowed', () => {
       if (socket === this.#socket) this.#options.onGap();
     });
-    const open = () =>
-      socket.connectAsync('main', CHAT, true).catch(() => {
-        if (socket === this.#socket) this.#after(RETRY_FAILED_MS, () => this.#connect());
-      });
     socket.on('connectionLost', () => {
       if (socket !== this.#socket) return;
       // Bets get no numbers until the feeds are back. But the casino may close each new connection at once.
       const hasStood = since(this.#changedAt, this.#clock) >= GRACE_MS;
       this.#changedAt = this.#clock.now();
-      if (hasStood) open();
+      // A new client, because the player may have a new access token. If it fails too, the next check replaces it.
+      if (hasStood) this.#connect(this.#connectedAt);
     });
-    open();
+    socket.connectAsync('main', CHAT, true).catch(() => {
+      if (socket === this.#socket) this.#after(RETRY_FAILED_MS, () => this.#connect());
+    });
     // The feeds begin as soon as the casino has acknowledged the connection. Until then, bets get no numbers.
     socket.subscribeToHouseBets();
     socket.subscribeToAvailableBalances();
