@@ -211,6 +211,21 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     assert.ok(await restsAtEnd());
   });
 
+  await t.test('the result of the last copy does not hide why copying has stopped', async () => {
+    const delay = '.sports-rules input[max="3600"]';
+    await startCopying(page);
+    const answers = holdAnswers(simulator, 'VornSportsBet');
+    await bustle(requests);
+    await page.type(delay, '');
+    await page.press('Enter');
+    await page.waitFor(() => document.querySelector('[data-run="finishing"]'));
+    answers.release();
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    assert.equal(await page.text('.sports-status'), 'The delay must be 0 to 3600. Copying has stopped.');
+    await page.type(delay, '0');
+    await page.press('Enter');
+  });
+
   await t.test('Escape calls off a start that still waits for the disk', async () => {
     await page.run(() => {
       document.querySelector<HTMLElement>('.sports-start')!.click();

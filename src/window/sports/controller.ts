@@ -119,7 +119,9 @@ export class SportsController {
       },
       onChange: () => this.#showRun(),
       onPlaced: (copy) => this.#count(copy),
-      say: (text, tone, needsPlayer) => this.#say(text, tone, needsPlayer),
+      // If an error has stopped the copying, the result of the last copy must not hide it.
+      say: (text, tone, needsPlayer) =>
+        tone === 'error' ? this.#say(text, tone, needsPlayer) : this.#murmur(text, tone, needsPlayer),
     });
     this.#view = createSportsView({
       root,
