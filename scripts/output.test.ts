@@ -15,7 +15,7 @@ const PROGRAM = `
 const NODE = [process.execPath, '--input-type=module', '--eval', PROGRAM];
 
 const cases: { name: string; command?: string[]; output?: 'pipe' | number; closes?: boolean }[] = [
-  { name: 'a pipe that has closed', closes: true },
+  { name: 'a closed pipe', closes: true },
 ];
 if (process.platform === 'linux') {
   // Nobody reads the output of `script`, so its terminal soon stands still, as after Ctrl+S.
@@ -27,7 +27,7 @@ if (process.platform === 'linux') {
 }
 
 for (const { name, command = NODE, output = 'pipe', closes } of cases) {
-  test(`${name} ends no program that writes there, and holds none up`, { timeout: 20_000 }, async (t) => {
+  test(`a program goes on when it writes to ${name}`, { timeout: 20_000 }, async (t) => {
     const [program, ...args] = command;
     const env = { ...process.env, NODE: process.execPath, PROGRAM };
     const child = spawn(program!, args, { env, stdio: ['ignore', output, output, 'ipc'] });
