@@ -35,7 +35,7 @@ function place(id: string): Promise<Reply> {
 }
 
 for (const id of GAMES.keys()) {
-  test(`${id}: a refused bet leaves no trace, and one whose answer is lost stands and is told`, async () => {
+  test(`${id}: a refused bet is not booked, and a bet with a lost answer is`, async () => {
     const feed = await client.listen();
     feed.send({ type: 'connection_init', payload: { accessToken: simulator.account.token } });
     feed.send({ type: 'subscribe', id: 'all', payload: { query: 'subscription { houseBets { id iid } }' } });

@@ -86,7 +86,7 @@ for (const [place, [game, choice, drawn, payoutMultiplier, state]] of cases.entr
   });
 }
 
-test('chance pays back what each game promises', () => {
+test('each game pays back about 99% of the stakes', () => {
   const casino = openCasino([{ balances: { usdt: 1e9 } }], 'chance');
   const account = casino.accounts[0]!;
   const choices = [

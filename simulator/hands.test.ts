@@ -31,7 +31,7 @@ const openBets = async () => {
   return json.data.user.activeCasinoBets;
 };
 
-test('a hand stays open over its steps, holds the seeds, and is paid and told once at its end', async () => {
+test('an open hand blocks new seeds, and is paid and shown in the feed once at its end', async () => {
   const feed = await client.listen();
   feed.send({ type: 'connection_init', payload: { accessToken: simulator.account.token } });
   feed.send({ type: 'subscribe', id: 'all', payload: { query: 'subscription { houseBets { id } }' } });
@@ -72,7 +72,7 @@ test('a hand stays open over its steps, holds the seeds, and is paid and told on
   feed.close();
 });
 
-test('a wrong guess ends the hand, and a lost answer leaves it as it was booked', async () => {
+test('a hand stays open after a lost answer, and a wrong guess ends it', async () => {
   simulator.fix('hilo', [king, nine]);
   await openHand();
   simulator.misbehave({ on: 'hilo', answer: 'cut', booked: true });

@@ -23,7 +23,7 @@ after(async () => {
 const btc = () => simulator.account.balanceText('btc');
 const bets = () => simulator.ledger.totals({ currency: 'btc' }).bets;
 
-test('HTTP/2 speaks on the same port, and the certificate holds for the host name', async () => {
+test('HTTP/2 works on the same port, and the certificate is valid for the host name', async () => {
   const session = connect(`https://127.0.0.1:${simulator.port}`, {
     ca: simulator.certificate,
     servername: simulator.host,
@@ -53,7 +53,7 @@ test('a folder keeps the certificate from one start to the next', async () => {
   assert.equal(hashes[0], hashes[1]);
 });
 
-test('signing in sets the cookie that shows the player his key', async () => {
+test('the site shows the player his key after he has signed in', async () => {
   const form = await client.send('GET', '/');
   assert.match(form.text, /<form method="post" action="\/sign-in">/);
   assert.doesNotMatch(form.text, new RegExp(simulator.account.token));
@@ -64,11 +64,11 @@ test('signing in sets the cookie that shows the player his key', async () => {
   assert.match(home.text, new RegExp(simulator.account.token));
 });
 
-describe('a refused bet leaves no trace', () => {
+describe('a wrong bet is refused and not booked', () => {
   const refusals: [why: string, fields: object, errorType: string, headers?: object][] = [
     ['without a token', {}, 'notAuthenticated', { 'x-access-token': '' }],
     ['with a strange token', {}, 'notAuthenticated', { 'x-access-token': 'x' }],
-    ['that is no JSON to its header', {}, 'contentType', { 'content-type': 'text/plain' }],
+    ['with another content type than JSON', {}, 'contentType', { 'content-type': 'text/plain' }],
     ['with a field of another game', { risk: 'low' }, 'invalidInput'],
     ['without a target', { target: undefined }, 'invalidInput'],
     ['with three decimals', { target: 50.505 }, 'invalidInput'],
@@ -95,7 +95,7 @@ describe('a refused bet leaves no trace', () => {
     });
   }
 
-  test('that comes a second time', async () => {
+  test('with an identifier that was used before', async () => {
     const count = bets();
     assert.equal((await client.roll({ identifier: 'twice' })).status, 200);
     const { json } = await client.roll({ identifier: 'twice' });
@@ -104,7 +104,7 @@ describe('a refused bet leaves no trace', () => {
   });
 });
 
-test('balances move without drift, and the ledger agrees with them', async () => {
+test('the balance matches the ledger exactly after 200 bets', async () => {
   simulator.account.setBalance('btc', '0.3');
   const first = simulator.ledger.totals({ currency: 'btc', user: 'player' });
   const replies = await Promise.all(
@@ -241,7 +241,7 @@ describe('the live socket', () => {
     assert.equal(await other.closed, 1006);
   });
 
-  test('refuses strangers, and subscriptions to what there is not', async () => {
+  test('refuses players without a login, and unknown fields', async () => {
     assert.equal(await (await listen('nobody')).closed, 4403);
     const hasty = await client.listen();
     hasty.send({ id: 'x', type: 'subscribe', payload: { query: houseBets } });
@@ -253,7 +253,7 @@ describe('the live socket', () => {
   });
 
   for (const houseBet of ['before', 'after', 'never'] as const) {
-    test(`shows the house bet ${houseBet} the reply when told so`, async () => {
+    test(`shows the house bet before or after the reply, or never, as told: ${houseBet}`, async () => {
       const socket = await listen();
       await socket.next('connection_ack');
       socket.send({ id: 'bets', type: 'subscribe', payload: { query: houseBets } });
@@ -269,8 +269,8 @@ describe('the live socket', () => {
   }
 });
 
-describe('a casino in a bad mood', () => {
-  test('answers with a status or a page, and books the bet only when told so', async () => {
+describe('a misbehaving casino', () => {
+  test('answers with an error status or a page, and books the bet only if told to', async () => {
     const count = bets();
     for (const status of [403, 429, 500]) {
       simulator.misbehave({ answer: status });
@@ -285,7 +285,7 @@ describe('a casino in a bad mood', () => {
     assert.equal((await client.roll()).status, 200);
   });
 
-  test('cuts the line, or says nothing at all', async () => {
+  test('cuts the connection, or does not answer at all', async () => {
     simulator.misbehave({ answer: 'cut', booked: true });
     const count = bets();
     await assert.rejects(client.roll(), /hang up|ECONNRESET/);
@@ -299,13 +299,13 @@ describe('a casino in a bad mood', () => {
     assert.equal(await Promise.race([silent, patience]), 'still waiting');
   });
 
-  test('refuses in its own words', async () => {
+  test('refuses a bet with the given error', async () => {
     const refusal = { errorType: 'parallelCasinoBet', message: 'One at a time.' };
     simulator.misbehave({ answer: refusal });
     assert.deepEqual((await client.roll()).json, { errors: [refusal] });
   });
 
-  test('answers late, and the last first', async () => {
+  test('answers late, or in reverse order', async () => {
     const start = Date.now();
     simulator.misbehave({ delayMs: 80 });
     await client.roll();
@@ -321,7 +321,7 @@ describe('a casino in a bad mood', () => {
     assert.deepEqual(order, [3, 2, 1]);
   });
 
-  test('meets only the requests that it is told to', async () => {
+  test('affects only the chosen requests, and only as often as told', async () => {
     simulator.misbehave({ on: 'UserBalances', answer: 403, times: 2 });
     assert.equal((await client.roll()).status, 200);
     const query = 'query UserBalances { user { id } }';

@@ -120,7 +120,7 @@ for (const [deck, actions, stakes, gain] of rounds) {
   });
 }
 
-test('a blackjack round shows one card of the dealer while it is open, and takes legal actions only', () => {
+test('an open blackjack hand shows one card of the dealer, and refuses illegal actions', () => {
   const { last } = play('blackjack', 'blackjack/next', '8S AH 8D 9D', [{ action: 'noInsurance' }]);
   assert.deepEqual(last.entry.state, {
     player: [{ value: 16, actions: ['noInsurance'], cards: cards('8S 8D') }],

@@ -58,7 +58,7 @@ const bet = async (cashoutAt: number) => {
 };
 const own = async () => (await client.graphql(OWN)).json.data;
 
-test('crash pays who gets out in time, takes the rest, and tells both on the feed', async () => {
+test('crash pays the bets that cash out in time, and the feed shows all results', async () => {
   for (const [crashpoint, result, gain] of [
     [1.5, 'autocashout', 0.2],
     [1.19, 'busted', -1],
@@ -79,7 +79,7 @@ test('crash pays who gets out in time, takes the rest, and tells both on the fee
   }
 });
 
-test('a second bet is refused, a late one belongs to the next round, and a silent one must be asked for', async () => {
+test('crash refuses a second bet, and can move a bet to the next round or hide it from the feed', async () => {
   simulator.misbehave({ on: 'crash', silent: true, nextRound: true, answer: 500, booked: true });
   await bet(1.01);
   const open = (await own()).user.activeCrashBet;
@@ -97,7 +97,7 @@ test('a second bet is refused, a late one belongs to the next round, and a silen
   assert.ok(!feed.messages.some(({ payload }) => payload?.data?.crash?.event.id === open.id));
 });
 
-test('slide takes a batch as long as bets are open, as a whole or as far as it likes', async () => {
+test('slide accepts a batch before the round starts, in full or in part', async () => {
   const send = async (identifier: string, ...targets: number[]) => {
     const bets = targets.map((cashoutAt) => ({ amount: 1, cashoutAt }));
     return (await client.graphql(PLACE_SLIDE, { currency: 'usdt', identifier, bets })).json;
