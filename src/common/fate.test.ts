@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { stakeRequestNotSent, wasNotSent } from './fate.ts';
 
-test('an error is marked in place, anything else becomes one', () => {
+test('an error is marked as not sent, and anything else becomes such an error', () => {
   const error = new TypeError('x');
   assert.equal(stakeRequestNotSent(error), error);
   assert.ok(wasNotSent(error));

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { findGame, ROUTES } from '../../simulator/games.ts';
 import { GAMES, getGame, HOME_CARDS, RESULT_KEYS, type Speaker } from './games.ts';
 
-test('no two games have a card in common, or a name for their bets in a reply', () => {
+test('no two games share a home card or a result key', () => {
   assert.equal(new Set(HOME_CARDS.map((card) => card.id)).size, HOME_CARDS.length);
   for (const { id, bet, next, cashout, otherResultKeys = [] } of GAMES) {
     const keys = [bet, next, cashout].flatMap((transport) => transport?.resultKey ?? []);
@@ -11,7 +11,7 @@ test('no two games have a card in common, or a name for their bets in a reply', 
   }
 });
 
-test('each request of a game finds it at the practice casino, which answers under the name that we look for', () => {
+test('the practice casino knows each request of a game, and answers under the expected result key', () => {
   for (const { id, bet, next, cashout, course } of GAMES) {
     if (course === 'live') continue;
     const requests = [bet, next, cashout].filter((request) => request !== undefined);
@@ -23,7 +23,7 @@ test('each request of a game finds it at the practice casino, which answers unde
   }
 });
 
-test('a name means a game as freely as its speaker may write it', () => {
+test('the accepted names of a game depend on who writes them', () => {
   const cases: [name: unknown, speaker: Speaker, id: string | undefined][] = [
     ['Dragon Tower', 'casino', 'dragontower'],
     ['slots-samurai', 'casino', 'samurai'],

@@ -61,7 +61,7 @@ const SPORTS = {
   reconnectDelay: (attempt: number) => (attempt > 5 ? null : 1000 * 2 ** (attempt - 1)),
 };
 
-test('one deadline may cover the way to the acknowledgement, or each step has its own', async () => {
+test('opening and acknowledgement share one time limit, or have one each', async () => {
   for (const [rules, loss, lostAt] of [
     [ROUNDS, 'not opened', 10_000],
     [SPORTS, 'not acknowledged', 16_000],
@@ -80,7 +80,7 @@ test('one deadline may cover the way to the acknowledgement, or each step has it
   }
 });
 
-test('a rule may give up; the next wish to connect begins anew', async () => {
+test('after its last attempt the socket gives up, until it is told to connect again', async () => {
   const { live, clock, sockets, losses } = connect(SPORTS);
   await clock.pass(600_000);
   const delays = [1000, 2000, 4000, 8000, 16_000, null];
@@ -95,7 +95,7 @@ test('a rule may give up; the next wish to connect begins anew', async () => {
   assert.equal(live.state, 'waiting');
 });
 
-test('subscriptions answer under the names of their owner', async () => {
+test('each message is passed on under the name of its subscription', async () => {
   const { live, sockets, heard, clock } = connect(ROUNDS);
   const [socket] = sockets;
   socket!.open();
@@ -126,7 +126,7 @@ test('subscriptions answer under the names of their owner', async () => {
   assert.deepEqual(socket!.sent.at(-1), [4000, 'Reconnecting']);
 });
 
-test('an owner that closes when it hears of a loss gets no further connection', async () => {
+test('a socket does not reconnect if its owner closes it when told of the loss', async () => {
   const { clock, sockets, live } = connect({
     ...ROUNDS,
     hear: (event) => event.type === 'lost' && live.close(),
@@ -135,7 +135,7 @@ test('an owner that closes when it hears of a loss gets no further connection', 
   assert.deepEqual([sockets.length, live.state], [1, 'idle']);
 });
 
-test('a socket that cannot be made is a loss like any other', async () => {
+test('a socket that cannot be created is tried again', async () => {
   let attempts = 0;
   const { clock, losses } = connect({
     ...ROUNDS,

@@ -5,7 +5,7 @@ import { findResponse, findResponses, parseAmount, parseSettled, type ReplyInfo 
 
 const bet = { id: 'a-1', currency: 'BTC', amount: 2, payout: 3 };
 
-test('the one bet of a reply is found at every level, and only alone', () => {
+test('a bet is found at any level of a reply, unless there is an error or a second bet', () => {
   const cases: [reply: unknown, info: ReplyInfo, game: string | undefined][] = [
     [{ diceRoll: bet }, {}, 'dice'],
     [{ data: { diceRoll: bet } }, { status: 204 }, 'dice'],
@@ -34,7 +34,7 @@ test('the one bet of a reply is found at every level, and only alone', () => {
   }
 });
 
-test('a bet counts as settled when it is over and its money holds together', () => {
+test('a bet is settled if it is over and its amounts make sense', () => {
   const samurai = (nextSpinType: string) => ({ active: false, state: { nextSpinType } });
   const cases: [key: string, changes: object, isSettled: boolean][] = [
     ['diceRoll', {}, true],
@@ -70,7 +70,7 @@ test('a bet counts as settled when it is over and its money holds together', () 
   assert.equal(parseSettled({ diceRoll: bet }, { currency: 'eth' }), null);
 });
 
-test('a Slide batch is read whole or not at all', () => {
+test('a Slide batch is only read if all of its bets are valid', () => {
   const placed = { ...bet, slideResult: 'pending', gameId: 'round', cashoutAt: 2 };
   const read = (slideBets: unknown) => findResponses({ data: { slideBets } }, { game: 'slide' }).length;
   assert.equal(read(Array(100).fill(placed)), 100);
@@ -82,7 +82,7 @@ test('a Slide batch is read whole or not at all', () => {
   assert.deepEqual(match?.bet.state, { cashoutAt: 2, gameId: 'round', status: 'pending' });
 });
 
-test('an amount is a plain number or its text', () => {
+test('an amount is a number that is not negative, or its plain text', () => {
   const cases: [value: unknown, expected: number][] = [
     ['1e-8', 1e-8],
     ['.5', 0.5],
@@ -99,7 +99,7 @@ test('an amount is a plain number or its text', () => {
   for (const [value, expected] of cases) assert.equal(parseAmount(value), expected, String(value));
 });
 
-test('only what proves that nothing was placed is a refusal', () => {
+test('a reply is a refusal only if it proves that nothing was placed', () => {
   const balance = { errorType: 'insufficientBalance', message: 'No.' };
   const unknown = { message: 'Something went wrong.' };
   const cases: [reply: unknown, status: number | undefined, expected: boolean][] = [
@@ -122,7 +122,7 @@ test('only what proves that nothing was placed is a refusal', () => {
   }
 });
 
-test('an answer with a good status is a refusal only where its error comes before a bet', () => {
+test('an error with status 200 is a refusal only if it occurs before the bet is placed', () => {
   const refusals: object[] = [
     { errorType: 'parallelCasinoBet' },
     { errorType: 'insufficientBalance' },
@@ -163,7 +163,7 @@ test('an answer with a good status is a refusal only where its error comes befor
   }
 });
 
-test('a bet that came too early is told from a real refusal', () => {
+test('a bet came too early only if every error is parallelCasinoBet', () => {
   const early = { errorType: 'parallelCasinoBet', message: 'Wait.' };
   assert.equal(isParallelBetRefusal({ errors: [early, early] }), true);
   assert.equal(isParallelBetRefusal({ errors: [early, { message: 'No funds.' }] }), false);
@@ -171,7 +171,7 @@ test('a bet that came too early is told from a real refusal', () => {
   assert.equal(isParallelBetRefusal({}), false);
 });
 
-test('a lack of balance is known by its code or by its words', () => {
+test('a lack of balance is recognised by the type or the message of the error', () => {
   for (const [error, lacks] of [
     [{ errorType: 'insufficientBalance' }, true],
     [{ extensions: { code: 'BALANCE_TOO_LOW' } }, true],

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { parseRoll, toCents } from './rolls.ts';
 
-test('a value is a roll from 0 to 100 with at most two decimals, written with a point or a comma', () => {
+test('a typed roll is a number from 0 to 100 with at most two decimals, after a point or a comma', () => {
   const cases: [string, number | null][] = [
     ['7', 7],
     [' 7. ', 7],
@@ -19,7 +19,7 @@ test('a value is a roll from 0 to 100 with at most two decimals, written with a 
   for (const [text, value] of cases) assert.equal(parseRoll(text), value, text);
 });
 
-test('rolls are compared in hundredths, and a third decimal is no roll', () => {
+test('a roll is converted to hundredths, and an invalid one to null', () => {
   assert.deepEqual([0, 0.07, 45.6, 100, 50.001, 100.01, -1, Number.NaN, '50'].map(toCents), [
     0,
     7,

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { accountOf, playerOf } from './session.ts';
 
-test('a player stays the same with another key or name, and two without a name are two', () => {
+test('a player is recognised by the casino’s id, and without one by the name', () => {
   const nameless = { userName: 'Unknown', accessToken: 'key' };
   const cases: [what: string, one: object, other: object, isSame: boolean][] = [
     ['a new key', { ...nameless, userId: '1' }, { ...nameless, userId: '1', accessToken: 'new' }, true],

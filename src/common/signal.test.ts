@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Emitter, next } from './signal.ts';
 
-test('a listener that leaves during an occurrence hears no later one, and the others miss nothing', async () => {
+test('a listener can leave while a signal is emitted, and the others still hear it', async () => {
   const signal = new Emitter<number>();
   const heard: string[] = [];
   const leave = signal.listen((n) => {

@@ -295,7 +295,7 @@ for (const [title, rules, expected] of ANNOUNCEMENTS) {
   });
 }
 
-test('a rule says the same whatever stands in the lines around it', () => {
+test('other lines around a rule do not change its meaning', () => {
   for (const [title, rules, expected] of ANNOUNCEMENTS) {
     if (typeof expected === 'string' || rules === '') continue;
     const others: readonly (readonly [line: string, meaning: object])[] = [
@@ -319,7 +319,7 @@ test('a rule says the same whatever stands in the lines around it', () => {
   }
 });
 
-test('one message tells of several games, their winners and their end', () => {
+test('one message can announce several games, their winners and which are finished', () => {
   const text = `Let the Stake Originals Challenge begin!
 
 🎲 Game 1: Dice
@@ -359,13 +359,13 @@ Game 4: Dice`;
   assert.equal(cleanRulesText('Hit 2x\nWinners: ada\nred, blue'), 'Hit 2x\nred, blue');
 });
 
-test('a game that is to come needs no rules', () => {
+test('a game that is not revealed yet needs no rules', () => {
   const [soon, told] = parseGameSections('Game 1: To be revealed!\nGame 2: TBA\nHit 2x', 1).games;
   assert.deepEqual([soon?.pending, soon?.reviewReasons], [true, []]);
   assert.deepEqual([told?.pending, told?.reviewReasons], [false, ['unknown-game']]);
 });
 
-test('the minimum bet is read whole, or not at all', () => {
+test('the minimum bet is read exactly, and an unclear one is a conflict', () => {
   const cases: readonly [text: string, value: number | null, conflict?: boolean][] = [
     ['Min bet: $0.10', 0.1],
     ['minimum bet of USD $0.1. Min. bet $0.10', 0.1],
@@ -395,7 +395,7 @@ test('the minimum bet is read whole, or not at all', () => {
   }
 });
 
-test('the countdown of our challenges alone counts', () => {
+test('the countdown of another challenge is ignored, and a finished game does not end the challenge', () => {
   const cases: readonly [text: string, minutes: number | null][] = [
     ['Stake Vizirivar Challenge starts in 30 minutes', 30],
     ['The Originals Challenge begins in just 2hrs!', 120],
@@ -411,7 +411,7 @@ test('the countdown of our challenges alone counts', () => {
   assert.equal(isChallengeEnded('The Originals Challenge has been cancelled'), true);
 });
 
-test('five names after two blank lines are no rule', () => {
+test('the names of five winners at the end are removed from the rules', () => {
   const names = 'ab12 cd34 efgh ijkl mnop';
   assert.equal(stripTrailingHandleLine(`Hit 2x\n\n\n${names}\n`), 'Hit 2x');
   for (const text of [
@@ -423,7 +423,7 @@ test('five names after two blank lines are no rule', () => {
   }
 });
 
-test('a text made to keep the reader busy is soon done with', () => {
+test('a long text that repeats itself is parsed within two seconds', () => {
   for (const piece of ['1 ', '1 and ', '🟡', 'your bet ID must end ', '1-1 or ', 'red, ', ' \n', '.']) {
     const started = performance.now();
     readMinimumBet(`Min bet $1${piece.repeat(65_000 / piece.length)}`);

@@ -16,7 +16,7 @@ const wallet = (selectedCurrency: string, currencyConfig: CurrencyConfig | null)
   fiatCurrency: 'USD',
 });
 
-test('the stake is the smallest that is worth the announced minimum, never less', () => {
+test('the stake is the smallest amount that is worth the announced minimum', () => {
   const rates: readonly [name: string, places: number, usd: readonly number[]][] = [
     ['btc', 8, [97_123.37, 64_000, 3]],
     ['eth', 8, [3391.7, 2000.01]],
@@ -37,7 +37,7 @@ test('the stake is the smallest that is worth the announced minimum, never less'
   }
 });
 
-test('a limit is passed by what is worth more, not by rounding up', () => {
+test('a stake that is only rounded up does not exceed the limit', () => {
   const config = { currencies: [currency('eur', 1.0837, { isFiat: true }), currency('btc', 97_123.37)] };
   for (const name of ['eur', 'btc']) {
     const exceeds = (usd: number) =>

@@ -22,7 +22,7 @@ const started = message(
 const read = (time: string, ...messages: readonly object[]) =>
   derive(messages, '@stakeliveChallenges', at(time));
 
-test('a countdown runs until the challenge starts, and not for ever', () => {
+test('a countdown lasts until the challenge starts, and is stale after some hours', () => {
   const early = read('12:10:00', announced);
   assert.equal(early.phase, 'countdown');
   assert.equal(early.countdownTo, '2026-01-31T12:30:00.000Z');
@@ -34,7 +34,7 @@ test('a countdown runs until the challenge starts, and not for ever', () => {
   assert.equal(read('11:59:59', announced).phase, 'waiting');
 });
 
-test('a challenge goes from game to game', () => {
+test('a challenge moves from one game to the next, and ends after the last', () => {
   const full = 'Status: Finished\nWinners (5/5)';
   const steps: readonly [phase: string, active: number | null, ...messages: object[]][] = [
     ['active', 1],
@@ -56,7 +56,7 @@ test('a challenge goes from game to game', () => {
   assert.equal(read('13:00:00', announced, started, slots, winners).phase, 'active');
 });
 
-test('what was told stays told when an older message is edited', () => {
+test('editing an older message does not undo a newer one', () => {
   const revealed = message(
     '12:41:00',
     'Game 1: Plinko\nHit at least 2x\nWinners 5/5\nGame 2: Dice\nWin the bet',
@@ -66,7 +66,7 @@ test('what was told stays told when an older message is edited', () => {
   assert.deepEqual([state.phase, state.activeGameIndex, state.activeGame?.game], ['active', 2, 'dice']);
 });
 
-test('a message may tell the winners alone', () => {
+test('a message with only the winners keeps the rules of the game', () => {
   const told = (tally: string) => message('12:41:00', `Game 1: Plinko\nWinners (${tally}): ada, bob`);
   const state = read('13:00:00', announced, started, told('2/5'));
   assert.deepEqual([state.phase, state.activeGame?.winners], ['active', 2]);
@@ -75,7 +75,7 @@ test('a message may tell the winners alone', () => {
   assert.deepEqual(read('13:00:00', announced, started, told('2/9')).reviewReasons, ['invalid-winner-count']);
 });
 
-test('every doubt leaves the challenge to a person', () => {
+test('anything unclear in the messages puts the challenge into review', () => {
   const cases: readonly [reason: string, ...messages: unknown[]][] = [
     ['invalid-snapshot', announced, { ...started, publishedAt: 'yesterday' }],
     ['invalid-snapshot', announced, { ...announced, editedAt: '2026-01-31T11:00:00Z' }],
@@ -147,7 +147,7 @@ test('every doubt leaves the challenge to a person', () => {
   }
 });
 
-test('the deadline is the next such hour in UTC', () => {
+test('the deadline is the next time that the announced hour comes in UTC', () => {
   const ends = (hour: string) =>
     read(
       '19:10:00',
@@ -158,7 +158,7 @@ test('the deadline is the next such hour in UTC', () => {
   assert.equal(ends('21:30').deadlineAt, '2026-01-31T21:30:00.000Z');
 });
 
-test('a message full of white space holds nothing up', () => {
+test('a message full of white space is read within two seconds', () => {
   const [blanks, lines] = [' ', '\n'].map((space) => space.repeat(600));
   const winners = message('12:55:00', `Winners and Prizes${blanks}soon${lines}Winners${lines}!`);
   const begun = performance.now();
@@ -166,7 +166,7 @@ test('a message full of white space holds nothing up', () => {
   assert.ok(performance.now() - begun < 2000);
 });
 
-test('a game is played on a state of the last 30 seconds alone', () => {
+test('a game is only played if its state is at most 30 seconds old', () => {
   const now = at('13:00:00');
   const verified = (age: number, error: string | null = null): VerifiedChallengeState => ({
     ...read('13:00:00', announced, started),

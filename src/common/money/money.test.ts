@@ -56,7 +56,7 @@ function walletOf(selectedCurrency: string, fiatCurrency?: string): Wallet {
   };
 }
 
-test('a decimal text is read to its last digit or not at all', () => {
+test('a decimal text is read exactly, or refused', () => {
   const read = (value: unknown) => {
     const fraction = readDecimal(value, 60);
     return typeof fraction === 'string'
@@ -125,7 +125,7 @@ test('a stake asked for in the wallet’s currency is taken as it is or refused'
   for (const [code, resolve] of refusals) assert.throws(resolve, { name: 'MoneyError', code }, code);
 });
 
-test('a script may describe its wallet by any of the names that it knows', () => {
+test('a script may use other names for the fields of its wallet, and its own rates come first', () => {
   const own: MoneyContext = {
     currency: 'btc',
     currencies: [{ code: 'BTC', precision: 4, minimumAmount: '0.0002', maximumAmount: 3 }],
@@ -136,7 +136,7 @@ test('a script may describe its wallet by any of the names that it knows', () =>
   const inFiat = (currency: string, context = own) => resolveAmount(fiatValue(20, currency), context).amount;
   assert.equal(inFiat('USD'), '1', 'the rate of the pair goes first');
   assert.equal(inFiat('EUR'), '2.5', 'then the rates of the wallet');
-  assert.equal(inFiat('GBP'), '2.8572', 'a pair without a rate says nothing');
+  assert.equal(inFiat('GBP'), '2.8572', 'a pair without a rate is skipped');
   assert.equal(inFiat('USD', { currency: 'btc', currencyConfig }), '0.00033334', 'then those of the casino');
   assert.throws(() => inFiat('JPY'), { code: 'no-rate' });
   assert.throws(() => resolveAmount(0.0001, own), { code: 'below-minimum' });
@@ -145,23 +145,23 @@ test('a script may describe its wallet by any of the names that it knows', () =>
   assert.throws(() => resolveAmount(1), { code: 'invalid-currency' });
 });
 
-test('exact amounts are written with all their decimals, halves rounded up', () => {
+test('amounts are written with all decimals of their currency, and halves are rounded up', () => {
   assert.equal(formatMoney('1.005', { unit: 'fiat', currency: 'usd' }), '1.01 USD');
   assert.equal(formatMoney(2), '2.00000000');
   assert.equal(formatMoney('0.125', { unit: 'fiat' }), '0.13');
   assert.equal(formatMoney('2.5', { precision: 0 }), '3');
 });
 
-test('a rate exists from a casino currency to a fiat currency, or not at all', () => {
+test('there are only rates from a casino currency to a fiat currency', () => {
   assert.equal(getRateFor('BTC', 'eur', currencyConfig), 54000);
   assert.equal(getRateFor('usd', 'USD', null), 1);
   assert.equal(getRateFor('usd', 'btc', currencyConfig), null);
-  assert.equal(getRateFor('eth', 'JPY', currencyConfig), null, 'a rate of 0 is none');
+  assert.equal(getRateFor('eth', 'JPY', currencyConfig), null, 'a rate of 0 counts as missing');
   assert.deepEqual(getFiatCurrencies(currencyConfig), ['EUR', 'USD']);
   assert.deepEqual(getFiatCurrencies(null), ['USD', 'EUR']);
 });
 
-test('without a rate a typed fiat amount is no amount of the bet currency', () => {
+test('a fiat amount without a rate cannot become a stake', () => {
   assert.equal(toBetCurrency(30, walletOf('btc', 'USD')), 0.0005);
   assert.equal(toBetCurrency(30, walletOf('btc', 'GBP')), null);
   assert.equal(toBetCurrency(30, walletOf('btc')), 30);
@@ -169,7 +169,7 @@ test('without a rate a typed fiat amount is no amount of the bet currency', () =
   assert.throws(() => quoteStake(1, walletOf('btc', 'GBP')), { code: 'no-rate' });
 });
 
-test('a computed amount becomes the stake that was meant', () => {
+test('a stake has no rounding errors from a calculation', () => {
   assert.equal(quoteStake(1.1 * 1.1, walletOf('usd', 'USD')).amount, '1.21');
   assert.equal(quoteStake(0.1 + 0.2, walletOf('btc')).amount, '0.3');
   assert.throws(() => quoteStake(1e-9, walletOf('btc')), {
@@ -177,7 +177,7 @@ test('a computed amount becomes the stake that was meant', () => {
   });
 });
 
-test('the smallest bet is worth 0.00011 USD, fits an input, and never comes to nothing', () => {
+test('a small amount is raised to 0.00011 USD, and to at least one unit of its currency', () => {
   assert.equal(raiseToMinimumBet(0.0001, walletOf('usdt')), 0.00011);
   assert.equal(raiseToMinimumBet(0.00005, walletOf('odd', 'EUR')), 0.000099);
   assert.equal(raiseToMinimumBet(1e-9, walletOf('btc')), 1e-8);

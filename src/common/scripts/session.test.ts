@@ -13,7 +13,7 @@ interface Setup extends Partial<ScriptSessionOptions> {
   readonly reply?: Partial<HookReply>;
 }
 
-test('what a script writes is read though what it asks of the window fails, and after a console that it has cleared', async () => {
+test('the logs of a script are shown even if its effects fail, and after it has cleared the console', async () => {
   const seen: unknown[] = [];
   const { session } = setUp({
     hooks: always({ amount: 1 }),
@@ -85,7 +85,7 @@ test('each plan goes to one bet, and the script is asked for the next', async ()
   assert.deepEqual([session.getStatus().run.submitted, session.getStatus().run.inFlight], [2, 2]);
 });
 
-test('the plan of a bet that was never placed goes again, and changes nothing of what the script decides next', async () => {
+test('the plan of a bet that was not placed is used again, and changes no later decision', async () => {
   const answers = [
     { amount: 1, settings: { multiplier: 2 } },
     { amount: 2, settings: { multiplier: 5 } },
@@ -108,7 +108,7 @@ test('the plan of a bet that was never placed goes again, and changes nothing of
   ]);
 });
 
-test('what a script answers after a bet decides the next one', async () => {
+test('the answer of afterBet changes the plan of the next bet', async () => {
   const { session, bet } = setUp({
     hooks: {
       beforeBet: () => ({ amount: 1, settings: { multiplier: 2, condition: 'below' } }),
@@ -127,7 +127,7 @@ test('what a script answers after a bet decides the next one', async () => {
   assert.equal(session.submit('b').quote.amount, '3');
 });
 
-test('every result is counted once and judged by what it paid', async () => {
+test('each result counts once, as a win, a loss or a tie by its payout', async () => {
   const { session, bet } = setUp({ hooks: always({ amount: 1 }) });
   await session.start('script');
   const outcomes: [amount: number, payout: number, more: object, outcome: string][] = [
@@ -152,7 +152,7 @@ test('every result is counted once and judged by what it paid', async () => {
   await assert.rejects(session.record(bet('x', 1, Number.NaN)), { code: 'invalid-result' });
 });
 
-test('a loss of 0.1 reads as 0.1, so that a script can stop at it', async () => {
+test('the profit has no rounding errors, so that a script can stop at a loss of exactly 0.1', async () => {
   const { session, bet } = setUp({ hooks: always({ amount: 1 }) });
   await session.start('script');
   const bets = [
@@ -168,7 +168,7 @@ test('a loss of 0.1 reads as 0.1, so that a script can stop at it', async () => 
   assert.equal(session.getContext().lastBet?.profit, 0.02);
 });
 
-test('a stop waits for the bets that are out, and tells the script once', async () => {
+test('a stopped run waits for its bets in flight, and then tells the script once', async () => {
   const { session, events, bet } = setUp({ hooks: always({ amount: 1, mode: 'fast' }) });
   await session.start('script');
   session.submit('a');
@@ -185,7 +185,7 @@ test('a stop waits for the bets that are out, and tells the script once', async 
   assert.equal(session.getStatus().run.bets, 2);
 });
 
-test('a script with bot callbacks hears of its last bets, but decides nothing more', async () => {
+test('after a stop, a script with bot callbacks still hears of its bets, but decides nothing', async () => {
   const { session, events, bet } = setUp({
     compatibility: true,
     hooks: { beforeBet: () => ({ amount: 1 }), afterBet: () => 'nonsense' },
@@ -198,7 +198,7 @@ test('a script with bot callbacks hears of its last bets, but decides nothing mo
   assert.deepEqual(events, ['finishing', 'afterBet', 'finished', 'stopped']);
 });
 
-test('a run ends with the sentence of what broke it', async () => {
+test('a wrong answer of the script ends the run with an explanation', async () => {
   const cases: [answer: unknown, message: RegExp][] = [
     [null, /first decision must contain an amount/],
     [5, /beforeBet must return an object/],
@@ -223,7 +223,7 @@ test('a run ends with the sentence of what broke it', async () => {
   assert.equal(session.getStatus().phase, 'idle');
 });
 
-test('an engine that is gone is no second error; its line is told, and what the script wrote before', async () => {
+test('a timeout is shown once, with its line and after the earlier logs of the script', async () => {
   const logs: unknown[] = [];
   const errors = [
     new ScriptError('script-timeout', 'x never ends', 7, [{ args: ['x begins'] }]),
@@ -254,7 +254,7 @@ test('an engine that is gone is no second error; its line is told, and what the 
   assert.equal(session.getStatus().phase, 'stopped');
 });
 
-test('what fails after the end of a run is told with its line', async () => {
+test('an error in the stopped callback is shown with its line', async () => {
   const logs: unknown[] = [];
   const stopped = () => {
     throw new ScriptError('script-error', 'x is not defined', 3);
@@ -285,7 +285,7 @@ test('a run that is stopped or disposed while its engine starts leaves none behi
   assert.deepEqual([session.isRunning(), session.isFinishing()], [false, false]);
 });
 
-test('a run that is disposed hears of nothing more, and takes late results without an error', async () => {
+test('a disposed run makes no more plans, and ignores late results', async () => {
   const { session, events, bet } = setUp({ hooks: always({ amount: 1 }) });
   await session.start('script');
   session.submit('a');
@@ -297,7 +297,7 @@ test('a run that is disposed hears of nothing more, and takes late results witho
   assert.deepEqual(events, ['disposed']);
 });
 
-test('a change of the wallet ends the run with its reason', async () => {
+test('a change of the currency ends the run with its reason', async () => {
   const { session, page } = setUp({ hooks: always({ amount: 1 }) });
   await session.start('script');
   session.submit('a');
@@ -318,7 +318,7 @@ test('a Slide plan is shared by all placements of its round', async () => {
   await assert.rejects(silent.start('script'), /first decision must contain the bets/);
 });
 
-test('an action is the script’s while the run goes on, else the game’s own', async () => {
+test('the script decides the actions of a hand until the run is stopped, and then the game does', async () => {
   let answer: unknown = { action: 'hit' };
   const { session } = setUp({
     game: 'blackjack',
@@ -344,7 +344,7 @@ test('an action is the script’s while the run goes on, else the game’s own',
   assert.equal(session.isFinishing(), true, 'the round is still open');
 });
 
-test('a dry run shows a plan and does nothing else', async () => {
+test('a dry run shows the logs of the script, but has no effects', async () => {
   const seen: unknown[] = [];
   const { session, events } = setUp({
     dryRun: true,

@@ -52,7 +52,7 @@ function capture(session: Session, request: object): LiveStatsCaptureToken {
   return token;
 }
 
-test('a bet whose answer was lost is counted as such, a refused one is not', () => {
+test('a bet with a lost answer counts as unknown, and a refused one does not count', () => {
   const error = { errors: [{ message: 'oops' }] };
   const refusal = { errors: [{ errorType: 'insufficientBalance' }] };
   const LOST = { ok: false, status: 0 };
@@ -60,7 +60,7 @@ test('a bet whose answer was lost is counted as such, a refused one is not', () 
     ['no answer', 1, rest('dice/roll'), '', LOST],
     ['a server error', 1, rest('dice/roll'), error, { ok: false, status: 500 }],
     ['a page in place of the bet', 1, rest('dice/roll'), '<html>', OK],
-    ['an error of the casino’s own', 1, rest('dice/roll'), error, OK],
+    ['an unknown error', 1, rest('dice/roll'), error, OK],
     ['refused', 0, rest('dice/roll'), refusal, OK],
     ['too many requests', 0, rest('dice/roll'), '', { ok: false, status: 429 }],
     ['an open hand', 0, rest('blackjack/bet'), { blackjackBet: { id: 'b1', active: true } }, OK],
@@ -76,22 +76,22 @@ test('a bet whose answer was lost is counted as such, a refused one is not', () 
   const early = capture(session, rest('dice/roll'));
   session.reset();
   session.observe(early, '', LOST);
-  assert.equal(session.snapshot().totals.unknown, 0, 'it belongs to what was forgotten');
+  assert.equal(session.snapshot().totals.unknown, 0, 'it was placed before the reset');
 });
 
 test('only requests that place or continue a bet are followed', () => {
   const session = newSession();
   const crash = placeCrash({ amount: 1, cashoutAt: 2 });
   const cases: [string, object, string | null][] = [
-    ['the word of another game', rest('dice/bet'), null],
+    ['the path of another game', rest('dice/bet'), null],
     ['dice', rest('dice/roll'), 'dice roll'],
     ['a name with a hyphen', rest('dragon-tower/bet'), 'dragontower bet'],
     ['a bare path', { ...rest(''), apiUrl: '/_api/casino/wheel/spin/' }, 'wheel spin'],
-    ['a step of a step game', rest('hilo/cashout'), 'hilo cashout'],
-    ['a step of another game', rest('limbo/next'), null],
+    ['a step of a hand', rest('hilo/cashout'), 'hilo cashout'],
+    ['a step of a game without steps', rest('limbo/next'), null],
     ['an unknown game', rest('constructor/bet'), null],
     ['a bad currency', rest('dice/roll', { currency: 'b-c' }), null],
-    ['no currency: the counted one', rest('dice/roll', {}), 'dice roll'],
+    ['no currency: that of the statistics', rest('dice/roll', {}), 'dice roll'],
     ['GET', { ...rest('dice/roll'), options: { method: 'GET', body: '{}' } }, null],
     ['no JSON', { ...rest('dice/roll'), options: { method: 'POST', body: 'x' } }, null],
     ['a mutation', graphql('mutation A { flipBet(amount: 1) { id } }', {}), 'flip bet'],
@@ -111,12 +111,12 @@ test('only requests that place or continue a bet are followed', () => {
   }
 });
 
-test('a reply counts its bet once, in the epoch in which the bet was placed', () => {
+test('a reply counts its bet once, but not if the bet was placed before a reset', () => {
   const session = newSession();
   const token = capture(session, rest('dice/roll'));
   const reply = JSON.stringify({ diceRoll: settled('a') });
   assert.equal(session.observe(token, reply, OK), true);
-  assert.equal(session.observe(token, reply, OK), false, 'a reply comes once');
+  assert.equal(session.observe(token, reply, OK), false, 'the reply was counted before');
 
   const early = capture(session, rest('dice/roll'));
   session.reset();
@@ -130,7 +130,7 @@ test('a reply counts its bet once, in the epoch in which the bet was placed', ()
   assert.equal(bets(session), 1);
 });
 
-test('a failed reply counts nothing', () => {
+test('a bet in a failed or wrong reply does not count as settled', () => {
   for (const [body, reply] of [
     [{ diceRoll: settled('a') }, { ok: false, status: 500 }],
     [{ errors: [{ message: 'no' }], data: { diceRoll: settled('a') } }, OK],
@@ -143,7 +143,7 @@ test('a failed reply counts nothing', () => {
   }
 });
 
-test('a round of several steps counts when it ends, if its opening was seen', () => {
+test('a hand counts when it ends, if its first request was seen', () => {
   const session = newSession();
   const step = (route: string, body: object) => session.observe(capture(session, rest(route)), body, OK);
   assert.equal(step('blackjack/next', { blackjackNext: settled('foreign') }), false);
@@ -159,7 +159,7 @@ test('a round of several steps counts when it ends, if its opening was seen', ()
   assert.equal(bets(session), 2);
 });
 
-test('a round whose step was lost counts once, as one of unknown outcome', () => {
+test('a hand with a lost step counts once, as unknown', () => {
   const session = newSession();
   const step = (route: string, body: object | string, reply: object = OK) =>
     session.observe(capture(session, rest(route)), body, reply);
@@ -173,7 +173,7 @@ test('a round whose step was lost counts once, as one of unknown outcome', () =>
   assert.deepEqual([bets(session), unknown()], [0, 1]);
 });
 
-test('a round that its player finishes elsewhere counts when the casino tells its end, and once', () => {
+test('a hand that is finished elsewhere counts once, when the casino reports its end', () => {
   const cases: [what: string, opening: object, steps: [body: object | string, reply: object][]][] = [
     ['left open', { active: true }, []],
     ['a step was refused', { active: true }, [['', { ok: false, status: 429 }]]],
@@ -187,7 +187,7 @@ test('a round that its player finishes elsewhere counts when the casino tells it
     };
     session.observe(capture(session, rest('hilo/bet')), { hiloBet: settled('a', opening) }, OK);
     for (const [body, reply] of steps) session.observe(capture(session, rest('hilo/next')), body, reply);
-    assert.equal(session.hearEnd(settled('a', { active: true })), false, 'it only goes on');
+    assert.equal(session.hearEnd(settled('a', { active: true })), false, 'the hand is still open');
     assert.equal(session.hearEnd(settled('a stranger’s')), false);
     assert.equal(session.hearEnd(settled('a', { payout: 3, payoutMultiplier: 3 })), true, what);
     session.hearEnd(settled('a'));
@@ -196,7 +196,7 @@ test('a round that its player finishes elsewhere counts when the casino tells it
   }
 });
 
-test('spins that are left of a samurai bet are known to its replies alone', () => {
+test('the feed does not end a samurai bet with free spins left, only its last reply does', () => {
   const session = newSession();
   const bonus = settled('s', { state: { nextSpinType: 'bonus' } });
   session.observe(capture(session, rest('slots-samurai/bet')), { slotsSamuraiBet: bonus }, OK);
@@ -207,14 +207,14 @@ test('spins that are left of a samurai bet are known to its replies alone', () =
 });
 
 /** Each case has a name, its steps, and the number of bets that must be counted. */
-test('a bet of a live round counts once, whether its result or its reply comes first', () => {
+test('a crash or slide bet counts once, whether its result or its reply comes first', () => {
   const one = { amount: 1, cashoutAt: 2 };
   const crashReply = (id: string) => ({ data: { multiplayerCrashBet: open(id) } });
   const slideReply = (...ids: string[]) => ({ data: { slideBets: ids.map((id) => open(id)) } });
 
   const cases: [string, (session: Session) => void, number][] = [
     [
-      'reply, then result, twice',
+      'the reply, then the result twice',
       (session) => {
         session.observe(capture(session, placeCrash(one)), crashReply('a'), OK);
         assert.equal(session.settlePendingCrash(final('a')), true);
@@ -243,7 +243,7 @@ test('a bet of a live round counts once, whether its result or its reply comes f
       3,
     ],
     [
-      'a result that two requests may have placed waits for a reply',
+      'a result that fits two requests waits for a reply',
       (session) => {
         const [first, second] = [capture(session, placeCrash(one)), capture(session, placeCrash(one))];
         assert.equal(session.settlePendingCrash(final('b')), false);
@@ -271,7 +271,7 @@ test('a bet of a live round counts once, whether its result or its reply comes f
       0,
     ],
     [
-      'a lost reply refuses nothing',
+      'a bet with a lost reply can still be settled',
       (session) => {
         session.observe(capture(session, placeCrash(one)), '<html>', { ok: false, status: 502 });
         session.settlePendingCrash(final('a'));
@@ -314,7 +314,7 @@ test('a bet of a live round counts once, whether its result or its reply comes f
       2,
     ],
     [
-      'results whose window has placed a batch before that was taken in part',
+      'an earlier batch of the same window was only accepted in part',
       (session) => {
         const [window, another] = [{}, {}];
         session.observe(session.capture(placeSlide(one, one), window)!, slideReply('a'), OK);
@@ -335,7 +335,7 @@ test('a bet of a live round counts once, whether its result or its reply comes f
       2,
     ],
     [
-      'a batch with ids was accepted, errors or not',
+      'a batch with ids in its reply was accepted, even beside an error',
       (session) => {
         const body = { errors: [{ message: 'late' }], ...slideReply('a') };
         session.observe(capture(session, placeSlide(one)), body, OK);
@@ -378,7 +378,7 @@ test('a bet of a live round counts once, whether its result or its reply comes f
   }
 });
 
-test('a bet that nobody follows any more is of unknown outcome until somebody tells it, and counts once', () => {
+test('a bet that its window has abandoned is unknown until its result is heard, and counts once', () => {
   const session = newSession();
   const [window, another] = [{}, {}];
   const totals = () => {
@@ -406,7 +406,7 @@ test('a bet that nobody follows any more is of unknown outcome until somebody te
 
   session.reset();
   session.hearEnd({ ...busted, id: 'b' });
-  assert.deepEqual(totals(), [0, 0, 0], 'it belongs to what was forgotten');
+  assert.deepEqual(totals(), [0, 0, 0], 'it was placed before the reset');
 });
 
 test('a listener that fails does not stop the counting', () => {

@@ -33,7 +33,7 @@ test('a bet is a win, a loss or a tie by what it paid, and a free bet by its mul
   }
 });
 
-test('only a new bet in the counted currency and of the current epoch is counted', () => {
+test('a bet counts once, in the current currency, and only if it was placed after the last reset', () => {
   const store = createStore({ maxSeen: 64 });
   assert.equal(store.record(bet()), false, 'there is no currency yet');
   assert.equal(store.setCurrency(' BTC '), true);
@@ -56,7 +56,7 @@ test('only a new bet in the counted currency and of the current epoch is counted
   assert.equal(store.snapshot().totals.bets, 0);
 });
 
-test('the curve keeps every swing in a bounded number of points', () => {
+test('the curve keeps its highs and lows in a limited number of points', () => {
   const store = createStore({ currency: 'btc' });
   const place = (count: number) => {
     for (let i = 0; i < count; i++) store.record(bet({ payout: lastId % 2 ? 3 : 0 }));
@@ -74,7 +74,7 @@ test('the curve keeps every swing in a bounded number of points', () => {
   assert.equal(store.diagnostics().seriesPoints, series.length);
 });
 
-test('when the groups of the curve become too many, each swallows its neighbour', () => {
+test('when the curve has too many groups, neighbours are merged', () => {
   const tally = emptyTally();
   const place = () => recordInto(tally, { amount: 1, payout: 0, payoutMultiplier: 0 }, 512);
   for (let i = 0; i < 255; i++) place();
@@ -84,7 +84,7 @@ test('when the groups of the curve become too many, each swallows its neighbour'
   assert.deepEqual(tally.groups[1], { min: { bet: 4, profit: -4 }, max: { bet: 3, profit: -3 } });
 });
 
-test('the limits of a store have limits themselves', () => {
+test('maxPoints stays between 16 and 2048, and a fraction means the default', () => {
   for (const [maxPoints, used] of [
     [10, 16],
     [3000, 2048],
@@ -94,7 +94,7 @@ test('the limits of a store have limits themselves', () => {
   }
 });
 
-test('a short range shows each of the last bets, and the totals of all', () => {
+test('a short range shows each of the last bets, but the totals of all bets', () => {
   const store = createStore({ currency: 'btc' });
   const lengthOf = (range: unknown) => store.snapshot('all', range).series.length;
   for (let i = 0; i < 10; i++) store.record(bet({ payout: 2 }));
@@ -124,7 +124,7 @@ test('each game has its own totals, and games are listed in the order of their f
   assert.deepEqual(store.snapshot('limbo').series, [{ bet: 0, profit: 0 }]);
 });
 
-test('a single point can be asked for as far back as it is kept', () => {
+test('the profit after a bet can be read for the last 512 bets', () => {
   const store = createStore({ currency: 'btc' });
   for (let i = 0; i < 1_200; i++) store.record(bet({ payout: 2 }));
   for (const [number, profit] of [

@@ -144,7 +144,7 @@ test('one stake is split over the places of a table without losing a unit', () =
   assert.ok(projectDecision({ ...fine, precision: 9 }));
 });
 
-test('an action is written into the request that goes on with a round, when the round offers it', () => {
+test('an action is written into the next request of a hand, if the hand offers it', () => {
   const cards = ['2', '3', '4', '5', '6'].map((rank) => ({ rank, suit: 'S' }));
   const project = (game: string, decision: unknown, round?: Fields) =>
     projectAction({ game, body: { id: 1 }, decision, ...(round && { round }) });
@@ -181,7 +181,7 @@ test('an action is written into the request that goes on with a round, when the 
   assert.deepEqual(validateAction('hilo', { action: 'skip' }), { ok: true, action: { action: 'skip' } });
 });
 
-test('a bet is found in its reply, and its places are counted as on the board', () => {
+test('a script gets the bet of a reply, with positions counted from 1', () => {
   assert.deepEqual(extractResult('dice', { data: { diceRoll: { id: 'x' } } }), { id: 'x' });
   assert.deepEqual(extractResult('hilo', { hiloCashout: { id: 'y' } }), { id: 'y' });
   assert.equal(extractResult('dice', { diceRoll: [] }), null);
@@ -202,7 +202,7 @@ test('a bet is found in its reply, and its places are counted as on the board', 
   for (const [game, state, expected] of cases) assert.deepEqual(toPublicState(game, state), expected, game);
 });
 
-test('the chips of a script are worth what its stake comes to, as far as a table can hold them', () => {
+test('the chips of a script are worth its stake in US dollars, within the limits of the table', () => {
   const chipsOf = (amount: string, usdRate: number, ...weights: number[]) => {
     const bets = weights.map((weight, i) => ({ group: 'numbers', value: `number${i}`, weight }));
     return getScriptGame('roulette')!.controls!({ bets } as never, { amount, precision: 8, usdRate }).chips;
