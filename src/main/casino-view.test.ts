@@ -20,7 +20,7 @@ function begin() {
   return { shell, home, open, clock, phases };
 }
 
-test('one casino window shows the chosen mirror, and goes with its home window', async () => {
+test('the casino window shows the chosen mirror, and closes with its home window', async () => {
   const { shell, home, phases } = begin();
   const opened = home.request('casino-view:open', 'stake.test');
   const [, site] = shell.windows;
@@ -35,7 +35,7 @@ test('one casino window shows the chosen mirror, and goes with its home window',
   assert.deepEqual(phases(), ['loading', 'ready', 'loading', 'ready']);
 });
 
-test('a game window may send the player to the casino too, and the site stays for whoever else has asked', async () => {
+test('the casino window stays open until every window that asked for it is closed', async () => {
   const { shell, home, open, phases } = begin();
   const game = open('originals-game');
   const opened = game.request('casino-view:open', 'stake.test');
@@ -49,7 +49,7 @@ test('a game window may send the player to the casino too, and the site stays fo
   assert.equal(site.isClosed, true);
 });
 
-test('a load that the browser only calls failed is tried again; an aborted one is no failure', async () => {
+test('a load that fails without a clear reason is tried again, and an aborted one is not a failure', async () => {
   const cases = [
     { code: -3, description: 'net::ERR_ABORTED', isFailure: false, reloads: false },
     { code: -2, description: 'net::ERR_FAILED', isFailure: true, reloads: true },

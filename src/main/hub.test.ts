@@ -21,7 +21,7 @@ function begin() {
   return { hub, home, game, closed, site };
 }
 
-test('only the top frame of an open window of ours, on a page that may, is heard', async () => {
+test('a message is only accepted from the top frame of our own windows, on a page that may send it', async () => {
   const { home, game, closed, site } = begin();
   const asked = async (window: typeof home, channel: string, sender?: Partial<Sender>) =>
     window.request(channel, undefined, sender).then(
@@ -56,7 +56,7 @@ test('only the top frame of an open window of ours, on a page that may, is heard
   );
 });
 
-test('a notice that fails harms nobody', (t) => {
+test('a notice that fails is only logged', (t) => {
   const error = t.mock.method(console, 'error', () => {});
   const { hub, home, game } = begin();
   hub.hear('close-all-game-windows', () => {

@@ -41,7 +41,7 @@ test('only the hosts that the player trusts are the casino, and only over https'
   }
 });
 
-test('a new login replaces the old one; another account is told apart by its token', () => {
+test('a new login replaces the old one, and a new token is reported', () => {
   const { authorization, accounts } = signIn({ ...LOGIN, accessToken: '' });
   authorization.updateCasinoAuthFromParams({ ...LOGIN, apiUrl: 'nonsense', accessToken: 'x' });
   assert.equal(authorization.context?.accessToken, '');
@@ -63,7 +63,7 @@ test('a new login replaces the old one; another account is told apart by its tok
   });
 });
 
-test('a new key of the same player is told apart from another player', () => {
+test('a new token is reported as that of the same player or of another one', () => {
   const heard: boolean[] = [];
   const authorization = new CasinoAuthorization(new ShellDouble().cookies, (isSame) => heard.push(isSame));
   for (const [userId, accessToken] of [
@@ -90,7 +90,7 @@ test('each address of the casino keeps a login and cookies of its own', async ()
   assert.equal(await cookiesAt('https://mirror.test'), 'b=5');
 });
 
-test('the login’s cookies move into the profile once, where the casino may renew them', async () => {
+test('the cookies of a login are written only once, because the casino may renew them', async () => {
   const { authorization, cookies, cookiesAt } = signIn({});
   const write = cookies.write.bind(cookies);
   cookies.write = async (url, cookie) => {
@@ -109,7 +109,7 @@ test('the login’s cookies move into the profile once, where the casino may ren
   assert.equal(await cookiesAt('https://stake.test'), 'a=new; c=4; b=3');
 });
 
-test('cookie headers', () => {
+test('a cookie header is split into names and values', () => {
   assert.deepEqual(splitCookieHeader(' k = v=w ;; flag; =x; empty='), [
     { name: 'k', value: 'v=w' },
     { name: 'empty', value: '' },

@@ -13,7 +13,7 @@ function read(file: string | Buffer, env: NodeJS.ProcessEnv = {}) {
   return readStart({ VORN_PROFILE: folder, ...env }).settings;
 }
 
-test('what the file leaves out keeps its default, and the environment has the last word', () => {
+test('missing settings keep their defaults, and the environment overrides the file', () => {
   const file = { casinoUrl: 'https://mirror.test/', browser: 'mine', updates: { publisher: 'Us' } };
   const flags = '--host-resolver-rules=MAP a b --mute-audio';
   const settings = read(JSON.stringify(file), { VORN_BROWSER: 'other', VORN_BROWSER_FLAGS: flags });
@@ -79,7 +79,7 @@ test('a file that cannot be used is refused with its reason', () => {
   assert.throws(() => readStart({ VORN_SETTINGS: join(folder, 'missing.json') }), /missing\.json/);
 });
 
-test('a name that says nothing is refused, and the one that was probably meant is told', () => {
+test('an unknown setting is refused, and the nearest name is suggested', () => {
   const cases: [settings: object, unknown: string, nearest: string][] = [
     [{ challenges: { enabled: true, maxBetUSD: 0.1 } }, '"maxBetUSD"', '"maxBetUsd"'],
     [{ maxBetUsd: 0.1 }, '"maxBetUsd"', '"maxBetUsd" in "challenges"'],
@@ -95,7 +95,7 @@ test('a name that says nothing is refused, and the one that was probably meant i
   assert.throws(() => read('{}', { VORN_PROFIL: folder }), { message: /"VORN_PROFIL".* "VORN_PROFILE"/ });
 });
 
-test('the environment turns the windows on and off', () => {
+test('VORN_HEADLESS overrides the setting in the file', () => {
   const cases: [file: string, VORN_HEADLESS: string, headless: boolean][] = [
     ['{"headless":true}', '', true],
     ['{"headless":true}', '0', false],

@@ -5,7 +5,7 @@ import { ShellDouble } from '../shell/double.ts';
 import { startApplication } from './application.ts';
 import { readStart } from './settings.ts';
 
-test('a login is in the profile before its window gets the reply', async () => {
+test('the cookies of a login are stored before its window gets the reply', async () => {
   const shell = new ShellDouble();
   startApplication(shell, readStart({ VORN_PROFILE: '/nowhere' }));
   const home = shell.windows[0]!;

@@ -28,7 +28,7 @@ function begin() {
 
 const settle = () => new Promise((resolve) => setImmediate(resolve));
 
-test('the login reaches a game window by message alone, after every load', () => {
+test('a game window gets the login by message after every load, and never in its address', () => {
   const { open } = begin();
   const window = open(DICE);
   const query = new URL(window.url).search;
@@ -69,7 +69,7 @@ test('an account has one sports window', () => {
   assert.notEqual(open(known), open({ ...known, userId: 'b' }));
 });
 
-test('the sports window closes only once its page is ready', async () => {
+test('the sports window stays open until its page agrees to close', async () => {
   const { home, open } = begin();
   const [sports, dice] = [open(SPORTS), open(DICE)];
   let runs = 0;
@@ -134,7 +134,7 @@ test('live events reach every open window in their order and unchanged', (t) => 
   assert.deepEqual([home, shell.windows[1]!, dice, gone].map(liveEvents), [events, events, events, []]);
 });
 
-test('game windows hear at once when no home window follows the feeds of a player any longer', (t) => {
+test('game windows are told when the last home window stops following the feeds of a player', (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
   const ends: ((home: WindowDouble) => void)[] = [
     (home) => home.end(),

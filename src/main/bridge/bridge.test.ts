@@ -49,7 +49,7 @@ const settle = async () => {
   for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate);
 };
 
-test('each address of the casino has one page, whose load all its requests share', async () => {
+test('each address of the casino has one hidden page, which is loaded once for all requests', async () => {
   const { shell, home } = begin(echo);
   await ask(home, `${STAKE}/first`);
   const replies = await Promise.all([
@@ -73,7 +73,7 @@ test('each address of the casino has one page, whose load all its requests share
   assert.deepEqual(JSON.parse(second.body), { method: 'GET', headers: {} });
 });
 
-test('a request without a token gets that of the login at its own address', async () => {
+test('a request without a token gets the token of the login at its address', async () => {
   const { home } = begin(echo);
   const login = (origin: string, accessToken: string) =>
     home.request('set-casino-auth-context', { apiUrl: `${origin}/_api/graphql`, accessToken });
@@ -86,7 +86,7 @@ test('a request without a token gets that of the login at its own address', asyn
   assert.equal(await tokenOf(`${MIRROR}/x`, { 'x-access-token': '', 'X-Access-Token': 'own' }), 'own');
 });
 
-test('a bet goes out as a stream until the casino wants its length; a question never does', async () => {
+test('a bet is sent as a stream until the casino answers 411, and a query never is', async () => {
   const bodies: string[] = [];
   const { home } = begin(() => ({
     fetch: async (_url: string, { body }: FetchOptions) => {
@@ -101,7 +101,7 @@ test('a bet goes out as a stream until the casino wants its length; a question n
   assert.deepEqual(bodies, [JSON.stringify({ query }), 'stream of {}', '{}', '{}']);
 });
 
-test('a GraphQL request always carries a token header, if only an empty one', async () => {
+test('a GraphQL request always has a token header, even if it is empty', async () => {
   const { home } = begin(echo);
   const requestBody = { operationName: 'UserBalances', query: '{ user }' };
   const reply = (await home.request('stake-graphql-request', {
@@ -151,7 +151,7 @@ test('a page that never finishes loading is given up after 30 s', async (t) => {
   await assert.rejects(reply, { message: `Timed out loading ${MIRROR}` });
 });
 
-test('a Crash or Slide bet that never left is told in a reply; any other request fails', async () => {
+test('a Crash or Slide bet that was not sent gets a reply that says so, and any other request fails', async () => {
   const { shell, home } = begin(echo);
   await settle();
   shell.onNavigate = ({ failed }) =>
@@ -177,7 +177,7 @@ test('a Crash or Slide bet that never left is told in a reply; any other request
   await assert.rejects(bet('PlinkoBet'), { code: 'REQUEST_NOT_SENT' });
 });
 
-test('a request has its own time limit from 1 to 30000, and at most a minute', async (t) => {
+test('a request can set a time limit of up to 30 seconds, and otherwise has one minute', async (t) => {
   const { home } = begin(silence);
   await settle();
   t.mock.timers.enable({ apis: ['setTimeout'] });
@@ -199,7 +199,7 @@ test('a request has its own time limit from 1 to 30000, and at most a minute', a
   );
 });
 
-test('a bet that its window let go long ago does not leave, and a step of an open hand has more time', async () => {
+test('a bet that is delayed by more than a second is not sent, and a step of an open hand has more time', async () => {
   const { home } = begin(echo);
   await bindSeeds(home);
   // If the clock was set back, the bet seems to come from the future.
@@ -225,7 +225,7 @@ test('a bet that its window let go long ago does not leave, and a step of an ope
   }
 });
 
-test('a bet that the browser would hold back until others are answered is turned back instead', async () => {
+test('a bet is not sent if the browser would let it wait behind other requests', async () => {
   for (const [nextHopProtocol, most] of [
     ['http/1.1', 6],
     ['h2', 100],
@@ -250,7 +250,7 @@ test('a bet that the browser would hold back until others are answered is turned
   }
 });
 
-test('after a lost answer no bet leaves until the casino answers a question, which all of them share', async () => {
+test('after a lost answer, no bet is sent until the casino answers one harmless request', async () => {
   const heard: string[] = [];
   let isDead = true;
   const { home } = begin(() => ({
@@ -287,7 +287,7 @@ test('after a lost answer no bet leaves until the casino answers a question, whi
   assert.equal((await bet('d')).status, 200);
 });
 
-test('a step of an open hand leaves once the casino has told of that, though no question of ours is ever answered', async () => {
+test('a step of a hand that the casino has just listed as open is sent without another check', async () => {
   const heard: string[] = [];
   let isOver = false;
   const { home } = begin(() => ({
@@ -311,7 +311,7 @@ test('a step of an open hand leaves once the casino has told of that, though no 
   isOver = true;
 });
 
-test('a casino that is down gets no further bet, and hardly any while its pages alone are answered', async () => {
+test('a casino that is down gets no further bet, and only a few while its pages still answer', async () => {
   for (const [pages, most] of [
     [502, 1],
     [200, 5],
@@ -339,7 +339,7 @@ test('a casino that is down gets no further bet, and hardly any while its pages 
   }
 });
 
-test('no bet follows one that waits in silence, and none is held back while other answers come', async () => {
+test('a slow bet holds back the next one only if the casino answers nothing else', async () => {
   for (const [others, fate] of [
     ['silent', 'CASINO_AWAY'],
     ['answered', 200],
@@ -370,7 +370,7 @@ test('no bet follows one that waits in silence, and none is held back while othe
   }
 });
 
-test('requests end in failures when the page crashes or moves on, and the next one works', async () => {
+test('open requests fail when the casino page crashes or reloads, and the next request works', async () => {
   let fetch = silence('').fetch;
   const { shell, home, casino } = begin(() => ({ fetch }));
   await settle();

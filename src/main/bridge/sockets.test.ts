@@ -66,7 +66,7 @@ const open = (window: WindowDouble, clientId: string, more = {}) =>
 const heard = (window: WindowDouble) =>
   window.received.filter(({ channel }) => channel === 'stake-ws-event').map(({ payload }) => payload);
 
-test('a socket of the casino page speaks to the window that opened it, and to no other', async () => {
+test('only the window that opened a socket can use it and hear its events', async () => {
   const { home, other, casino, sockets } = await begin();
   assert.equal(await open(home, 'a'), true);
   const [socket] = sockets as [SocketDouble];
@@ -105,7 +105,7 @@ test('a socket of the casino page speaks to the window that opened it, and to no
   assert.deepEqual(heard(other), []);
 });
 
-test('when the page goes, each open socket gets one close', async () => {
+test('when the casino page is gone, each open socket reports one close', async () => {
   const cases = [
     ['Stake page navigated', ({ casino }) => casino.show('https://stake.test/en')],
     ['Stake page crashed', ({ casino }) => casino.crash()],
@@ -128,7 +128,7 @@ test('when the page goes, each open socket gets one close', async () => {
   }
 });
 
-test('a socket that is closed while it is being opened is never made, nor is that of a closed window', async () => {
+test('no socket is created if it or its window is closed while the casino page loads', async () => {
   const { shell, home, other, sockets } = await begin();
   shell.onNavigate = () => {};
   const pageUrl = 'https://mirror.test/';
@@ -141,7 +141,7 @@ test('a socket that is closed while it is being opened is never made, nor is tha
   assert.equal(sockets.length, 1);
 });
 
-test('a socket opened again under its name replaces the old one, whose end is not told', async () => {
+test('a socket with the same id replaces the old one, whose close is not reported', async () => {
   const { home, sockets } = await begin();
   await open(home, 'a');
   await open(home, 'a');
@@ -152,7 +152,7 @@ test('a socket opened again under its name replaces the old one, whose end is no
   assert.deepEqual(heard(home), [{ clientId: 'a', type: 'open' }]);
 });
 
-test('the sockets of a window that closes or loads anew are closed at the casino, and no others', async () => {
+test('when a window closes or reloads, its sockets are closed, and no others', async () => {
   for (const leave of [
     (window: WindowDouble) => window.end(),
     (window: WindowDouble) => window.navigate(window.url),
@@ -169,14 +169,14 @@ test('the sockets of a window that closes or loads anew are closed at the casino
   }
 });
 
-test('a socket without a name or an address is refused', async () => {
+test('a socket without an id or an address is refused', async () => {
   const { home } = await begin();
   for (const missing of [{ clientId: '' }, { serverUri: undefined }]) {
     await assert.rejects(open(home, 'a', missing), { message: 'Missing Stake WebSocket connection data' });
   }
 });
 
-test('after a lost socket the casino is asked whether it can be reached, before the next bet leaves', async () => {
+test('after a lost socket, the connection to the casino is checked before the next bet', async () => {
   for (const wasClean of [true, false]) {
     const { home, sockets, asked } = await begin();
     const bet = () =>

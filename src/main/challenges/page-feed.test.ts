@@ -39,7 +39,7 @@ test('the messages of a channel page are read as a player sees them', () => {
   );
 });
 
-test('what is no message of this channel is passed over, and a page without any is refused', () => {
+test('invalid messages are skipped, and a page that has only invalid ones is refused', () => {
   const wrong = [
     post('7', 'a', { channel: 'Other' }),
     post('07', 'a'),
@@ -83,7 +83,7 @@ const html =
     new Response(body, { headers: { 'content-type': 'text/html; charset=utf-8', ...headers } });
 const moved = (location: string) => () => new Response(null, { status: 302, headers: { location } });
 
-test('many questions within ten seconds are one look at the page', async () => {
+test('the channel page is loaded at most once in ten seconds', async () => {
   const { clock, asked, feed } = startFeed([
     html(page(post('8', 'a'))),
     () => new Response('', { status: 503 }),
@@ -112,7 +112,7 @@ test('the page is read again though the clock is set back by hours', async () =>
   assert.equal(asked.length, 2);
 });
 
-test('a page is taken from its own address, whole and in time, or not at all', async () => {
+test('a page from another address, an invalid page and a late page are errors', async () => {
   const good = html(page(post('8', 'a')));
   const cases: readonly [error: string | null, ...answers: (() => Response)[]][] = [
     [null, moved('/s/news/'), moved('https://t.test/s/NEWS'), good],

@@ -62,7 +62,7 @@ function setUp() {
   return { clock, casino, home, launch, open, gameWindow, report, heard, shell };
 }
 
-test('one run at a time, in a window of its own, by verified rules alone', async () => {
+test('a run needs verified rules, and starts only if no other run or game is open', async () => {
   const { launch, open, gameWindow, report } = setUp();
   const official = 'Automatic Challenges require verified official settings.';
   for (const wrong of ['{', { ...plan, channel: 'Other' }, { ...plan, config: { game: 'keno' } }, {}]) {
@@ -91,7 +91,7 @@ test('one run at a time, in a window of its own, by verified rules alone', async
   assert.equal((await launch('challenge-run-2')).ok, true);
 });
 
-test('an interrupted run goes on in its own window, and no other game or player does', async () => {
+test('the next run of the same game uses the same window, and another game gets a new one', async () => {
   const { launch, gameWindow, report, shell } = setUp();
   await launch();
   report('running');
@@ -107,7 +107,7 @@ test('an interrupted run goes on in its own window, and no other game or player 
   assert.equal(shell.windows.length, 3);
 });
 
-test('a run that is called off before its first bet leaves no window behind', async () => {
+test('a run that is stopped before its first bet closes its window', async () => {
   const { home, launch, gameWindow, report } = setUp();
   await launch();
   const window = gameWindow();
@@ -117,7 +117,7 @@ test('a run that is called off before its first bet leaves no window behind', as
   assert.equal(window.isClosed, true);
 });
 
-test('only the home window that started a run controls it, and the first reason to stop counts', async (t) => {
+test('the first reason to stop a run counts, and only its game window reports its status', async (t) => {
   t.mock.method(console, 'error', () => {});
   const { home, launch, gameWindow, report, heard } = setUp();
   await launch();
@@ -149,7 +149,7 @@ test('only the home window that started a run controls it, and the first reason 
   assert.equal(((await confirm()) as { ok: boolean }).ok, false);
 });
 
-test("after a lost window or a doubt the casino's record lets the next run start", async () => {
+test('after an uncertain bet, the next run can start when the casino lists no open bet', async () => {
   const { clock, casino, launch, gameWindow, report, heard } = setUp();
   casino.hasOpenBet = true;
   await launch();
@@ -165,7 +165,7 @@ test("after a lost window or a doubt the casino's record lets the next run start
   assert.equal((await launch('challenge-run-2')).ok, true);
 });
 
-test('after a doubt the home window still hears what became of a bet that fulfils the rules', async () => {
+test('after an uncertain bet, the home window still hears what became of a hit', async () => {
   const doubt: ChallengeEnd = { reason: 'outcome-unconfirmed' };
   const hit = { publicBetId: 'casino:7' };
   const refused: ChallengeEnd = { ...hit, reason: 'post-rejected', error: 'You are muted.' };
@@ -187,7 +187,7 @@ test('after a doubt the home window still hears what became of a bet that fulfil
   }
 });
 
-test('a run ends with its page, whatever has taken that, and says what it knew of its end', async () => {
+test('a run ends when its page reloads, crashes or closes, and keeps the reason that was known', async () => {
   const reload = (window: WindowDouble): void => {
     window.request('originals-challenge-state', { runId: RUN });
   };
@@ -223,7 +223,7 @@ test('a run ends with its page, whatever has taken that, and says what it knew o
   }
 });
 
-test('a page that is loaded anew gets back the run that it had not begun, and none that it has missed', async () => {
+test('a reloaded page gets back a run that has not begun, but not one that it has missed', async () => {
   const { launch, gameWindow, report, heard } = setUp();
   await launch();
   const window = gameWindow();
@@ -245,7 +245,7 @@ test('a page that is loaded anew gets back the run that it had not begun, and no
   });
 });
 
-test('a run stops when the home page that leads it has gone', async () => {
+test('a run stops when its home page closes, crashes or reloads', async () => {
   const leaves: readonly ((home: WindowDouble) => void)[] = [
     (home) => home.close(),
     (home) => home.crashed.emit(),
@@ -263,7 +263,7 @@ test('a run stops when the home page that leads it has gone', async () => {
   }
 });
 
-test('nothing keeps the application from ending, not even an open bet', async () => {
+test('after the last window has closed, the casino is no longer asked about an open bet', async () => {
   const { clock, casino, home, launch, gameWindow, report } = setUp();
   casino.hasOpenBet = true;
   await launch();

@@ -27,7 +27,7 @@ function packet(more: object = {}) {
 }
 const snapshot = (more: object = {}) => packet({ messages: [message(1)], ...more });
 
-test('events come out whole, however they were cut', () => {
+test('events that arrive in pieces are put together', () => {
   const events: string[][] = [];
   const parser = createSseParser((...event) => events.push(event));
   const pieces = [
@@ -45,7 +45,7 @@ test('events come out whole, however they were cut', () => {
   assert.throws(() => parser.push(`data: ${'x'.repeat(1024 * 1024)}`), { message: 'too_large' });
 });
 
-test('a packet is right in every part, or refused', () => {
+test('a packet with a wrong field is refused', () => {
   assert.equal(validatePacket('heartbeat', packet(), CHANNEL)?.retryAfterMs, 0);
   const many = (count: number) => Array.from({ length: count }, (_, place) => message(place + 1));
   assert.equal(
@@ -93,7 +93,7 @@ function startFeed() {
   return { clock, connections, feed, told, send };
 }
 
-test('the feed tells what is new, and how old it is by our own clock', async () => {
+test('the feed says when its messages were verified, by our own clock', async () => {
   const { clock, feed, told, send } = startFeed();
   const first = feed.get();
   await clock.pass(4000);
@@ -109,7 +109,7 @@ test('the feed tells what is new, and how old it is by our own clock', async () 
   assert.deepEqual([told[3]?.error, told[3]?.verifiedAtLocal], ['stale', null]);
 });
 
-test('whatever breaks the order ends the connection, and the messages stay', async () => {
+test('a wrong packet ends the connection, and the messages are kept', async () => {
   const wrong: readonly [error: string, type: string, packet: object][] = [
     ['protocol', 'heartbeat', packet({ seq: 0 })],
     ['protocol', 'heartbeat', packet({ fetchedAt: null })],
@@ -159,7 +159,7 @@ test('a lost connection is opened again soon, though the clock is set back by ho
   assert.equal(connections.length, 2);
 });
 
-test('silence ends a connection, and a question without any answer comes to its end', async () => {
+test('a silent connection is replaced, and a request without an answer times out', async () => {
   const { clock, connections, feed, told, send } = startFeed();
   const question = feed.get();
   await clock.pass(8000);
@@ -177,7 +177,7 @@ test('silence ends a connection, and a question without any answer comes to its 
   assert.equal(connections.length, count + 1);
 });
 
-test('the service says how long it wants to be left alone', async () => {
+test('the service decides how long to wait before the next attempt', async () => {
   const cases: readonly [value: string | null, status: number, ms: number][] = [
     ['120', 503, 120_000],
     ['0', 503, 1000],

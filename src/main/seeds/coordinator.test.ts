@@ -91,7 +91,7 @@ test('a lease lives from the request to the end of its bet', async () => {
   assert.match(seeds.get('w1').error ?? '', /unknown result/);
 });
 
-test('bets without a result hold up a reset while the casino lists an open bet, and never a further bet', async () => {
+test('uncertain bets block a reset while the casino lists an open bet, but never another bet', async () => {
   const { casino, seeds, bet } = await setUp();
   for (let i = 0; i < 600; i++) await seeds.fail('w1', await bet('w1', `lost ${i}`), 'uncertain');
   casino.activeBets = ['one of them'];
@@ -106,7 +106,7 @@ test('bets without a result hold up a reset while the casino lists an open bet, 
   assert.equal(later.casino.mutations.length, 1);
 });
 
-test('a bet that leaves now is turned away while the seed changes, and let through once it has waited', async () => {
+test('hold refuses a bet while the seed changes, and accepts it after reserve has waited', async () => {
   const { casino, clock, seeds } = await setUp();
   const request = { requestId: 'r1', game: 'dice' };
   let waiting: Promise<unknown> = Promise.resolve();
@@ -133,7 +133,7 @@ test('a bet that leaves now is turned away while the seed changes, and let throu
   assert.equal(casino.mutations.length, 2);
 });
 
-test('a bet that a window placed with its former login is still settled there', async () => {
+test('a bet is settled for the login that placed it, even if its window has a new one', async () => {
   const { seeds, bet } = await setUp();
   const leaseId = await bet('w1', 'r1');
   await seeds.bind('w2', login('ann'));
@@ -142,7 +142,7 @@ test('a bet that a window placed with its former login is still settled there', 
   assert.equal(seeds.get('w2').pending, 0);
 });
 
-test('two resets at once are one: one new seed, one outcome', async () => {
+test('two resets at the same time share one new seed and its outcome', async () => {
   const { casino, seeds } = await setUp();
   await seeds.bind('w2', login('ann'));
   const outcomes = await Promise.all([seeds.reset('w1'), seeds.reset('w2')]);
@@ -180,7 +180,7 @@ test('a new seed whose answer was lost is looked up, and never sent a second tim
   assert.deepEqual(casino.mutations.slice(3), [casino.clientSeed]);
 });
 
-test('a new seed that never left the computer leaves no doubt, and the next reset goes ahead', async () => {
+test('a new seed that was not sent does not block the next reset', async () => {
   const { casino, seeds } = await setUp();
   casino.before = ({ operation }) => {
     const message = 'The casino cannot be reached.';
@@ -205,7 +205,7 @@ test('a new seed that the casino refuses is forgotten', async () => {
   assert.equal((await seeds.reset('w1')).error, null);
 });
 
-test('a login that the casino rejects is skipped, unless it is the one that wants a new seed', async () => {
+test('a reset skips other logins that the casino rejects, but fails if its own is rejected', async () => {
   const { casino, seeds, bet } = await setUp();
   await seeds.bind('w2', login('expired'));
   await bet('w2', 'r1');
@@ -305,7 +305,7 @@ test('logins of one player become one account at the first reset', async () => {
   assert.equal(moved.at(-1), 'w3 ann');
 });
 
-test('an account is given up when nothing needs it, and the seventeenth in use is refused', async () => {
+test('unused accounts are forgotten, and more than sixteen in use are refused', async () => {
   const { seeds, bet } = await setUp();
   for (let token = 0; token < 40; token++) await seeds.bind('w1', login(`token ${token}`));
   for (let window = 2; window <= 16; window++) await seeds.bind(`w${window}`, login(`account ${window}`));
@@ -339,7 +339,7 @@ test('the casino page is never asked to show two mirrors at once', async () => {
   assert.deepEqual(asked, [mirrors[1], mirrors[1], ...Array(5).fill(mirrors[0])]);
 });
 
-test('what a reset needs to know outlives the application', async () => {
+test('uncertain bets and an unconfirmed seed are remembered after a restart', async () => {
   const saved: unknown[] = [];
   const { casino, seeds, bet } = await setUp({ save: (state) => saved.push(structuredClone(state)) });
   casino.before = failOn('RotateSeedPair');
@@ -364,7 +364,7 @@ test('what a reset needs to know outlives the application', async () => {
   );
 });
 
-test('a lease that could not be saved is no lease', async () => {
+test('a bet fails if its lease cannot be saved', async () => {
   const { seeds, bet } = await setUp({
     save: () => {
       throw new Error('The disk is full.');
@@ -374,7 +374,7 @@ test('a lease that could not be saved is no lease', async () => {
   assert.equal(seeds.get('w1').pending, 0);
 });
 
-test('at its end the service lets nobody wait', async () => {
+test('dispose ends all waiting resets and bets', async () => {
   const { clock, seeds, bet } = await setUp();
   await bet('w1', 'r1');
   const reset = assert.rejects(seeds.reset('w1'), { code: 'SEED_DISPOSED' });

@@ -54,7 +54,7 @@ function setUp() {
 
 const updates = (page: WindowDouble) => page.received.map(({ payload }) => payload as SeedStateUpdate);
 
-test('a login is the bare https endpoint and a token, or it is none', () => {
+test('a login needs a token and the exact https endpoint', () => {
   const auth = normalizeAuth({ apiUrl: 'HTTPS://Stake.test/_api/graphql', accessToken: 'x'.repeat(4096) });
   assert.deepEqual([auth.apiUrl, auth.origin, auth.bindingId], [apiUrl, 'https://stake.test', null]);
   const token = { accessToken: 'token' };
@@ -119,7 +119,7 @@ const REPLIES: [
   ['too many requests', [0, 0], '', 429],
   ['refused', [0, 0], { errors: [{ errorType: 'insufficientBalance' }] }, 400],
   ['refused with a good status', [0, 0], { errors: [{ errorType: 'insufficientBalance' }] }],
-  ['an error of the casino’s own', [1, 0], { errors: [{ message: 'oops' }] }],
+  ['an unknown error', [1, 0], { errors: [{ message: 'oops' }] }],
   ['a server error', [1, 0], { errors: [{ message: 'oops' }] }, 500],
   ['no status', [1, 0], '', 0],
   ['an empty answer', [1, 0], {}],
@@ -128,7 +128,7 @@ const REPLIES: [
   ['a bet beside an error', [1, 0], { data: { diceRoll: settled }, errors: [{ message: 'late' }] }],
 ];
 
-test('the reply to a bet decides what becomes of its lease, without a further message', async () => {
+test('the reply to a bet decides whether its lease ends', async () => {
   for (const [what, left, body, status = 200, game = 'dice'] of REPLIES) {
     const { host, open } = setUp();
     const page = open();
@@ -154,7 +154,7 @@ test('the reply to a bet decides what becomes of its lease, without a further me
   }
 });
 
-test('a new seed waits for an open hand, but not for one that no window can end any more', async () => {
+test('a reset does not wait for a hand that no window can finish', async () => {
   const isOver: [string, (page: WindowDouble, step: () => Promise<unknown>) => unknown][] = [
     ['its window has crashed', (page) => page.crashed.emit()],
     ['the answer to its last step was lost', (_, step) => assert.rejects(step)],
@@ -176,7 +176,7 @@ test('a new seed waits for an open hand, but not for one that no window can end 
   }
 });
 
-test('a bet that fails on its way leaves a lease only when it may have arrived', async () => {
+test('a failed bet keeps its lease only if it may have been placed', async () => {
   for (const [code, pending] of [
     ['REQUEST_NOT_SENT', 0],
     ['SEED_HELD', 0],
@@ -197,7 +197,7 @@ test('a bet that fails on its way leaves a lease only when it may have arrived',
   }
 });
 
-test('a bet that finds no room among those without an answer is turned back, and not refused', async () => {
+test('beside 512 unanswered bets, no other bet is sent until one of them is answered', async () => {
   const { host, clock, open } = setUp();
   const page = open();
   await host.bindAuth(page, binding('one'));
@@ -222,7 +222,7 @@ test('a bet that finds no room among those without an answer is turned back, and
   assert.equal(answers.length, 513);
 });
 
-test('a window whose login has joined another account still hears of it after it binds again', async () => {
+test('a window whose login was merged into another account still hears of it after a new bind', async () => {
   const { clock, open, ask } = setUp();
   const [first, second] = [open(), open()];
   await ask(first, 'bind', { params: binding('one') });
@@ -258,7 +258,7 @@ test('a reset goes through the casino page with the login of its window', async 
   );
 });
 
-test('a request that makes no sense changes nothing', async () => {
+test('an invalid seed request is refused', async () => {
   const { host, open, ask } = setUp();
   const page = open();
   await assert.rejects(ask(page, 'get'), /Bind an account before using seed state\./);

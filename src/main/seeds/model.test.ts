@@ -7,7 +7,7 @@ const RUNS = 10_000;
 // The test runner tracks all promises of a running test. Here are millions, so they run before the test.
 const rotations = await liveDays().catch((fault: Error) => fault);
 
-test(`${RUNS} random days: no seed changes below an open bet, and no settled bet leaves a lease`, () => {
+test(`${RUNS} random days: no seed changes while a bet is open, and no settled bet keeps its lease`, () => {
   if (rotations instanceof Error) throw rotations;
   assert.ok(rotations > RUNS / 4, `only ${rotations} seeds were changed`);
 });

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { randomSeed } from './client-seed.ts';
 import { type SeedOperation, userData } from './seed-pair.ts';
 
-test('a new client seed never draws on the bytes that would favour some characters', () => {
+test('a new client seed skips the random bytes that would favour some characters', () => {
   let next = 0;
   const even = (count: number) => Uint8Array.from({ length: count }, () => (next++ * 7) % 248);
   const seed = randomSeed(even);
@@ -31,7 +31,7 @@ const user = (changes = {}) => ({
 const bets = (count: number) => Array.from({ length: count }, (_, at) => ({ id: `${at}` }));
 const rotation = (changes = {}) => ({ data: { rotateSeedPair: { clientSeed: { user: user(changes) } } } });
 
-test('the answer to a seed operation is read whole or refused', () => {
+test('an incomplete answer to a seed operation is refused', () => {
   const read = (answer: unknown, operation: SeedOperation = 'UserSeedPair') => userData(answer, operation);
   const activeBets = new Map([
     ['a', 'hilo'],

@@ -60,7 +60,7 @@ export class Day {
     do {
       for (let tick = 0; tick < 50; tick++) await null;
     } while (this.#happen());
-    this.#check(this.#unanswered === 0, 'somebody waits for ever');
+    this.#check(this.#unanswered === 0, 'a request is never answered');
     this.#compareLeases();
     if (this.#fault) throw this.#fault;
   }
@@ -164,7 +164,7 @@ export class Day {
   async #answer({ auth, operation, variables }: SeedExecuteRequest): Promise<unknown> {
     if (operation === 'UserSeedPair') return this.#exchange(() => ({ user: this.#userData(auth) }));
     const user = userOf(auth.accountKey);
-    this.#check(!this.#rotating.has(user), `two new seeds for ${user} at once`);
+    this.#check(!this.#rotating.has(user), `two seed changes for ${user} at once`);
     this.#rotating.add(user);
     return this.#exchange(() => this.#rotate(auth, variables.seed!)).finally(() =>
       this.#rotating.delete(user),
@@ -185,7 +185,7 @@ export class Day {
   #rotate(auth: SeedAccountAuth, seed: string): unknown {
     const user = userOf(auth.accountKey);
     const open = this.#bets.find((bet) => bet.user === user && bet.isOpen);
-    this.#check(!open, `the seed of ${user} changed below ${open?.id}`);
+    this.#check(!open, `the seed of ${user} changed while ${open?.id} was open`);
     this.rotations += 1;
     this.#clientSeeds.set(user, seed);
     return { rotateSeedPair: { clientSeed: { user: this.#userData(auth) } } };
@@ -208,10 +208,10 @@ export class Day {
       this.#seeds.exportState().accounts.flatMap(({ leases }) => leases.map(({ leaseId }) => leaseId)),
     );
     for (const bet of this.#bets) {
-      if (bet.isTold) this.#check(!held.has(bet.leaseId), `${bet.id} is settled and left a lease`);
+      if (bet.isTold) this.#check(!held.has(bet.leaseId), `${bet.id} is settled but still has a lease`);
       // Without a window, an open hand needs no lease: the casino lists it.
       const needsLease = bet.isOpen && (bet.window !== null || !bet.isAtCasino);
-      if (needsLease) this.#check(held.has(bet.leaseId), `${bet.id} may be open and has no lease`);
+      if (needsLease) this.#check(held.has(bet.leaseId), `${bet.id} may be open but has no lease`);
     }
   }
 

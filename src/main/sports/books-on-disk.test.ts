@@ -40,7 +40,7 @@ function copy(key: string, more: Partial<CopyRecord> = {}): CopyRecord {
   };
 }
 
-test('a copy is on the disk when it is said to be reserved, and blocks whatever shares a key with it', async () => {
+test('a reserved copy is already on the disk, and blocks every copy that shares a key with it', async () => {
   const path = newPath();
   const books = await BooksOnDisk.open(path);
   const first = copy('a');
@@ -61,7 +61,7 @@ test('of two windows that copy the same bet at once, one gets it', async () => {
   assert.deepEqual(answers, [true, false]);
 });
 
-test('what was being placed when everything ended is uncertain, and stays blocked', async () => {
+test('a copy that was being placed when the application ended is uncertain, and stays blocked', async () => {
   const path = newPath();
   const before = await BooksOnDisk.open(path);
   await before.reserve(copy('lost'));
@@ -88,7 +88,7 @@ test('a copy that was not placed is forgotten, and its bet can be copied again',
   assert.equal(await books.reserve(copy('a')), true);
 });
 
-test('what cannot be written has not happened', async () => {
+test('a change that cannot be saved is not made', async () => {
   const path = newPath();
   const books = await BooksOnDisk.open(path);
   await books.reserve(copy('a'));
@@ -112,7 +112,7 @@ test('what cannot be written has not happened', async () => {
   assert.equal(onDisk(path).records.length, 2);
 });
 
-test('books that cannot be read are not written over', async () => {
+test('books that cannot be read are not overwritten', async () => {
   for (const text of ['{"version":1,"rec', '{"version":2,"records":[]}', '[]']) {
     const path = newPath();
     mkdirSync(join(path, '..'));
@@ -130,7 +130,7 @@ const over = (status: string): Partial<CopyRecord> => ({
   row: { status, active: false, payout: 0 } as OwnSportBet,
 });
 
-test('old results go, and free their bets unless the event may go on', async () => {
+test('old results are removed and their bets can be copied again, unless the event may go on', async () => {
   const books = await openWith(newPath(), {
     records: [
       copy('odd', { amount: -1 }),
@@ -154,14 +154,14 @@ test('old results go, and free their bets unless the event may go on', async () 
   ]);
 });
 
-test('copying goes on with books that an older version has filled, and what they block stays blocked', async () => {
+test('books that an older version has filled accept new copies, and still block the old ones', async () => {
   const reservations = Array.from({ length: 20_000 }, (_, place) => `iid:${place}`);
   const books = await openWith(newPath(), { reservations });
   assert.equal(await books.reserve(copy('new')), true);
   assert.equal(await books.reserve(copy('again', { keys: ['iid:0'] })), false);
 });
 
-test('the books are the player’s, whatever key he has; those of earlier versions lie under his name or his key', async () => {
+test('a player keeps his books with a new key, and those of earlier versions are found by name or key', async () => {
   const player = { userId: 'the casino’s id', userName: 'Unknown', accessToken: 'key' };
   const cases: [what: string, formerAccount: string, login: Partial<GameParams>][] = [
     ['a player with a name', 'ada', { ...player, userName: 'Ada' }],
@@ -189,7 +189,7 @@ test('the books are the player’s, whatever key he has; those of earlier versio
   }
 });
 
-test('only so many copies wait for their events at once', async () => {
+test('a copy beside 10,000 open ones is refused until some of them are settled', async () => {
   const open = Array.from({ length: 10_000 }, (_, place) => copy(`open${place}`, { state: 'accepted' }));
   const books = await openWith(newPath(), { records: open });
   await assert.rejects(books.reserve(copy('new')), /saved copy limit/);

@@ -9,7 +9,7 @@ import { writeDurably } from './durable-file.ts';
 const folder = mkdtempSync(join(tmpdir(), 'vorn-durable-'));
 after(() => rmSync(folder, { recursive: true }));
 
-test('a file that another program holds for a moment is written when that one lets go', async () => {
+test('writing a file is tried again while another program holds it', async () => {
   const path = join(folder, 'books.json');
   await writeDurably(path, 'old');
   const refusals = ['EPERM', 'EBUSY'];

@@ -57,7 +57,7 @@ test('a burst of bets reaches each open panel in one push, and no closed one', a
   assert.equal(pushesTo(third).length, 1);
 });
 
-test('the first page chooses the currency; a change begins anew and shows all games everywhere', async () => {
+test('the first page chooses the currency, and a change clears the totals and shows all games again', async () => {
   const { clock, host, command, open, bet } = setUp();
   const first = await open('btc');
   const second = await open('eth');
@@ -71,7 +71,7 @@ test('the first page chooses the currency; a change begins anew and shows all ga
 
   host.reset('ada');
   const { currency } = await command(second, { action: 'init', player: 'ada', currency: 'ltc' });
-  assert.equal(currency, 'ltc', 'another sign-in, another choice');
+  assert.equal(currency, 'ltc', 'the currency is chosen again after a new sign-in');
 });
 
 test('each player has his own statistics, also in the windows that he has left open', async () => {

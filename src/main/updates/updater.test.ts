@@ -63,7 +63,7 @@ const noLine = () => {
 };
 const redirect = (to: string) => () => new Response('', { status: 302, headers: { location: to } });
 
-test('versions', () => {
+test('versions are compared number by number', () => {
   const cases: [string, string, number][] = [
     ['1.0.35', '1.0.34', 1],
     ['1.0.34', '1.0.34', 0],
@@ -83,7 +83,7 @@ test('a manifest may leave out anything', () => {
   assert.deepEqual(normalizeUpdatePayload({ version: 2, changelog: [' a ', null, ''] }, '').changelog, ['a']);
 });
 
-test('the check follows the server to another encrypted address, a few times at most', async () => {
+test('the update check follows redirects only to https, and only a few times', async () => {
   const manifest = () => new Response(JSON.stringify({ version: '99.0' }));
   const cases: [name: string, answers: Answers, expected: object | RegExp][] = [
     [
@@ -92,14 +92,14 @@ test('the check follows the server to another encrypted address, a few times at 
       { ok: true, updateAvailable: true, version: '99.0', url: SETTINGS.installerUrl },
     ],
     [
-      'in the clear',
+      'redirected to http',
       { [SETTINGS.manifestUrl]: redirect('http://updates.test/'), 'http://updates.test/': manifest },
       /https only/,
     ],
-    ['in a circle', { [SETTINGS.manifestUrl]: redirect(SETTINGS.manifestUrl) }, /without end/],
+    ['redirected in a circle', { [SETTINGS.manifestUrl]: redirect(SETTINGS.manifestUrl) }, /without end/],
     ['missing', {}, /status 404/],
     ['no JSON', { [SETTINGS.manifestUrl]: () => new Response('<html>') }, /JSON/],
-    ['not there', { [SETTINGS.manifestUrl]: noLine }, /ECONNREFUSED/],
+    ['unreachable', { [SETTINGS.manifestUrl]: noLine }, /ECONNREFUSED/],
   ];
   for (const [name, answers, expected] of cases) {
     const { home, agents } = begin(answers);
@@ -113,7 +113,7 @@ test('the check follows the server to another encrypted address, a few times at 
 
 const INSTALLER = 'https://updates.test/files/new%20setup.exe';
 
-test('a signed installer is started, then the application makes way', async () => {
+test('a signed installer is started, and then the application quits', async () => {
   const body = 'x'.repeat(100);
   const { shell, home, other, clock, statuses } = begin({
     [INSTALLER]: () => new Response(body, { headers: { 'content-length': '80' } }),
@@ -170,7 +170,7 @@ test('an installer that is incomplete or not signed is deleted and never started
   }
 });
 
-test('no update is offered where nobody could check who has signed it', async () => {
+test('no update is offered if its signature cannot be checked', async () => {
   const manifest = () => new Response(JSON.stringify({ version: '99.0' }));
   const { home } = begin({ [SETTINGS.manifestUrl]: manifest }, signatureCheck('Vorn', 'linux'));
   const { ok, updateAvailable } = (await home.request('updater:check')) as UpdateCheckResult;
@@ -178,7 +178,7 @@ test('no update is offered where nobody could check who has signed it', async ()
   assert.equal(signatureCheck('', 'win32'), null);
 });
 
-test('the name of the downloaded file means nothing to any system', () => {
+test('the name of the downloaded file is safe on every system', () => {
   const name = safeFileName('https://updates.test/a/..%2F..%2Fx;rm%20$(y)&.exe?z=1');
   assert.match(name, /^[\w.-]+\.exe$/);
   // The system could not open such a file, or would run a script that is hidden in a signed installer.
