@@ -43,7 +43,7 @@ for (const { platform, env, present, found } of cases) {
   });
 }
 
-test('a program that is no browser ends the start in words', {
+test('if the program is not a browser, the start fails and says so', {
   skip: process.platform === 'win32' && 'The programs are shell scripts.',
 }, async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'vorn-no-browser-'));

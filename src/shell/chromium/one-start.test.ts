@@ -9,7 +9,7 @@ import { AlreadyRunning, takeProfile } from './one-start.ts';
 const folder = mkdtempSync(join(tmpdir(), 'vorn-start-'));
 after(() => rmSync(folder, { recursive: true }));
 
-test('a second start wakes the first one, however the folder is written and however long its name is', async () => {
+test('a second start wakes the first one, even if the profile folder is long or written differently', async () => {
   for (const profile of [folder, join(folder, 'long'.repeat(25))]) {
     const started = new Emitter();
     const woken = next(started);
@@ -23,7 +23,7 @@ test('a second start wakes the first one, however the folder is written and howe
   }
 });
 
-test('a folder that cannot be written is another matter', async () => {
+test('a profile folder that cannot be written is an error, and not a second start', async () => {
   const file = join(folder, 'file');
   writeFileSync(file, '');
   await assert.rejects(

@@ -23,7 +23,7 @@ test('ten windows stand wholly on the screen, each with its title bar in reach',
     assert.deepEqual(
       rightEdges,
       rightEdges.toSorted((a, b) => a - b),
-      'A close button sticks out below.',
+      'The close button of a lower window sticks out.',
     );
   }
 });

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { secretsInMemory } from '../secrets-in-memory.ts';
 import { inPieces } from './secrets.ts';
 
-test('a secret of any length is kept where no name holds more than 1280 units, and goes whole', async () => {
+test('a long secret is stored in pieces of at most 1280 units, and removed completely', async () => {
   const store = secretsInMemory();
   const kept = new Set<string>();
   const secrets = inPieces({
