@@ -155,6 +155,12 @@ function sit(game: ScriptGame, casino: Casino) {
     return reply;
   }
 
+  /** The casino carries out each step only at the second try. */
+  async function slowDown({ path }: Transport): Promise<void> {
+    const { token } = await code.beforeRequest(path, { method: 'POST', body: '{}' });
+    await code.onResponse(token, '', { ok: false, status: 429 });
+  }
+
   async function playBet(): Promise<Fields> {
     const identifier = `bet-${++count}`;
     const request = async (verb: 'bet' | Step['verb'], body: object) => {
@@ -176,13 +182,14 @@ function sit(game: ScriptGame, casino: Casino) {
       });
       return playChain(bet, identifier);
     }
-    while (bet.active === true) {
+    for (let isDelayed = true; bet.active === true; isDelayed = !isDelayed) {
       const stake = { amount: Number(bet.amount), currency: 'btc', identifier };
       const decide = (round: ScriptRound) => code.decideAction(round, { action: 'none' });
       const goOn = HANDS[id];
       assert.ok(goOn, 'HANDS must say how a script goes on with an open hand of this game.');
       const { verb, body } = await goOn({ id: String(bet.id), bet, stake, decide });
-      bet = await request(verb, body);
+      if (isDelayed) await slowDown(game.game[verb]!);
+      else bet = await request(verb, body);
     }
     return bet;
   }
@@ -239,5 +246,49 @@ for (const { id, title } of GAMES) {
       );
       t.diagnostic(`${bets.length} bets`);
     }
+  });
+}
+
+/** These scripts bet twice as much after a loss. In slide, each bet of a round follows the one in its place. */
+const RAISING = [
+  {
+    name: 'a step that the casino delays brings no question for the next bet',
+    id: 'videopoker',
+    perRound: 1,
+    source: `
+      function beforeBet({ lastBet }) {
+        return { amount: lastBet?.outcome === 'loss' ? 0.02 : 0.01 };
+      }
+      function decideAction() {
+        return { action: 'draw', hold: [] };
+      }
+      function afterBet({ run }) {
+        return { stop: run.bets === 30 };
+      }`,
+  },
+  {
+    name: 'a script decides the next round when it knows all results of the last one',
+    id: 'slide',
+    perRound: 3,
+    source: `
+      const stakes = [0.01, 0.01, 0.01];
+      function beforeBet() {
+        return { settings: { bets: stakes.map((amount) => ({ amount, multiplier: 3 })) } };
+      }
+      function afterBet({ run }, { slotIndex, outcome }) {
+        stakes[slotIndex - 1] = outcome === 'loss' ? 0.02 : 0.01;
+        return { stop: run.bets === 30 };
+      }`,
+  },
+] as const;
+
+for (const { name, id, perRound, source } of RAISING) {
+  test(name, async () => {
+    const bets = await playExample(getScriptGame(id)!, source);
+    const hasLost = (bet?: Fields) => Number(bet?.payout) < Number(bet?.amount);
+    assert.deepEqual(
+      bets.map(({ amount }) => Number(amount)),
+      bets.map((_, i) => (hasLost(bets[i - perRound]) ? 0.02 : 0.01)),
+    );
   });
 }

@@ -109,7 +109,7 @@ export class RunBets {
         precision: plan.quote.precision,
       });
       this.#live?.place(token, body.variables as Fields, plan.quote.currency);
-      if (!game.isSequential && plan.mode === 'fast') queueMicrotask(planNext);
+      queueMicrotask(planNext);
       return { options: { ...init, body: JSON.stringify(body) }, token };
     } catch (error) {
       this.#release(token);

@@ -156,8 +156,9 @@ export class ScriptRun {
     this.#endRun();
   }
 
-  /** Asks the script for its next bet, unless one is already waiting. */
+  /** Asks the script for its next bet, unless one is already waiting or the last result is still missing. */
   planNext(): Promise<void> {
+    if (this.#needsResult) return Promise.resolve();
     this.#planning ??= this.#session
       .prepareCandidate()
       .then(
@@ -174,12 +175,15 @@ export class ScriptRun {
     return this.#options.game.isSequential === true || this.plan?.mode !== 'fast';
   }
 
+  /** Whether a bet is open, and the script must know its result before it decides the next one. */
+  get #needsResult(): boolean {
+    const { run, active } = this.#session.getStatus();
+    return this.isSequential && (run.inFlight > 0 || active);
+  }
+
   /** Whether a bet may start now. If there is no plan, asks the script for one. The next tick tries again. */
   #mayBet(): boolean {
-    const { run, active } = this.#session.getStatus();
-    const isAlone = run.inFlight === 0 && !active;
-    if (!this.isRunning || this.holds.size || this.#isClaimed || (this.isSequential && !isAlone))
-      return false;
+    if (!this.isRunning || this.holds.size || this.#isClaimed || this.#needsResult) return false;
     if (this.#session.hasCandidate()) return true;
     void this.planNext();
     return false;
