@@ -3,6 +3,7 @@ import { systemClock } from '../../common/clock.ts';
 import { windowSettings } from '../casino/window-settings.ts';
 import type { ChallengeWindow } from '../challenges/run/table.ts';
 import { loadPart } from '../load-part.ts';
+import { catchStart } from '../start-button.ts';
 import type { LoadResult } from './loader.ts';
 
 type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading' | 'wallet'>;
@@ -21,7 +22,11 @@ export async function startChallenge(loaded: LoadResult, around: Surroundings): 
     return;
   }
   if (scripts.enabled) around.content.querySelector('.originals-code-empty')?.replaceChildren(NO_EDITOR);
+  // A run that begins now would be the player's own, not the challenge.
+  const loading = new AbortController();
+  catchStart(around.content, () => true, loading.signal);
   const { playChallenge } = await loadPart(() => import('../challenges/run/play.ts'));
+  loading.abort();
   await playChallenge({
     ...around,
     // `resolveGameParams` has already parsed the plan.
