@@ -32,7 +32,7 @@ async function signInWith(token: string): Promise<void> {
   await home.waitFor(() => document.querySelector('.originals-home'));
 }
 
-test('a player whose key has run out signs in with a new one, and goes on in the windows that he has open', async () => {
+test('open windows go on after the player replaces an expired API key', async () => {
   const { simulator } = play;
   const { account } = simulator;
   const blackjack = await play.openGame('blackjack', { betIntervalMs: 500 });
@@ -76,7 +76,7 @@ test('a player whose key has run out signs in with a new one, and goes on in the
   for (const page of [blackjack, dice, sports]) page.window.close();
 });
 
-test('a player who signs out while the home window asks for his balances sees no old one in his games', async () => {
+test('an old balance that arrives after a sign-out does not reach the game windows', async () => {
   const { simulator, home } = play;
   const { account } = simulator;
   await signInWith(account.token);
@@ -105,7 +105,7 @@ test('a player who signs out while the home window asks for his balances sees no
   page.window.close();
 });
 
-describe('at a casino that goes by the cookie of its site', () => {
+describe('at a casino that identifies players by a cookie', () => {
   const pace = 20;
   let casino: Playing;
   before(async () => {
@@ -134,7 +134,7 @@ describe('at a casino that goes by the cookie of its site', () => {
 
   // One game for each kind of loop.
   for (const game of ['dice', 'wheel', 'hilo', 'crash']) {
-    test(`a run of ${game} ends when somebody else signs in there, and lists what was booked on him`, async () => {
+    test(`a run of ${game} ends when another player signs in on the site, and lists that player's bets too`, async () => {
       const { accounts, ledger, misbehave, rounds } = casino.simulator;
       const countOf = (user: string) => ledger.totals({ currency: 'usdt', game, user }).bets;
       await signInAtSite(0);
@@ -168,7 +168,7 @@ describe('at a casino that goes by the cookie of its site', () => {
     });
   }
 
-  test('copying sports bets ends too, with its copy in the list', async () => {
+  test('copying sports bets ends when another player signs in on the site, and lists all copies', async () => {
     const { sports } = casino.simulator;
     await signInAtSite(0);
     const page = await casino.openGame('sports');

@@ -41,7 +41,7 @@ test('a request travels from a window through the casino page and back', async (
   assert.ok(JSON.parse(body).data.user.id);
 });
 
-test('the casino gets the login with the cookies that the profile holds', async () => {
+test('requests carry the cookies of the profile and those of the login', async () => {
   const { shell, simulator, openGame, home } = play;
   await shell.cookies.write(simulator.url, { name: 'a', value: '1' });
   await shell.cookies.write(simulator.url, { name: 'b', value: '2' });
@@ -53,7 +53,7 @@ test('the casino gets the login with the cookies that the profile holds', async 
   assert.equal(headers['user-agent'], await home.run(() => navigator.userAgent));
 });
 
-test('a site in a window of its own gets nothing of the login', async () => {
+test('a site in its own window gets neither the cookies nor the access token of the login', async () => {
   const { shell, simulator } = play;
   const site = shell.openWindow({ url: `${MIRROR}/site`, kind: 'site', width: 600, height: 400 });
   await new Promise<void>((resolve) => site.loaded.listen(resolve));
@@ -62,7 +62,7 @@ test('a site in a window of its own gets nothing of the login', async () => {
   site.close();
 });
 
-test('each address of the casino has a page of its own, and a live socket stays open beside it', async () => {
+test('each casino address gets one hidden page, and opening it does not close a live socket', async () => {
   const { simulator, home } = play;
   await home.run(
     (serverUri) => {
@@ -98,7 +98,7 @@ test('each address of the casino has a page of its own, and a live socket stays 
   ]);
 });
 
-test('an address without a server fails as not sent, and the next request works', async () => {
+test('a request to an address without a server counts as not sent, and the next request works', async () => {
   const failure = await play.home.run(
     (apiUrl) =>
       vornMessages
@@ -135,7 +135,7 @@ test('an account has one sports window, which closes when its page has ended its
   await closed;
 });
 
-test('ten requests end in failures when the process of the casino page dies; the next one works', async () => {
+test('a crash of the casino page fails all open requests, and the next request works', async () => {
   const { simulator, home, casinoPages } = play;
   const before = simulator.requests.length;
   const pages = casinoPages.length;
@@ -156,7 +156,7 @@ test('ten requests end in failures when the process of the casino page dies; the
   });
 });
 
-test('a cookie that the casino renews after a login takes the place of the old one', async () => {
+test('a cookie renewed by the casino replaces the one from the login', async () => {
   const { simulator, home } = play;
   const renew = async (value: string) => {
     const cookie = `wall=${value}; Path=/; Secure; HttpOnly; SameSite=None; Partitioned`;

@@ -26,9 +26,9 @@ declare global {
   var said: Set<string>;
 }
 
-const skip = process.platform !== 'linux' && 'Elsewhere nothing keeps a process to two cores.';
+const skip = process.platform !== 'linux' && 'Only on Linux can the test limit a process to two cores.';
 
-test('ten windows on two cores bet on, and none of them blames the casino', { skip }, async (t) => {
+test('ten windows keep betting on two cores, and none blames the casino', { skip }, async (t) => {
   const cores = keepToTwoCores();
   const play = await startPlaying({ settings: { browserFlags: [] } });
   t.after(() => play.stop());

@@ -51,7 +51,7 @@ async function bundleClients(): Promise<string> {
   return outputFiles[0]!.text;
 }
 
-test('a connection that breaks after a while follows the feeds again at once', async () => {
+test('a connection that breaks after some time reconnects at once and follows the feeds again', async () => {
   const { simulator } = play;
   // No time passes for the page unless the test says so.
   await page.run(
@@ -78,7 +78,7 @@ test('a connection that breaks after a while follows the feeds again at once', a
   await page.run(() => live.stop());
 });
 
-test('a socket dropped twenty times under load loses no house bet unnoticed and doubles none', async () => {
+test('when a busy socket breaks twenty times, each house bet arrives once or is reported missing', async () => {
   const { simulator } = play;
   await page.run(
     (origin, accessToken) => {
@@ -147,7 +147,7 @@ test('a socket dropped twenty times under load loses no house bet unnoticed and 
   );
 });
 
-test('the token goes to no host but the casino, however alike its name', async () => {
+test('the access token is not sent to another host, even with a similar name', async () => {
   const foreign = 'https://stake.elsewhere.practice.test/_api/graphql';
   const fates = await page.run(async (url) => {
     const service = new HttpService('secret', '', '', url);

@@ -64,7 +64,7 @@ async function loseFeed() {
 }
 const notice = () => document.querySelector('.challenges-notice:not([hidden])')?.textContent;
 
-test('while a run goes on without the feed, the home window does not say that no bets are placed', async () => {
+test('if the feed is lost during a run, the home window does not call new bets paused', async () => {
   announce('Limbo', HOPELESS);
   await hasRows(await letPlay(), 3);
   assert.equal(await loseFeed(), undefined);
@@ -72,7 +72,7 @@ test('while a run goes on without the feed, the home window does not say that no
   assert.match(await home.waitFor(notice), /New bets are paused/);
 });
 
-test('nor does it say so while the player plays a game that he has prepared', async () => {
+test('if the feed is lost during a prepared game, new bets are not called paused either', async () => {
   announce('Limbo', HOPELESS);
   const game = await prepare(HOPELESS);
   await game.click('.dice-start-button');
@@ -88,7 +88,7 @@ test('a run goes on when the player unticks a stop rule that the challenge ignor
   await hasRows(game, 10);
 });
 
-test('a blackjack round of a challenge costs no more than its stake', async () => {
+test('a blackjack hand in a challenge never raises its stake', async () => {
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('6S 6H 5D 10H 10C 10D') });
   const before = ledger.bets.length;
   announce('Blackjack', 'Win the bet');
@@ -100,7 +100,7 @@ test('a blackjack round of a challenge costs no more than its stake', async () =
   );
 });
 
-test('the bet count that the player has allowed is spent once, whatever interrupts the run', async () => {
+test('the bet count covers the whole challenge, even if the run is interrupted', async () => {
   const before = ledger.bets.length;
   const placed = () => ledger.bets.length - before;
   let answer = () => {};
@@ -144,7 +144,7 @@ test('the bet count that the player has allowed is spent once, whatever interrup
   assert.equal(await again.text('.bet-limit-state'), 'used up');
 });
 
-test('a window that the player has prepared follows its challenge and the switches', async () => {
+test('a prepared window follows the announcement and the switches of the home window', async () => {
   const id = announce('Limbo', HOPELESS);
   const game = await prepare(HOPELESS);
   const says = (text: string) =>

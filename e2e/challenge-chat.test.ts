@@ -44,7 +44,7 @@ const isMarked = (game: PageHandle, number: string) =>
   );
 const posted = () => simulator.casino.chat.map(({ message }) => message);
 
-test('a number that the chat refuses is told with its reason, and another bet may be sent in', async () => {
+test('if the chat refuses a bet ID, the player reads why, and another bet can be posted', async () => {
   const game = await playOn();
   simulator.misbehave({ on: 'SendMessage', answer: { errorType: 'chatMuted', message: 'You are muted.' } });
   const refused = await hit();
@@ -71,7 +71,7 @@ test('a number that the chat refuses is told with its reason, and another bet ma
   assert.deepEqual(posted(), [taken]);
 });
 
-test('a chat that first wants to see a person can be opened from the game window', async () => {
+test('if the chat asks for a check, the game window offers to open the casino', async () => {
   const game = await playOn();
   simulator.misbehave({ on: 'SendMessage', answer: 403 });
   await hit();
@@ -83,7 +83,7 @@ test('a chat that first wants to see a person can be opened from the game window
   await game.waitFor(() => document.querySelector('.challenge-run .button[hidden]'));
 });
 
-test('a number whose answer was lost stays unconfirmed, and nothing more is bet or sent for this game', async () => {
+test('if the answer to a posted bet ID is lost, nothing more is bet or posted for this game', async () => {
   const before = posted().length;
   const game = await playOn();
   const read = new Emitter();
@@ -104,7 +104,7 @@ test('a number whose answer was lost stays unconfirmed, and nothing more is bet 
   await isMarked(game, number);
 });
 
-test('who posts by hand reads the number of his bet, and sees its row', async () => {
+test('with posting turned off, the window shows the ID and the row of the hit', async () => {
   const before = posted().length;
   await home.click('.challenges-post-option input');
   const game = await playOn();

@@ -24,7 +24,7 @@ const namesUnposted = (game: PageHandle) =>
     ),
   );
 
-test('from the announcement to the chat: one bet that fulfils the rules, once', async () => {
+test('a challenge is played until a bet meets its rules, and the ID of that bet is posted once', async () => {
   const { simulator } = play;
   announce('Plinko', 'Hit at least 2x\nYour Bet ID must be even');
   const game = await letPlay();
@@ -49,7 +49,7 @@ test('from the announcement to the chat: one bet that fulfils the rules, once', 
   assert.deepEqual([...game.problems, ...play.home.problems], []);
 });
 
-test('from game to game: each is played once, and its window goes when all have won it', async () => {
+test('each game of a challenge is played once, and its window closes when the game is over', async () => {
   const { simulator, home } = play;
   const { channel, casino, ledger } = simulator;
   const said = casino.chat.length;
@@ -80,7 +80,7 @@ test('from game to game: each is played once, and its window goes when all have 
   assert.deepEqual(games, ['limbo', 'dice', 'wheel']);
 });
 
-test('a lost answer ends in the review of the player, with no further bet', async () => {
+test('after a lost answer, no more bets are placed, and the player reads that the result is unknown', async () => {
   const { simulator } = play;
   simulator.misbehave({ on: 'dice', answer: 500, booked: true });
   announce('Dice', 'Roll 50.50');
@@ -93,7 +93,7 @@ test('a lost answer ends in the review of the player, with no further bet', asyn
   assert.equal(simulator.ledger.bets.length, count);
 });
 
-test('a refusal lets the run end quietly, but not when the casino only asks to slow down', async () => {
+test('a refused bet ends the run, but a request to slow down does not', async () => {
   const { simulator } = play;
   const before = simulator.ledger.bets.length;
   const read = new Emitter();
@@ -107,7 +107,7 @@ test('a refusal lets the run end quietly, but not when the casino only asks to s
   assert.equal(simulator.ledger.bets.length, before);
 });
 
-test("the player's own stop ends the run, and nothing is sent in", async () => {
+test('after the player presses Stop, no bet ID is posted, even if a bet meets the rules', async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;
   // Every bet fulfils the rules, but its public number comes after the player's stop.
@@ -134,7 +134,7 @@ test("the player's own stop ends the run, and nothing is sent in", async () => {
   assert.equal(simulator.ledger.bets.length, count);
 });
 
-test("the player's own stop in the middle of a hand counts, though the hand wins", async () => {
+test('if the player presses Stop during a hand, its bet ID is not posted, even if it wins', async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('KS 6H QS 10H KD KC') });
@@ -155,7 +155,7 @@ test("the player's own stop in the middle of a hand counts, though the hand wins
   assert.equal(simulator.casino.chat.length, said);
 });
 
-test('who closes the window of a run is told how to go on', async () => {
+test('after the player closes the window of a run, the home window says how to go on', async () => {
   announce('Limbo', 'Hit at least 1,000,000x');
   const game = await letPlay();
   await game.waitFor(() => document.querySelector('.originals-results-row'));
@@ -168,7 +168,7 @@ test('who closes the window of a run is told how to go on', async () => {
   await doing('Its window was closed. Turn the switch off and on to try again.');
 });
 
-test('whatever the channel asks for, no more is lost in a day than the player allows', async (t) => {
+test('challenges never lose more in a day than the player allows', async (t) => {
   const { simulator, home } = play;
   const key = `vornChallengeLosses:${simulator.account.id}`;
   const lose = (usd: number) => {
@@ -190,7 +190,7 @@ test('whatever the channel asks for, no more is lost in a day than the player al
   assert.equal(simulator.ledger.bets.length, count);
 });
 
-test('what was won before the bet count was used up is sent in', async () => {
+test('a hit is posted even if its public number arrives after the bet count is used up', async () => {
   const { simulator } = play;
   const said = simulator.casino.chat.length;
   const usedUp = new Emitter();
@@ -205,7 +205,7 @@ test('what was won before the bet count was used up is sent in', async () => {
   assert.equal(simulator.casino.chat.length, said + 1);
 });
 
-test('a game that the player has prepared waits for his Start, and looks after the rules all the same', async () => {
+test('a prepared game waits for Start, and then posts the first bet that meets the rules', async () => {
   const { simulator, home } = play;
   const said = simulator.casino.chat.length;
   announce('Plinko', 'Hit at least 0.2x');
@@ -254,7 +254,7 @@ test('a game that cannot be set to the rules says why, and its Start places no b
   assert.equal(simulator.ledger.bets.length, count);
 });
 
-test('a game that the player has prepared is his to stop and to start, by the rules each time', async () => {
+test('the player can stop and restart a prepared game, and each run uses the rules of the challenge', async () => {
   const { simulator, home } = play;
   announce('Limbo', 'Hit at least 1,000,000x');
   await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('1,000,000x'));
@@ -281,7 +281,7 @@ test('a game that the player has prepared is his to stop and to start, by the ru
   await says('Your bet count is used up.');
 });
 
-test('a game that the player has won is not played again, whatever window the player starts it in', async () => {
+test('a game that the player has already won is not played again, in any window', async () => {
   const { simulator, home } = play;
   announce('Limbo', 'Hit at least 1,000,000x');
   await home.waitFor(() => document.querySelector('.challenge-rules')?.textContent?.includes('1,000,000x'));
@@ -327,7 +327,7 @@ test('a game that the player has won is not played again, whatever window the pl
   await rests(again);
 });
 
-test('nothing is bet for a number that could not be sent in', async () => {
+test('no bets are placed while the list of posted bets cannot be read', async () => {
   const { simulator, home, shell } = play;
   const write = (ledger: string) => localStorage.setItem('vornChallengePostLedger', ledger);
   await home.run(write, '{"version":2}');
@@ -340,7 +340,7 @@ test('nothing is bet for a number that could not be sent in', async () => {
   await home.run(write, '{"version":1,"entries":[]}');
 });
 
-test('a hand that the casino refused to go on with is finished by the player, and no other opens', async () => {
+test('if the casino refuses a step, the player can finish the hand with Start, and no other hand opens', async () => {
   const { simulator } = play;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
   simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });
@@ -356,7 +356,7 @@ test('a hand that the casino refused to go on with is finished by the player, an
   assert.equal(simulator.account.openBets.length, 0);
 });
 
-test('a hand that the casino refused to go on with may be finished on its site, and the run is over', async () => {
+test('if the casino refuses a step and the player finishes the hand on the site, the run ends', async () => {
   const { simulator } = play;
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H 4C 4S KD KC') });
   simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 400, times: Infinity });

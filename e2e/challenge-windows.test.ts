@@ -44,7 +44,7 @@ async function betsNoMore(game: PageHandle): Promise<void> {
   assert.equal(ledger.bets.length, count);
 }
 
-test('a run goes on in a window that was loaded anew, as often as it is', async () => {
+test('a run goes on after each reload of its window', async () => {
   announce('Limbo', HOPELESS);
   const game = await letPlay();
   for (let time = 0; time < 2; time++) {
@@ -57,7 +57,7 @@ test('a run goes on in a window that was loaded anew, as often as it is', async 
   assert.equal(shell.windows.length, 2);
 });
 
-test('a run whose window has crashed is over, and the home window says so', async () => {
+test('a run ends when its window crashes, and the home window says so', async () => {
   announce('Limbo', HOPELESS);
   const game = await letPlay();
   await hasRows(game, 3);
@@ -66,7 +66,7 @@ test('a run whose window has crashed is over, and the home window says so', asyn
   await play.windowsAre(1);
 });
 
-test('a window that the player has prepared is set to its rules when it is loaded anew much later', async () => {
+test('a prepared window that is reloaded an hour later is still set to its rules', async () => {
   announce('Limbo', HOPELESS);
   await home.waitFor(() => document.querySelector('.challenge-prepare:enabled'));
   const first = await play.openBy('.challenge-prepare');
@@ -79,7 +79,7 @@ test('a window that the player has prepared is set to its rules when it is loade
   await hasRows(game, 3);
 });
 
-test('when the home window is loaded anew, nothing is bet until the player wants it again', async () => {
+test('after a reload of the home window, no bets are placed until the player turns challenges on again', async () => {
   announce('Limbo', HOPELESS);
   const game = await letPlay();
   await hasRows(game, 3);
@@ -90,7 +90,7 @@ test('when the home window is loaded anew, nothing is bet until the player wants
   await doing('No bets are placed until you turn this on.');
 });
 
-test('another account has nothing of the one before, neither its run nor its bet count', async () => {
+test('switching accounts ends the run, and the next account has its own bet count', async () => {
   announce('Limbo', HOPELESS);
   const game = await letPlay();
   await game.type('#betLimitInput', '1');

@@ -23,7 +23,7 @@ const sees = (selector: string, text: string) =>
     text,
   );
 
-test('the channel is asked when the player goes there, and tells him how the challenge stands', async () => {
+test('the channel is not read before the player opens the challenges, which then follow its messages', async () => {
   const { home, simulator } = play;
   assert.equal(asked(), 0);
   await home.click('[aria-controls="challengesSection"]');
@@ -55,7 +55,7 @@ test('the channel is asked when the player goes there, and tells him how the cha
   assert.deepEqual(home.problems, []);
 });
 
-test('looking is not betting, and a lost feed says so', async () => {
+test('opening the challenges places no bets, and the player sees when the feed is lost', async () => {
   const { home, simulator, shell } = play;
   await sees('.challenges-doing', 'No bets are placed until you turn this on.');
   simulator.channel.refuse(503, { 'retry-after': '2' });

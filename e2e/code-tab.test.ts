@@ -48,7 +48,7 @@ const areHeld = (held: readonly unknown[], count = 1) =>
 const dice = (onBet: string, more = '') =>
   `gameName = 'dice';\namount = 0.01;\n${more}\nbot.onBet(${onBet});`;
 
-test('Stop waits for both bets that are on their way', async () => {
+test('Stop waits for both bets in flight', async () => {
   const { simulator } = play;
   const page = await openCode();
   const before = simulator.ledger.bets.length;
@@ -69,7 +69,7 @@ test('Stop waits for both bets that are on their way', async () => {
   page.window.close();
 });
 
-test('the Code tab has one Stop, for whatever is running', async () => {
+test('the Code tab shows one Stop button, whether the game or a script is running', async () => {
   const page = await play.openGame('dice', { betIntervalMs: 20 });
   const stops = () =>
     page.run(() =>
@@ -96,7 +96,7 @@ test('the Code tab has one Stop, for whatever is running', async () => {
   page.window.close();
 });
 
-test('Start never comes to stand where another button or the amount was, nor takes a click that was meant for Stop', async () => {
+test('Start never appears where another button or the amount was, and ignores a click meant for Stop', async () => {
   const page = await play.openGame('dice', { betIntervalMs: 20 });
   const expand = '.vorn-code-actions button:last-child';
   const places = () =>
@@ -136,7 +136,7 @@ test('Start never comes to stand where another button or the amount was, nor tak
   page.window.close();
 });
 
-test('beside Stop stands what the next bet stakes in all, at every width', async () => {
+test('the whole stake of the next bet is visible beside Stop, at every width', async () => {
   const { ledger } = play.simulator;
   /** What a script sets besides the amount, and the whole stake of a bet of 0.03. */
   const games = {
@@ -186,7 +186,7 @@ test('beside Stop stands what the next bet stakes in all, at every width', async
   }
 });
 
-test('while a script holds the game, nobody else starts it, and the rules of the player rest', async () => {
+test("while a script runs, only it can start the game, and the player's stop rules do not apply", async () => {
   const page = await play.openGame('dice', { betIntervalMs: 20 });
   await page.type('.dice-basic-controls input.number', '7');
   await page.type('#betLimitInput', '2');
@@ -233,7 +233,7 @@ test('while a script holds the game, nobody else starts it, and the rules of the
   page.window.close();
 });
 
-test('a rule of the player that no bet can meet keeps no script from playing, and is back after it', async () => {
+test('a stop rule that no bet can meet does not prevent a script, and is restored after it', async () => {
   const rules = { dice: '#stopOnResultCheck', cases: '#casesStopExact', snake: '#snakeStopExact' };
   for (const [game, rule] of Object.entries(rules)) {
     const page = await openCode(game);
@@ -253,7 +253,7 @@ test('a rule of the player that no bet can meet keeps no script from playing, an
   }
 });
 
-test('who leaves the tab finds what he has set last', async () => {
+test('leaving the Code tab restores the settings that the player chose last', async () => {
   const page = await openCode();
   const target = () =>
     page.run(() => document.querySelector<HTMLInputElement>('#diceTargetSlider')!.valueAsNumber);
@@ -275,7 +275,7 @@ test('who leaves the tab finds what he has set last', async () => {
   page.window.close();
 });
 
-test('what a script gets wrong is told with its line, and the next one starts', async () => {
+test('a script error is shown with its line, and the next script can start', async () => {
   const page = await openCode();
   await run(page, 'amout = 1; bot.onBet(() => {});');
   await says(page, "Write: gameName = 'dice';");
@@ -300,7 +300,7 @@ test('what a script gets wrong is told with its line, and the next one starts', 
   page.window.close();
 });
 
-test('however much a script writes, its last line and the button that stops it stay in sight', async () => {
+test('the last line of the console and the Stop button stay visible, however much a script writes', async () => {
   const page = await openCode();
   await run(page, dice('() => { for (let i = 0; i < 49; i++) log(betNumber, i); }'));
   await reads(page, '.vorn-code-console', '4 48');
@@ -322,7 +322,7 @@ test('however much a script writes, its last line and the button that stops it s
   page.window.close();
 });
 
-test('a click that comes when the script has just ended starts no other run', async () => {
+test('a click right after the end of a script does not start it again', async () => {
   const page = await openCode();
   await run(page, dice('() => {}'));
   await says(page, 'Running');
@@ -345,7 +345,7 @@ test('a click that comes when the script has just ended starts no other run', as
   page.window.close();
 });
 
-test('a bet of which nobody knows holds the run, until the player presses Stop', async () => {
+test('after an uncertain bet, a script waits until the player presses Stop', async () => {
   const { simulator } = play;
   const page = await openCode();
   const before = simulator.ledger.bets.length;
@@ -386,7 +386,7 @@ test('a bet of which nobody knows holds the run, until the player presses Stop',
   page.window.close();
 });
 
-test('a script that starts itself again ends when the player says so', async () => {
+test('Stop ends a script that keeps restarting itself', async () => {
   const page = await openCode();
   await run(page, `log('again');\nbot.onStop(() => bot.start());\n${dice('() => {}')}\nbot.stop();`);
   await page.waitFor(
@@ -401,7 +401,7 @@ test('a script that starts itself again ends when the player says so', async () 
   page.window.close();
 });
 
-test('a script asks its window for more than bets', async () => {
+test('a script can post a bet ID, change the seed and show a notification', async () => {
   const { simulator } = play;
   const page = await openCode();
   await run(
@@ -425,7 +425,7 @@ test('a script asks its window for more than bets', async () => {
   page.window.close();
 });
 
-test('a script that has paused itself goes on when the player wants it to', async () => {
+test('a script that has paused itself goes on when the player presses Resume', async () => {
   const page = await openCode();
   const before = play.simulator.ledger.bets.length;
   await run(page, dice('() => { bot.pause(); log("bet", betNumber); }'));
@@ -442,7 +442,7 @@ test('a script that has paused itself goes on when the player wants it to', asyn
   page.window.close();
 });
 
-test('a paused script is called paused, also with a new seed', async () => {
+test('a script that pauses and changes the seed is shown as paused', async () => {
   const page = await openCode();
   await run(page, dice('() => { bot.pause(); resetSeed(); }'));
   await reads(page, '.vorn-code-console', 'Seed changed');
@@ -452,7 +452,7 @@ test('a paused script is called paused, also with a new seed', async () => {
   page.window.close();
 });
 
-test('another currency ends a script, and the window says so', async () => {
+test('a change of currency ends a script, and the window says so', async () => {
   const page = await openCode();
   await run(page, dice('() => {}'));
   await says(page, 'Running');
@@ -464,7 +464,7 @@ test('another currency ends a script, and the window says so', async () => {
   page.window.close();
 });
 
-test('the text is the last one that any window has edited', async () => {
+test('all windows of a game share one script, but a window keeps the script that it has just played', async () => {
   const [one, other] = [await openCode('limbo'), await openCode('limbo')];
   const text = (page: PageHandle) =>
     page.run(() => document.querySelector<HTMLTextAreaElement>('.vorn-code-source')!.value);
@@ -496,7 +496,7 @@ test('the text is the last one that any window has edited', async () => {
   next.window.close();
 });
 
-test('the editor is used by its keys, and saves what fits', async () => {
+test('the editor can be used by keyboard, and does not save a script that is too long', async () => {
   const page = await openCode('mines');
   const field = () =>
     page.run(() => {

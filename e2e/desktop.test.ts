@@ -48,7 +48,7 @@ test('on a real display', { skip }, async (t) => {
   const dice = await open('Dice');
   const diamonds = await open('Diamonds');
 
-  await t.test('each window has its size, and its title bar in reach', async () => {
+  await t.test('each window opens at its intended size and covers no title bar', async () => {
     const windows = await Promise.all([HOME, 'Dice', 'Diamonds'].map(display.find));
     const sizes = windows.map(({ width, height }) => `${width} x ${height}`);
     assert.deepEqual(sizes, ['1200 x 800', '1300 x 900', '1300 x 900']);
@@ -63,7 +63,7 @@ test('on a real display', { skip }, async (t) => {
   });
 
   await t.test(
-    'a game plays on, minimised, when another one is closed in the middle of its run',
+    'a minimised game keeps playing when another game is closed in the middle of its run',
     async () => {
       for (const [title, page] of Object.entries({ Dice: dice, Diamonds: diamonds })) {
         await raise(title);
@@ -81,14 +81,14 @@ test('on a real display', { skip }, async (t) => {
     },
   );
 
-  await t.test('the sports window ends its work before it closes, and asks nothing', async () => {
+  await t.test('the sports window closes without a question, even while it copies bets', async () => {
     const sports = await open('Sports');
     await setRules(sports, { amount: '1', odds: ['1.001', '1000'], live: false });
     await startCopying(sports);
     await closeByTitleBar('Sports');
   });
 
-  await t.test('the game plays on without the home window, which comes back to its place', async () => {
+  await t.test('a game keeps playing without the home window, which reopens in its old place', async () => {
     const { id: _, ...place } = await display.find(HOME);
     await closeByTitleBar(HOME);
     await playsOn('dice');

@@ -76,7 +76,7 @@ for (const [game, { begin = typeAmount, stopped }] of SAMPLES) {
   });
 }
 
-test('the live games leave room for five results on a laptop too', async () => {
+test('crash and slide leave room for five results on a laptop', async () => {
   for (const game of ['crash', 'slide']) {
     const page = await play.openGame(game);
     await page.resize({ width: 1280, height: 720 });
@@ -90,7 +90,7 @@ test('the live games leave room for five results on a laptop too', async () => {
   }
 });
 
-test('the next bet and the Start button are in sight together, however narrow the window and wherever it is scrolled', async () => {
+test('the next bet and Start stay visible in narrow windows, wherever they are scrolled', async () => {
   for (const game of ['dice', 'crash', 'roulette', 'slide', 'sports']) {
     const page = await play.openGame(game);
     await page.waitFor(() => document.querySelector('.next-bet'));
@@ -136,7 +136,7 @@ test('new results don’t move the controls of a narrow window under the pointer
   assert.ok(isKept);
 });
 
-test('an error leaves the results of a narrow window where they are', async () => {
+test('an error message does not move the results of a narrow window', async () => {
   const page = await play.openGame('dice');
   await page.resize({ width: 640, height: 700 });
   const top = () => page.run(() => document.querySelector('#resultsBody')!.getBoundingClientRect().top);
@@ -149,7 +149,7 @@ test('an error leaves the results of a narrow window where they are', async () =
   assert.equal(after, before);
 });
 
-test('the gems to choose from leave Stop in sight, however narrow the window', async () => {
+test('the gem picker does not cover Stop in a narrow window', async () => {
   const page = await play.openGame('diamonds');
   await page.resize({ width: 420, height: 800 });
   await page.click('#usePatternCheck');
@@ -174,7 +174,7 @@ const choose = (currency: string) =>
     currency,
   );
 
-test('half an amount, typed before another window chooses a currency, is not bet, nor is the one before it', async () => {
+test('if the currency changes while the player types an amount, no half-typed or older amount is bet', async () => {
   const { ledger } = play.simulator;
   const page = await play.openGame('dice');
   const field = '.dice-basic-controls input.number';
@@ -198,7 +198,7 @@ test('half an amount, typed before another window chooses a currency, is not bet
   await choose('usdt');
 });
 
-test('a run goes on with its amount when another window chooses a currency while the player types', async () => {
+test('if the currency changes while the player types another amount, a run keeps its own', async () => {
   const page = await play.openGame('wheel');
   const field = '.dice-basic-controls input.number';
   await page.type(field, '8');
@@ -212,7 +212,7 @@ test('a run goes on with its amount when another window chooses a currency while
   await choose('usdt');
 });
 
-test('a run bets the same worth when another window chooses a currency, and Stop stays in sight', async () => {
+test('after a change of currency, a run bets the same value, and Stop stays visible', async () => {
   const { simulator } = play;
   const page = await play.openGame('dice');
   await page.type('.dice-basic-controls input.number', '8');
@@ -238,7 +238,7 @@ test('a run bets the same worth when another window chooses a currency, and Stop
   await choose('usdt');
 });
 
-test('a window that is loaded again shows what the player has now, not when he opened it', async () => {
+test('a reloaded window shows the current balance, not the one from when it was opened', async () => {
   const money = { amount: 7, currency: 'usdt' };
   const page = await play.openGame('dice', {
     balances: [{ available: money, vault: money }],

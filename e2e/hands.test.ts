@@ -20,7 +20,7 @@ const sent = (path: string) =>
     .filter((request) => request.path.endsWith(path))
     .map(({ body }) => JSON.parse(body));
 
-test('every blackjack strategy plays rounds with splits, doubles and insurance as the casino books them', async () => {
+test('every blackjack strategy can play splits, doubles and offers of insurance to the end', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 0 });
   await typeAmount(page, '1');
@@ -60,7 +60,7 @@ test('every blackjack strategy plays rounds with splits, doubles and insurance a
   assert.deepEqual(page.problems, []);
 });
 
-test('a raised stake that the next run goes on with is named until another amount stands there', async () => {
+test('if a run goes on with a raised stake, the window says so until the player enters another amount', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
   await page.waitFor(() => document.querySelector('#blackjackStrategy'));
@@ -90,7 +90,7 @@ test('a raised stake that the next run goes on with is named until another amoun
   page.window.close();
 });
 
-test('Stop plays the open round to its end, and a balance that is too small leaves it open', async () => {
+test('Stop finishes the open hand, but a balance that is too small for a double leaves it open', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 0 });
   await typeAmount(page, '1');
@@ -129,11 +129,11 @@ test('Stop plays the open round to its end, and a balance that is too small leav
   await isInState(page, 'paused');
   await page.click('.dice-start-button');
   await isInState(page, 'idle');
-  assert.equal(Number(simulator.ledger.bets.at(-1)?.amount), 1, 'he has resumed without paying in');
+  assert.equal(Number(simulator.ledger.bets.at(-1)?.amount), 1, 'the hand ends without a double');
   simulator.account.setBalance('usdt', balance);
 });
 
-test('where an answer was lost the player can look at the casino’s site, until the hand is settled there', async () => {
+test("after a lost answer, the window offers the casino's site until the hand is settled", async () => {
   const { simulator } = play;
   const page = await play.openGame('hilo');
   const isSiteOffered = () =>
@@ -154,7 +154,7 @@ test('where an answer was lost the player can look at the casino’s site, until
   assert.ok(!(await isSiteOffered()));
 });
 
-test('video poker plays for the ranks that the player has chosen, also when he picks the hand from the Code tab', async () => {
+test('video poker plays for the chosen ranks, even if the hand is picked from the Code tab', async () => {
   const { simulator } = play;
   const page = await play.openGame('videopoker', { betIntervalMs: 0 });
   await typeAmount(page, '1');

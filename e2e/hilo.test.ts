@@ -22,7 +22,7 @@ const isIn = (state: string) => page.waitFor((run) => document.querySelector(`[d
 const moreRows = (count: number) =>
   page.waitFor((than) => document.querySelectorAll('.originals-results-row').length > than, count);
 
-test('Stop in the middle of a hand plays it out, and a refused cash-out is followed by another', async () => {
+test('Stop finishes the open hand, and a refused cash-out is sent again', async () => {
   const before = settled();
   play.simulator.misbehave({ on: 'hilo', drawn: [nine, nine, nine] });
   play.simulator.misbehave({
@@ -42,7 +42,7 @@ test('Stop in the middle of a hand plays it out, and a refused cash-out is follo
   assert.equal(await page.text('.hilo-verdict'), 'Cashed out');
 });
 
-test('after an answer that never came nobody knows, and no hand opens until the casino has settled it', async () => {
+test('after a lost answer, no other hand opens until the casino has settled the first one', async () => {
   const before = settled();
   play.simulator.misbehave({ on: 'hilo', drawn: [nine, nine, nine] });
   play.simulator.misbehave({ on: '/_api/casino/hilo/next', answer: 'cut', booked: true });
@@ -68,7 +68,7 @@ test('after an answer that never came nobody knows, and no hand opens until the 
   await moreRows(before);
 });
 
-test('a cash-out target that is no reason to stop does not end a run for a list of ranks', async () => {
+test('reaching the cash-out target does not end a run if its stop rule is off', async () => {
   await page.click('.dice-start-button');
   await isIn('idle');
   const before = settled();
@@ -84,7 +84,7 @@ test('a cash-out target that is no reason to stop does not end a run for a list 
   assert.equal(settled(), before + 2);
 });
 
-test('no suit is asked for where a colour decides about the start card', async () => {
+test('the suit of the start card is only asked for if no colour is chosen', async () => {
   const isAsked = () => page.run(() => document.querySelector('#hiloSuit')!.checkVisibility());
   await page.click('#hiloUseOpenedGoal');
   assert.ok(await isAsked());
@@ -93,7 +93,7 @@ test('no suit is asked for where a colour decides about the start card', async (
   await selectOption(page, '#hiloOpenedColor', '');
 });
 
-test('a run that was stopped while a hit waits for its public number does not hold up the next one', async () => {
+test('a stopped run that still waits for a public number does not delay the next run', async () => {
   await page.type('#hiloOpenedTarget', '2');
   await page.type('#betLimitInput', '0');
   await page.click('#rhEnabled');

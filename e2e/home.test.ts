@@ -75,7 +75,7 @@ async function bet(place: number): Promise<string> {
   return simulator.accounts[place]!.balanceText('usdt');
 }
 
-test('a login leads to the games, and no token or cookie lies in plain text', async () => {
+test('a login leads to the games, and stores no token or cookie in plain text', async () => {
   const { home, simulator, shell } = play;
   await home.run(() => localStorage.setItem('vornOriginalsAccessToken', 'left by an older version'));
   // The page may be gone before it can answer.
@@ -116,7 +116,7 @@ test('a login leads to the games, and no token or cookie lies in plain text', as
   assert.deepEqual(home.problems, []);
 });
 
-test('after two quick logins only the second account is heard', async () => {
+test('after two quick logins, the home window follows only the second account', async () => {
   const { home, simulator } = play;
   await signIn(0);
   await signIn(1);
@@ -132,7 +132,7 @@ test('after two quick logins only the second account is heard', async () => {
   assert.equal(simulator.liveConnections, 1);
 });
 
-test("an open game keeps its own player's balance and unit when another one signs in", async () => {
+test('an open game keeps the balance and currency of its player when another player signs in', async () => {
   const { home } = play;
   await signIn(0);
   const game = await play.openGame('dice');
@@ -197,7 +197,7 @@ test('no other profile can be chosen while a login runs', async () => {
   assert.equal(await canChoose(), true);
 });
 
-test('of a removed player nothing is left in the form, nor for the next start', async () => {
+test('removing a profile also removes its API key from the form and from storage', async () => {
   const { home } = play;
   await signIn(0);
   await home.run(() => globalThis.__VORN_SWITCH_ACCOUNT__?.());
@@ -218,7 +218,7 @@ test('of a removed player nothing is left in the form, nor for the next start', 
   assert.deepEqual(await left(), ['', null]);
 });
 
-test('a home window whose key has run out says so, and asks for another one', async () => {
+test('when the API key has expired, the home window says so and asks for another one', async () => {
   const { home, simulator } = play;
   const answer = { errorType: 'notAuthenticated', message: 'Who are you?' };
   // The login also asks for the balances, but works without them.
@@ -230,7 +230,7 @@ test('a home window whose key has run out says so, and asks for another one', as
   assert.equal(await home.run(() => document.querySelector<HTMLInputElement>('#apiKey')?.value), '');
 });
 
-test('a home window that can’t reach the casino says so in words', async () => {
+test('the home window says why it cannot reach the casino', async () => {
   const { home, simulator, casinoPages } = play;
   const says = (text: string) =>
     home.waitFor(
@@ -246,7 +246,7 @@ test('a home window that can’t reach the casino says so in words', async () =>
   await says(': The casino cannot be reached.');
 });
 
-test('a refused login says why, offers the casino to a player who has to show himself, and can be repeated', async () => {
+test("a refused login says why, offers to open the casino's site, and can be repeated", async () => {
   const { home, simulator } = play;
   await showForm();
   await home.type('#apiKey', simulator.account.token);
@@ -263,7 +263,7 @@ test('a refused login says why, offers the casino to a player who has to show hi
   await home.waitFor(() => document.querySelector('.originals-home'));
 });
 
-test('a login that can’t reach the casino says so in words, and leaves the form where it is', async () => {
+test('a login that cannot reach the casino says why, and does not move the form', async () => {
   const { home } = play;
   await showForm();
   const choose = (server: string) =>
@@ -284,7 +284,7 @@ test('a login that can’t reach the casino says so in words, and leaves the for
   await choose(HOST);
 });
 
-test("the casino's site opens in a window of its own, on the player's mirrors alone", async () => {
+test("the casino's site opens in its own window, and only at one of the player's mirrors", async () => {
   const { home, simulator, shell } = play;
   await showForm();
   await home.click('#browserButton');

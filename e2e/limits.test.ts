@@ -41,7 +41,7 @@ async function sitDown(page: PageHandle, id: string): Promise<void> {
   play.simulator.misbehave({ on, drawn: isHand ? stopped!.miss : lost, times: Number.POSITIVE_INFINITY });
 }
 
-test('in every game a run begins with its picks and ends at its limit, and a raised stake goes with its tab', {
+test('in every game, a run needs its picks, ends at its loss limit, and resets a raised stake with the tab', {
   concurrency: AT_ONCE,
 }, async (t) => {
   await Promise.all(GAMES.map(({ id, title }) => t.test(title, () => tryRules(id))));

@@ -57,7 +57,7 @@ const getThrough = (page: PageHandle, { url }: Playing['simulator']) => {
   return until(isAnswered, 'Nothing gets through to the casino.');
 };
 
-test('a casino that speaks HTTP/1.1 from its second connection on books a bet once, too', async (t) => {
+test('a bet is booked only once, even if the casino changes to HTTP/1.1 after the first connection', async (t) => {
   const { simulator, openGame } = await play(t);
   const page = await openGame('keno');
   await page.waitFor(() => VornSeedState?.get().ready);
@@ -72,7 +72,7 @@ test('a casino that speaks HTTP/1.1 from its second connection on books a bet on
   assert.equal(simulator.ledger.bets.length, 1);
 });
 
-test('over HTTP/1.1 a bet whose line breaks is booked once in every game, and counted by its window and the statistics', async (t) => {
+test('over HTTP/1.1, a bet with a broken connection is booked only once and counted in every game', async (t) => {
   const { simulator, openGame, home } = await play(t, {
     flags: ['--disable-http2'],
     simulator: { pace: 40 },

@@ -15,7 +15,7 @@ before(async () => {
 });
 after(() => play.stop());
 
-test('practice plays a game from the login to the last row, and its books agree', () => {
+test("practice plays a game from the login to the last row, and its results match the casino's books", () => {
   const args = ['--import', 'tsx', 'practice/practice.ts', '--headless', '--game', 'dice', '--bets', '5'];
   const { status, stdout, stderr } = spawnSync(process.execPath, args, { encoding: 'utf8' });
   assert.equal(status, 0, stdout + stderr);
@@ -25,7 +25,7 @@ test('practice plays a game from the login to the last row, and its books agree'
   assert.match(stdout, new RegExp(`^Bets +${rows} +${rows}$`, 'm'));
 });
 
-test('a start wakes the application that runs, and puts no new build below it', async (t) => {
+test('a second start shows the running application, and does not build it again', async (t) => {
   const profile = mkdtempSync(join(tmpdir(), 'vorn-running-'));
   let woken = 0;
   const leave = await takeProfile(profile, () => {
@@ -47,7 +47,7 @@ test('a start wakes the application that runs, and puts no new build below it', 
   assert.equal(woken, 1);
 });
 
-test('a bet whose answer is lost shows in the comparison', async () => {
+test("the comparison with the casino's books reveals a bet whose answer was lost", async () => {
   const page = await play.openGame('dice');
   play.simulator.misbehave({ answer: 500, booked: true });
   const rows: string[] = [];

@@ -45,7 +45,7 @@ async function betInLongRound(page: PageHandle, meanwhile = async () => {}): Pro
   };
 }
 
-test('crash bets once a round whatever goes wrong, and misses no result', async () => {
+test('crash bets once a round and misses no result, whatever goes wrong', async () => {
   const page = await play.openGame('crash', { betIntervalMs: 10 });
   await typeAmount(page, '0.01');
   await page.type('#crashCashoutAt', '1.0099');
@@ -61,7 +61,7 @@ test('crash bets once a round whatever goes wrong, and misses no result', async 
   page.window.close();
 });
 
-test('crash needs no answer to tell a result, and no longer doubts a bet that it has found', async () => {
+test('crash finds a bet whose answer was lost, shows its result, and removes the warning', async () => {
   const { simulator } = play;
   const page = await openCrash('0.01');
   simulator.misbehave({ on: 'crash', answer: 'nothing', booked: true });
@@ -82,7 +82,7 @@ test('crash needs no answer to tell a result, and no longer doubts a bet that it
   page.window.close();
 });
 
-test('a bet whose window is closed in its round is counted once somebody tells its end', async () => {
+test('if a window closes during a round, its bet is counted as soon as the result is known', async () => {
   const { simulator, home } = play;
   const read = async () => {
     const snapshot = await home.run(() => vornMessages.request('vorn-stats-command', { action: 'snapshot' }));
@@ -117,7 +117,7 @@ test('a bet whose window is closed in its round is counted once somebody tells i
   page.window.close();
 });
 
-test('slide moves its bets together by what the whole round has come to, and counts rounds', async () => {
+test('slide raises all its stakes by the result of the whole round, and its bet count counts rounds', async () => {
   const { simulator } = play;
   const page = await play.openGame('slide', { betIntervalMs: 10 });
   await page.click('.originals-tab:nth-child(2)');
@@ -152,7 +152,7 @@ test('slide moves its bets together by what the whole round has come to, and cou
   assert.match(sums, /^9 bets/);
 });
 
-test('slide bets nothing where no rate tells what the amounts are worth in another currency', async () => {
+test('slide places no bets if it has no rate to convert its amounts', async () => {
   const { simulator, home } = play;
   const choose = (currency: string) =>
     home.run((code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)!.click(), currency);
@@ -173,7 +173,7 @@ test('slide bets nothing where no rate tells what the amounts are worth in anoth
   page.window.close();
 });
 
-test('a bet of a round that can’t be found is told, also when the run ends there', async () => {
+test('slide says how many bets it could not find, even if the run ends there', async () => {
   const page = await play.openGame('slide', { betIntervalMs: 10 });
   await page.type('#slideBet1Amount', '1');
   await page.click('#slideAddBet');
@@ -203,7 +203,7 @@ test('a bet of a round that can’t be found is told, also when the run ends the
   page.window.close();
 });
 
-test('a bet that ends in a word of the casino’s own is told with that word, and counts as one of unknown outcome', async () => {
+test('a result that only the casino knows is shown in its words, and the bet counts as unknown', async () => {
   const { simulator } = play;
   const page = await play.openGame('crash', { betIntervalMs: 10 });
   const countUnknown = async () => {
@@ -255,7 +255,7 @@ const openAlone = (game: string) =>
   });
 
 for (const [game, wanted, refused] of SETTINGS) {
-  test(`${game}: a driver sets the game, reads it back, and leaves it as it was, even half set`, async () => {
+  test(`${game}: a driver sets the game, names a refused setting, and can restore the player's values`, async () => {
     const page = await openAlone(game);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);

@@ -32,7 +32,7 @@ const isIdle = () => document.querySelector('[data-run="idle"]');
 const rows = (page: PageHandle, wanted: number) =>
   page.waitFor((n) => document.querySelectorAll('.originals-results-row').length === n, wanted);
 
-test('twelve open bets get their free spins at a time, and the thirteenth when one of them is over', async () => {
+test('twelve bets play their free spins at the same time, and the thirteenth waits for its turn', async () => {
   const { simulator } = play;
   const page = await openWith(1, 13);
   const from = simulator.requests.length;
@@ -53,7 +53,7 @@ test('twelve open bets get their free spins at a time, and the thirteenth when o
   assert.deepEqual(page.problems, []);
 });
 
-test('a bet that stays open is asked forty times for its free spins, and gets one row', async () => {
+test('a bet plays at most forty free spins, and its row says if it is still open', async () => {
   const { simulator } = play;
   const page = await openWith(41, 1);
   const from = simulator.requests.length;
@@ -77,7 +77,7 @@ test('a bet that stays open is asked forty times for its free spins, and gets on
   for (const { entry } of simulator.account.openBets) simulator.account.keepOpen(entry.id, null);
 });
 
-test('Stop lets the open bets have their free spins, and each counts for the bet count from its first spin', async () => {
+test('after Stop, the open bets still play all their free spins', async () => {
   const { simulator } = play;
   const booked = simulator.ledger.bets.length;
   const page = await openWith(3, 5);
@@ -97,7 +97,7 @@ test('Stop lets the open bets have their free spins, and each counts for the bet
   await rows(page, 5);
 });
 
-test('free spins that the casino refuses for a moment are played all the same', async () => {
+test('free spins that the casino refuses for a moment are requested again', async () => {
   const { simulator } = play;
   const booked = simulator.ledger.bets.length;
   const page = await openWith(2, 3);

@@ -21,7 +21,7 @@ before(async () => {
 });
 after(() => play.stop());
 
-test('every game that can be opened takes what its example sets, and plays', {
+test('the example script of every game plays, and the controls show what it bets', {
   concurrency: AT_ONCE,
 }, async (t) => {
   const cards = await play.home.run(() =>

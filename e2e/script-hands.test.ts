@@ -23,9 +23,9 @@ const HILO: ScriptedGame = {
     rounds.length ? HILO_CASHOUT : startCard.rank === 'K' || startCard.rank === 'J' ? HILO_BET_LOW : HILO_BET_HIGH`,
 };
 
-test('hilo: each hand is the one that the script has planned', (t) => playPlan(play, 'hilo', HILO, { t }));
+test('hilo: each hand is played as the script has planned it', (t) => playPlan(play, 'hilo', HILO, { t }));
 
-test('video poker: a script keeps the cards that pay most on average, whatever target the player has left', async (t) => {
+test('video poker: a script holds the cards that it has chosen, whatever target the player has set', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('videopoker', { betIntervalMs: 20 });
   await page.waitFor(() => document.querySelector('#vpStrategy'));
@@ -43,7 +43,7 @@ test('video poker: a script keeps the cards that pay most on average, whatever t
   page.window.close();
 });
 
-test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
+test('blackjack: a script plays 200 hands by its own matrix', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
   // No strategy of ours plays like this: it stands from 14 on, doubles on 9, and never splits.
@@ -78,7 +78,7 @@ test('blackjack: a script plays 200 rounds by its own matrix', async (t) => {
   page.window.close();
 });
 
-test('a script that ends inside a hand has it played to its end, for no more than it has bet', async (t) => {
+test('if a script ends during a hand, the hand is finished without raising its stake', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
   const isIdle = () =>
@@ -114,7 +114,7 @@ test('a script that ends inside a hand has it played to its end, for no more tha
   page.window.close();
 });
 
-test('a script that chooses no cards of video poker keeps what was dealt', async () => {
+test('video poker: if a script fails during a hand, a win that was already dealt is kept', async () => {
   const { simulator } = play;
   const page = await play.openGame('videopoker', { betIntervalMs: 20 });
   await writeScript(
@@ -129,7 +129,7 @@ test('a script that chooses no cards of video poker keeps what was dealt', async
   page.window.close();
 });
 
-test('a script whose hand the casino refuses to go on with ends, and leaves no hand open', async () => {
+test('if the casino refuses a step, the script ends, its hand is finished, and no other hand opens', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
   await writeScript(
@@ -155,7 +155,7 @@ test('a script whose hand the casino refuses to go on with ends, and leaves no h
   page.window.close();
 });
 
-test('a casino that asks to slow down gets the same action of a script again', async () => {
+test('if the casino asks to slow down, the same action of the script is sent again', async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 10 });
   await writeScript(
@@ -175,7 +175,7 @@ test('a casino that asks to slow down gets the same action of a script again', a
   page.window.close();
 });
 
-test('a new seed that waits for a hand in another window holds nobody who has pressed Stop', async () => {
+test('Stop ends a script even while its new seed waits for a hand in another window', async () => {
   const { simulator } = play;
   const [hand, dice] = [await play.openGame('blackjack'), await play.openGame('dice', { betIntervalMs: 20 })];
   simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('2S 6H 3S 10H KD') });
@@ -197,7 +197,7 @@ test('a new seed that waits for a hand in another window holds nobody who has pr
   for (const page of [hand, dice]) page.window.close();
 });
 
-test('who cannot start a script because of a hand is told what to do, and can do it', async () => {
+test('if an open hand prevents a script from starting, the window says how to finish the hand', async () => {
   const { simulator } = play;
   const page = await play.openGame('videopoker', { betIntervalMs: 20 });
   const startScript = '.vorn-code-primary';
@@ -241,11 +241,11 @@ test('who cannot start a script because of a hand is told what to do, and can do
     buttons.find((one) => one.textContent === 'Hand finished on Stake' && one.checkVisibility())!.click();
   });
   await button('Start');
-  assert.equal(await topOfStart(), top, 'it does not come to stand where the player has just clicked');
+  assert.equal(await topOfStart(), top, 'Start has moved to the place where the player has just clicked.');
   page.window.close();
 });
 
-test('a script that was stopped before its bet opened free spins ends though the casino refuses them', async () => {
+test('a stopped script ends even if the casino refuses the free spins of its last bet', async () => {
   const { simulator } = play;
   const page = await play.openGame('samurai', { betIntervalMs: 20 });
   const [button, path] = ['.vorn-code-primary', '/_api/casino/slots-samurai/'];

@@ -10,7 +10,7 @@ before(async () => {
 });
 after(() => play.stop());
 
-test('slide: ten rounds of five bets each, as the script has planned them', async (t) => {
+test('slide: ten rounds of five bets each are placed as the script has planned them', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('slide', { betIntervalMs: 20 });
   // Some bets are equal, and some amounts have a rounding error, like 0.1 + 0.2.
@@ -34,7 +34,7 @@ test('slide: ten rounds of five bets each, as the script has planned them', asyn
   page.window.close();
 });
 
-test('slide: after a script the player finds what he has typed, worth the same in another currency', async () => {
+test("slide: after a script, the player's own bets are restored, converted into the current currency", async () => {
   const { home } = play;
   const choose = (currency: string) =>
     home.run((code) => document.querySelector<HTMLElement>(`[data-currency="${code}"]`)!.click(), currency);
@@ -79,10 +79,10 @@ interface RoundFault extends Misbehaviour {
   readonly isFound?: true;
 }
 const ROUND_FAULTS: readonly [what: string, fault: RoundFault, status: string, button: string][] = [
-  ['a bet that comes too late is taken by the next round', { answer: LATE }, 'Stopped.', 'Start'],
+  ['a bet that comes too late is placed in the next round', { answer: LATE }, 'Stopped.', 'Start'],
   ['asked to slow down, the script bets in the next round', { answer: 429 }, 'Stopped.', 'Start'],
-  ['the same in a sentence', { answer: SLOW_DOWN }, 'Stopped.', 'Start'],
-  ['a batch that is taken in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
+  ['asked to slow down by a message', { answer: SLOW_DOWN }, 'Stopped.', 'Start'],
+  ['a batch that is accepted only in part', { accepted: 1 }, 'Slide returned a partial batch.', 'Stop'],
   ['an answer without a bet', { answer: 'empty' }, 'Slide returned no recognized placements.', 'Stop'],
   [
     'an answer that is lost after the result',
@@ -93,7 +93,7 @@ const ROUND_FAULTS: readonly [what: string, fault: RoundFault, status: string, b
   ['a lost answer', { isFound: true, answer: 'cut', booked: true }, 'has been found and settled', 'Start'],
 ];
 
-test('slide: what goes wrong with a round is told as it is', async () => {
+test('slide: after each kind of fault, the window says what has become of the bets', async () => {
   const { simulator } = play;
   const { slide } = simulator.rounds;
   const { pace } = slide;

@@ -97,7 +97,7 @@ before(async () => {
 });
 after(() => play.stop());
 
-test('each of 50 bets is the one that the script has planned, and all books agree', {
+test('the 50 bets of each script are sent as planned, and the window, statistics and casino agree', {
   concurrency: 4,
 }, async (games) => {
   const run = ([id, scripted]: [string, ScriptedGame]) =>
@@ -105,7 +105,7 @@ test('each of 50 bets is the one that the script has planned, and all books agre
   await Promise.all(Object.entries(PLANNED).map(run));
 });
 
-test('in fast mode bets overlap, and each is still booked and heard of once', async (t) => {
+test('in fast mode, bets overlap, and the script still hears of each bet once', async (t) => {
   const { simulator } = play;
   const page = await play.openGame('dice', { betIntervalMs: 10 });
   let open = 0;
@@ -148,7 +148,7 @@ const HURRIED: Readonly<Record<string, string>> = {
   samurai: '{}',
 };
 
-test('a casino that asks to slow down gets the same bet again, and no script ends', {
+test('if the casino asks to slow down, the script sends the same bet again and goes on', {
   concurrency: true,
 }, async (t) => {
   const { simulator } = play;

@@ -32,7 +32,7 @@ function resetSeed(page: PageHandle) {
   );
 }
 
-test('a new seed comes between the bets of ten running windows: none is lost, and each window goes on', async () => {
+test('the seed only changes between the bets of ten running windows, and no bet is lost', async () => {
   const { simulator } = play;
   let open = 0;
   const openAtReset: number[] = [];
@@ -88,7 +88,7 @@ test('a new seed comes between the bets of ten running windows: none is lost, an
   assert.equal(simulator.ledger.bets.length, WINDOWS * BETS);
 });
 
-test('the bet of a window that was reloaded or has crashed ends all the same, and a reset waits for it alone', async () => {
+test('a new seed waits for the open bet of a reloaded or crashed window, but not longer', async () => {
   const { simulator } = play;
   simulator.behave();
   const beside = await play.openGame('limbo');

@@ -95,13 +95,13 @@ const home = shell.openWindow({ url: pageAddress('one'), kind: 'app', width: 600
 /** For tests that would wait forever if they failed. */
 const patience = { timeout: 60_000 };
 
-test('a window that is opened while the first one still loads appears all the same', patience, async () => {
+test('a second window can be opened while the first one is still loading', patience, async () => {
   const early = await open(pageAddress('two'));
   early.close();
   assert.equal(await home.run('() => location.pathname'), '/one.html');
 });
 
-test('a window comes though the one that opens it is just being loaded anew', patience, async () => {
+test('a window can be opened while the first one is reloading', patience, async () => {
   for (let time = 0; time < 3; time++) {
     home.run('() => void setTimeout(() => location.reload())').catch(() => {});
     const window = await open(pageAddress('two'));
@@ -110,12 +110,12 @@ test('a window comes though the one that opens it is just being loaded anew', pa
   }
 });
 
-test('a page finds its messages before its first script, and nothing else of the shell', async () => {
+test('a page has vornMessages before its first script runs, and no other global of the shell', async () => {
   assert.deepEqual(await home.run('() => found'), ['vornMessages']);
   assert.equal(await home.run('() => Object.isFrozen(vornMessages)'), true);
 });
 
-test('requests are answered, failures keep their code, and pushes reach who listens', async () => {
+test('requests are answered, errors keep their code, and pushes reach only current listeners', async () => {
   const senders: Sender[] = [];
   shell.receiveMessages((sender, { kind, channel, payload }) => {
     senders.push(sender);
@@ -140,7 +140,7 @@ test('requests are answered, failures keep their code, and pushes reach who list
   assert.deepEqual(await home.run('() => heard'), [odd, 'and more']);
 });
 
-test('a page cannot pass for another one of ours', async () => {
+test('a page cannot pretend to be another page by changing its address', async () => {
   const senders: Sender[] = [];
   shell.receiveMessages((sender) => senders.push(sender));
   const window = await open(pageAddress('two'));
@@ -150,7 +150,7 @@ test('a page cannot pass for another one of ours', async () => {
   await next(window.closed);
 });
 
-test('the reply to a page that has left does not reach its successor', async () => {
+test('a late reply to a page does not reach the next page of the same window', async () => {
   const answers: ((answer: string) => void)[] = [];
   shell.receiveMessages(() => new Promise((resolve) => answers.push(resolve)));
   const window = await open(pageAddress('two'));
@@ -166,14 +166,14 @@ test('the reply to a page that has left does not reach its successor', async () 
   await next(window.closed);
 });
 
-test('a site gets none of our messages', async () => {
+test('a site has no access to our messages', async () => {
   const window = await open(`${site}/`, { kind: 'site' });
   assert.equal(await window.run('() => found'), 'undefinedundefined');
   window.close();
   await next(window.closed);
 });
 
-test('a page that a site has opened closes with it', patience, async () => {
+test('a page opened by a site closes with the site', patience, async () => {
   const window = await open(`${site}/`, { kind: 'site' });
   await window.page.run(`() => void open('/picture', '', 'noopener')`, [], true);
   const isOpen = () => seen.some(({ headers }) => headers.referer === `${site}/picture`);
@@ -183,7 +183,7 @@ test('a page that a site has opened closes with it', patience, async () => {
   await closed;
 });
 
-test('a hidden page sends notices, keeps its pace and is not held up by dialogs', async () => {
+test('a hidden page sends notices, its timers are not slowed down, and dialogs do not block it', async () => {
   const page = await openHidden('/');
   const notice = next(page.notices);
   const ms = await page.run<number>(`async () => {
@@ -204,14 +204,14 @@ test('a hidden page sends notices, keeps its pace and is not held up by dialogs'
   page.close();
 });
 
-test('our pages hold a lock, for which the browser freezes none of them in the background', async () => {
+test('our pages hold a lock, so that the browser does not freeze them in the background', async () => {
   const window = await open(pageAddress('one'));
   const held = await window.run('async () => (await navigator.locks.query()).held.map(({ mode }) => mode)');
   assert.deepEqual(held, ['shared', 'shared'], 'one for each window');
   window.close();
 });
 
-test('a picture or a script that never comes holds up no hidden page', patience, async () => {
+test('a hidden page finishes loading even if a picture or a script never arrives', patience, async () => {
   const pages = await Promise.all(['/picture', '/script'].map((path) => openHidden(path)));
   for (const page of pages) {
     assert.equal(page.isLoading, false);
@@ -220,7 +220,7 @@ test('a picture or a script that never comes holds up no hidden page', patience,
   }
 });
 
-test('what runs in a page fails when the page leaves, crashes or closes', async () => {
+test('calls in a page fail when the page navigates, crashes or closes', async () => {
   const ends: [string, (page: ChromiumHiddenPage) => unknown][] = [
     ['leaves', (page) => page.navigate(`${site}/next`)],
     ['crashes', async (page) => (await page.page.attached).session.send('Page.crash').catch(() => {})],
@@ -241,7 +241,7 @@ test('what runs in a page fails when the page leaves, crashes or closes', async 
   page.close();
 });
 
-test('a load that fails is told once, by its name', async () => {
+test('a failed load is reported once, with its reason', async () => {
   const page = await openHidden('/');
   const failures: LoadFailure[] = [];
   page.failed.listen((failure) => failures.push(failure));
@@ -267,7 +267,7 @@ test('a hidden page that is led to another site closes, and nothing runs there',
   }
 });
 
-test('links to windows of their own and downloads do a hidden page no harm', async () => {
+test('downloads and links that open a new window do not disturb a hidden page', async () => {
   const click = (attributes: string) => `() => {
     document.body.innerHTML = '<a ${attributes}><b>x</b></a>';
     document.querySelector('b').click();
@@ -279,7 +279,7 @@ test('links to windows of their own and downloads do a hidden page no harm', asy
   page.close();
 });
 
-test('a hidden page that stands still is ended, and the next one gets a new process', patience, async () => {
+test('a hidden page that hangs is ended, and the next one gets a new process', patience, async () => {
   const page = shell.openHiddenPage({ ...hidden, patienceMs: 900 });
   // On a busy computer, the page may be ended before it has loaded.
   page.navigate(`${site}/endless`).catch(() => {});
@@ -290,7 +290,7 @@ test('a hidden page that stands still is ended, and the next one gets a new proc
   successor.close();
 });
 
-test('a cookie takes the place of the one that the site has set, for the whole domain too', async () => {
+test('writing a cookie replaces the one that the site has set, even for the whole domain', async () => {
   const page = await openHidden('/');
   await page.run(`() => { document.cookie = 'b=2; domain=site.test; path=/'; }`);
   for (const [name, value] of [
@@ -307,9 +307,9 @@ test('a cookie takes the place of the one that the site has set, for the whole d
   page.close();
 });
 
-const skip = process.platform !== 'linux' && 'Only there can the process be found.';
+const skip = process.platform !== 'linux' && 'The network process can only be found on Linux.';
 
-test('what is asked about cookies is answered though the network process dies meanwhile', {
+test('cookies can be read and written even if the network process dies', {
   ...patience,
   skip,
 }, async () => {
@@ -327,7 +327,7 @@ test('what is asked about cookies is answered though the network process dies me
   }
 });
 
-test('a window comes though the network process dies while it loads, and loads at most once more', {
+test('if the network process dies while a window loads, the window loads at most once more', {
   skip,
 }, async () => {
   writeFileSync(join(pagesFolder, 'slow.html'), '<!doctype html><script src="slow.js"></script>');
@@ -351,7 +351,7 @@ test('a window comes though the network process dies while it loads, and loads a
   }
 });
 
-test('a window whose process dies as it starts does not stay without a page', { skip }, async () => {
+test('a window whose process dies at the start either closes or loads its page', { skip }, async () => {
   const pages = () => childrenWith('--type=renderer');
   const before = pages();
   const window = shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 });
@@ -361,7 +361,7 @@ test('a window whose process dies as it starts does not stay without a page', { 
   window.close();
 });
 
-test('a request that fits a rule names the rule’s origin, and its page reads the answer', async () => {
+test('a request that matches a rule gets the origin of the rule, and the page can read the answer', async () => {
   const other = await startChromium({ ...start, profileFolder: join(folder, 'rules') });
   const provider = `http://provider.test:${port}/`;
   other.replaceOrigins(
@@ -385,11 +385,11 @@ test('a request that fits a rule names the rule’s origin, and its page reads t
   assert.equal(await ask({}), 'the provider');
   const json = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: '{}' };
   assert.equal(await ask(json), 'the provider');
-  assert.equal(await ask({ credentials: 'include' }), 'unreadable', "what the player's cookies open");
+  assert.equal(await ask({ credentials: 'include' }), 'unreadable', 'an answer to a request with cookies');
   await other.quit();
 });
 
-test('a window closes only when it may, and reloads without being asked', async () => {
+test('a window closes only if it is allowed to, and reloads without asking', async () => {
   let mayClose = false;
   const asked = new Emitter();
   const window = await open(pageAddress('two'), {
@@ -412,7 +412,7 @@ test('a window closes only when it may, and reloads without being asked', async 
   assert.ok(!shell.windows.includes(window));
 });
 
-test('a window closes also when its page is just on its way', async () => {
+test('a window can be closed while its page is still loading', async () => {
   for (let round = 0; round < 2; round++) {
     const windows = Array.from({ length: 5 }, () =>
       shell.openWindow({ url: pageAddress('two'), kind: 'app', width: 600, height: 400 }),
@@ -428,7 +428,7 @@ test('a window closes also when its page is just on its way', async () => {
   }
 });
 
-test("the mouse's back button leads out of none of our pages", async () => {
+test("the mouse's back button does not leave our pages", async () => {
   const window = await open(pageAddress('one'));
   const { session } = await window.page.attached;
   const click = { x: 300, y: 200, button: 'back', clickCount: 1 } as const;
@@ -440,7 +440,7 @@ test("the mouse's back button leads out of none of our pages", async () => {
   window.close();
 });
 
-test('a window opens though the first one has crashed', patience, async () => {
+test('new windows can be opened after the first one has crashed', patience, async () => {
   await Promise.all([next(home.page.crashed), home.navigate('chrome://crash').catch(() => {})]);
   const first = await open(pageAddress('two'));
   const second = await open(pageAddress('two'));
@@ -448,7 +448,7 @@ test('a window opens though the first one has crashed', patience, async () => {
   for (const window of [first, second]) window.close();
 });
 
-test('a start waits for the browser of an application that was killed, or that is closing', async () => {
+test('a start waits until the browser of a killed or closing application has ended', async () => {
   const profileFolder = join(folder, 'again');
   const program = start.browser || findBrowser()!;
   const old = startBrowser({ ...start, program, profile: join(profileFolder, 'browser') });
@@ -466,7 +466,7 @@ test('a start waits for the browser of an application that was killed, or that i
   await Promise.all([closing, third.quit()]);
 });
 
-test('one profile has one application, and its browser is missed when it goes', async () => {
+test('only one application can use a profile, and it notices when its browser crashes', async () => {
   const profileFolder = join(folder, 'second');
   const first = await startChromium({ ...start, profileFolder });
   await assert.rejects(startChromium({ ...start, profileFolder }), /already running/);
@@ -489,9 +489,9 @@ test('one profile has one application, and its browser is missed when it goes', 
   assert.equal(unseen.isClosed, true);
 });
 
-const hasNoName = process.platform === 'win32' && 'There the lock has no name.';
+const hasNoName = process.platform === 'win32' && 'On Windows, the lock has no name.';
 
-test('the lock of a browser that was killed in another network keeps nobody out', {
+test('a browser lock that was left under another host name does not prevent a start', {
   skip: hasNoName,
 }, async () => {
   const profileFolder = join(folder, 'moved');

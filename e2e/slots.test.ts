@@ -11,7 +11,7 @@ before(async () => {
 });
 after(() => play.stop());
 
-test('a session that was saved for a mirror of old is told of beside the login', async () => {
+test('the login form says if a saved session belongs to a mirror that is no longer supported', async () => {
   const { home } = play;
   await home.waitFor(() => document.querySelector('#loginForm:not([hidden])'));
   const saved = JSON.stringify({ cookies: 'a=1', userAgent: '', origin: 'https://old.test', timestamp: 1 });
@@ -59,7 +59,7 @@ test('the home window can show the slots of the providers, and finds one by its 
   assert.deepEqual(home.problems, []);
 });
 
-test('the cookies of the casino are kept when their player has logged in, not before', async () => {
+test("the casino's cookies are saved only after the player has logged in", async () => {
   const { home, simulator, shell } = play;
   const saved = () => home.run(() => vornMessages.request('login-secret:read', 'VornCasinoSession'));
   await home.click('.action-buttons button:last-child');
@@ -78,7 +78,7 @@ test('the cookies of the casino are kept when their player has logged in, not be
   assert.match(String(await saved()), /session=/);
 });
 
-test('a casino that wants to see a person is opened from there, and the slots come when he has been there', async () => {
+test('if the casino asks for a check, the player can open it there, and the slots load after the check', async () => {
   const { home, simulator } = play;
   await home.click('.action-buttons button:last-child');
   simulator.misbehave({ on: 'SlugKuratorGroup', answer: 403, times: Infinity });
@@ -98,7 +98,7 @@ test('a casino that wants to see a person is opened from there, and the slots co
   );
 });
 
-test('a player whose casino gives no slots is told so', async () => {
+test('if the casino returns no slots, the home window says so', async () => {
   const { home, simulator } = play;
   await home.click('.action-buttons button:last-child');
   simulator.misbehave({ on: 'SlugKuratorGroup', answer: 500, times: Infinity });

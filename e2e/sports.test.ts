@@ -77,7 +77,7 @@ test('three players copy from one feed exactly what their rules say, and nothing
 
 const RULES = { amount: '1', odds: ['1.001', '1000'], live: false } as const;
 
-test('whatever dies or fails on the way of a copy, its bet is not placed twice', async (t) => {
+test('whatever fails while a bet is copied, the copy is not placed twice', async (t) => {
   const simulator = await startSimulator({ seed: 'doom' });
   const { port, publicKeyHash, url, host, account } = simulator;
   const profileFolder = mkdtempSync(join(tmpdir(), 'vorn-doom-'));
@@ -131,7 +131,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     page.waitFor((text) => document.querySelector('.sports-status')?.textContent?.includes(text), words);
 
   await t.test(
-    'after the restart that copy is uncertain, its bet stays blocked, and the rest goes on',
+    'after the restart, this copy is uncertain and not repeated, and other bets are copied',
     async () => {
       page = await open();
       await status('Nobody knows whether one copy was placed.');
@@ -162,14 +162,14 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
       id,
     );
 
-  await t.test('a second player with the same selection is not copied', async () => {
+  await t.test('a selection that was already copied is not copied from another player', async () => {
     const copied = lastBet();
     const seconds = [1, 2, 3].map(() => simulator.sports.repeat(copied).id);
     for (const id of seconds) await leftOut(id);
     assert.equal(timesPlaced(copied), 1);
   });
 
-  await t.test('a store that cannot be written sends nothing', async () => {
+  await t.test('no bet is sent if its copy cannot be saved', async () => {
     const file = readdirSync(join(profileFolder, 'sports')).find((name) => name.endsWith('.json'))!;
     const books = join(profileFolder, 'sports', file);
     const obstacle = `${books}.new`;
@@ -183,7 +183,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     rmSync(obstacle, { recursive: true });
   });
 
-  await t.test('without balance the copy is forgotten, and copying stops in words', async () => {
+  await t.test('without enough balance, copying stops with a reason, and the copy is removed', async () => {
     await startCopying(page);
     await pause(300);
     simulator.misbehave({
@@ -198,7 +198,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     assert.match(await page.text('.sports-uncertain'), /^1 /);
   });
 
-  await t.test('a click that comes when the last copy has just ended starts no new copying', async () => {
+  await t.test('a click right after the end of the last copy does not start copying again', async () => {
     await startCopying(page);
     const answers = holdAnswers(simulator, 'VornSportsBet');
     await bustle(requests);
@@ -226,7 +226,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await page.press('Enter');
   });
 
-  await t.test('Escape calls off a start that still waits for the disk', async () => {
+  await t.test('Escape cancels a start that still waits for the disk', async () => {
     await page.run(() => {
       document.querySelector<HTMLElement>('.sports-start')!.click();
       document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
@@ -236,7 +236,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await status('Copying has stopped.');
   });
 
-  await t.test('another currency ends the copying, and offers a dollar of the new one', async () => {
+  await t.test('a change of currency stops copying, and sets the amount to one dollar', async () => {
     const amount = () =>
       page.run(() => Number(document.querySelector<HTMLInputElement>('.sports-rules input')?.value));
     const choose = (currency: string) =>
@@ -272,7 +272,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
     await page.waitFor(() => document.querySelector<HTMLInputElement>('.sports-rules input')?.value === '1');
   });
 
-  await t.test('a lost answer stops the copying, and the copy stays reserved over a new start', async () => {
+  await t.test('a lost answer stops copying, and a new start does not repeat the copy', async () => {
     await startCopying(page);
     simulator.misbehave({ on: 'VornSportsBet', answer: 'cut', booked: true });
     await bustle(() => simulator.sports.placed.length);
@@ -292,7 +292,7 @@ test('whatever dies or fails on the way of a copy, its bet is not placed twice',
   });
 });
 
-test('a wrong count of selections goes with its field', async (t) => {
+test('a refused number of selections is dropped when its field is hidden', async (t) => {
   t.after(closeBrowser);
   const page = await openPage({
     script: `
@@ -318,7 +318,7 @@ test('a wrong count of selections goes with its field', async (t) => {
   assert.deepEqual(await refusals(), []);
 });
 
-test('a player reads when the feed or the history fails and when it is back, and can connect again', async (t) => {
+test('the sports window says when the feed or the history fails and recovers, and can reconnect', async (t) => {
   t.after(closeBrowser);
   const page = await openPage({
     script: `

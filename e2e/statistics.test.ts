@@ -59,7 +59,7 @@ test('the panel of one window shows what the casino has booked for all windows',
   assert.deepEqual(shown, expectedPanel());
 });
 
-test('bets whose answers were lost are told apart, and none that the casino has booked is missing', async () => {
+test('bets with lost answers count as unknown, and no booked bet is missing', async () => {
   const { simulator } = play;
   const before = simulator.ledger.bets.length;
   simulator.misbehave({ on: 'dice', times: LOST, answer: 'cut', booked: true });
@@ -80,7 +80,7 @@ test('bets whose answers were lost are told apart, and none that the casino has 
   assert.equal(simulator.ledger.bets.length, before + BETS);
 });
 
-test('a panel that nobody has moved leaves the controls free, however small the window becomes', async () => {
+test('a panel that the player has not moved never covers the controls, however small the window is', async () => {
   const page = await play.openGame('dice');
   await page.waitFor(() => document.querySelector('.dice-start-button'));
   await page.click('.vorn-live-stats-launcher');

@@ -29,7 +29,7 @@ function missOf(number: number): number {
   return Math.abs(((ball! - pocket! + 540) % 360) - 180);
 }
 
-test('the ball comes to rest in the pocket that the casino has drawn, each time', async () => {
+test('the roulette ball always stops in the pocket that the casino has drawn', async () => {
   const page = await play.openGame('roulette');
   await SAMPLES.get('roulette')!.begin!(page, '1');
   await page.type('#betLimitInput', '1');
@@ -48,7 +48,7 @@ test('the ball comes to rest in the pocket that the casino has drawn, each time'
   page.window.close();
 });
 
-test('what a chip is worth in both currencies can be read in the narrowest column', async () => {
+test('the two values of a chip do not overlap in the narrowest column', async () => {
   const page = await play.openGame('roulette', { selectedCurrency: 'btc' });
   await page.click('#rouletteChipStrip > :first-child');
   await page.run(() => {
@@ -74,7 +74,7 @@ test('a chip on the table shows its exact amount', async () => {
   page.window.close();
 });
 
-test('a new run waits for the bets of the old one, which only get their rows', async () => {
+test('a new run waits for the open bets of the last one, and its stop rule ignores them', async () => {
   const { simulator } = play;
   const page = await play.openGame('roulette', { betIntervalMs: 50 });
   await SAMPLES.get('roulette')!.begin!(page, '1');
@@ -104,7 +104,7 @@ test('a new run waits for the bets of the old one, which only get their rows', a
   assert.equal(await page.text('.roulette-number'), '2');
 });
 
-test('a tie in baccarat leaves the progression alone, and the cloth shows the cards that were dealt', async () => {
+test('a tie in baccarat does not change the stake, and the table shows the cards that were dealt', async () => {
   const { simulator } = play;
   const [loss, tie, win] = ['2S 7H KD KC 3H', '9S 8H KD AC', '9D 6H KD AC'].map(cards);
   const course = [loss, tie, tie, loss, win, tie, loss];

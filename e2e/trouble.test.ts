@@ -26,7 +26,7 @@ async function run(page: PageHandle, game: string, bets: number): Promise<void> 
   await page.click('.dice-start-button');
 }
 
-test('what a balance did while the live connection was broken is seen in every window at once', async () => {
+test('a balance that changed while the live connection was broken is updated in every window at once', async () => {
   const { simulator, home } = play;
   const page = await play.openGame('dice');
   await until(() => simulator.listeners('availableBalances'), 'Nobody listens to the balances.');
@@ -37,7 +37,7 @@ test('what a balance did while the live connection was broken is seen in every w
   }
 });
 
-test('a line that breaks after the bet was booked places it once, and its player is told', async () => {
+test('a bet whose connection breaks is placed only once, and the player is warned', async () => {
   const { simulator } = play;
   const page = await play.openGame('keno');
   await run(page, 'keno', 1);
@@ -50,7 +50,7 @@ test('a line that breaks after the bet was booked places it once, and its player
   assert.equal(simulator.ledger.bets.length, before + 1);
 });
 
-test('lost answers use up the bet count, which is there again for the next run', async () => {
+test('bets with lost answers use up the bet count, and the next run has the full count again', async () => {
   const { simulator } = play;
   const page = await play.openGame('dice');
   const before = simulator.ledger.bets.length;
@@ -63,7 +63,7 @@ test('lost answers use up the bet count, which is there again for the next run',
   assert.equal(await page.run(() => document.querySelector<HTMLInputElement>('#betLimitInput')!.value), '20');
 });
 
-test('bets that are booked and answered with an error of the casino’s own use up the bet count', async () => {
+test('bets that are booked but answered with an error use up the bet count', async () => {
   const { simulator } = play;
   for (const game of ['pump', 'plinko']) {
     const page = await play.openGame(game);
@@ -82,7 +82,7 @@ test('bets that are booked and answered with an error of the casino’s own use 
   }
 });
 
-test('a casino that calls a game otherwise is understood, in the window and in its statistics', async () => {
+test('bets are read and counted even if the casino gives the game another name', async () => {
   const { simulator } = play;
   const page = await play.openGame('dice');
   const countBets = () =>
@@ -99,7 +99,7 @@ test('a casino that calls a game otherwise is understood, in the window and in i
   assert.deepEqual(await countBets(), [counted + 3, unknown]);
 });
 
-test('while the casino can’t be reached no bet leaves, and when it answers the run goes on as its player wants it by then', async () => {
+test('no bet is sent while the casino cannot be reached, and later bets use the current amount', async () => {
   const { simulator } = play;
   const breakLine = () => {
     for (const on of ['dice', '/'])
@@ -135,11 +135,11 @@ test('while the casino can’t be reached no bet leaves, and when it answers the
   const last = booked();
   simulator.behave();
   await pause(1500);
-  assert.equal(booked(), last, 'What Stop has called off never leaves.');
+  assert.equal(booked(), last, 'A bet was sent after Stop.');
   await page.click('.game-turbo');
 });
 
-test('no bet leaves after Stop, though the application stood still when it was pressed', async () => {
+test('no bet is sent after Stop, even if the application was frozen when the player pressed it', async () => {
   const { simulator } = play;
   const page = await play.openGame('dice');
   await typeAmount(page, '1');
@@ -170,7 +170,7 @@ test('no bet leaves after Stop, though the application stood still when it was p
   assert.equal(simulator.ledger.bets.length, before);
 });
 
-test('a casino that wants to see a person stops the run, and opens beside it', async () => {
+test("if the casino asks for a check, the run stops and the player can open the casino's site", async () => {
   const { simulator, shell } = play;
   const page = await play.openGame('dice');
   simulator.misbehave({ on: 'dice', answer: 403 });
@@ -184,7 +184,7 @@ test('a casino that wants to see a person stops the run, and opens beside it', a
   assert.equal(shell.windows.length, windows + 1);
 });
 
-test('a small window shows why nothing is bet, wherever its player has scrolled to', async () => {
+test('the reason why no bet is placed stays visible in a small window', async () => {
   const page = await play.openGame('snake');
   await page.resize({ width: 650, height: 450 });
   await page.type('.dice-basic-controls input.number', '');
@@ -198,7 +198,7 @@ test('a small window shows why nothing is bet, wherever its player has scrolled 
   assert.ok(isInSight);
 });
 
-test('two accounts play at two addresses of the casino, each with its own login alone', async () => {
+test('two accounts can play at two casino addresses, each with only its own login', async () => {
   const { simulator } = play;
   const [first, second] = simulator.accounts as [
     Playing['simulator']['account'],
@@ -231,13 +231,13 @@ test('two accounts play at two addresses of the casino, each with its own login 
   }
 });
 
-const skip = process.platform !== 'linux' && 'Only there can the process be found.';
+const skip = process.platform !== 'linux' && 'The network process can only be found on Linux.';
 
 /** The live connections break with the network process. The next test needs them. */
 const followsFeedAgain = () =>
   until(() => play.simulator.listeners('houseBets'), 'Nobody listens to the house bets any more.');
 
-test('the login outlives the network process of the browser', { skip }, async () => {
+test("the login survives a crash of the browser's network process", { skip }, async () => {
   const { simulator, shell } = play;
   const page = await play.openGame('dice');
   const before = simulator.requests.length;
@@ -257,7 +257,7 @@ test('the login outlives the network process of the browser', { skip }, async ()
   await followsFeedAgain();
 });
 
-test('a game comes though the network process dies while its scripts are loading', { skip }, async () => {
+test('a game opens even if the network process dies while its scripts are loading', { skip }, async () => {
   for (const script of ['/originals-game.js', '/games/dice.js']) {
     play.application.openGame(play.params('dice'));
     const window = play.shell.windows.at(-1)!;
@@ -273,7 +273,7 @@ test('a game comes though the network process dies while its scripts are loading
   await followsFeedAgain();
 });
 
-test('a hit is named, and who has its number posted reads what became of that', async () => {
+test('the window names the hit, and says whether its bet ID was posted', async () => {
   const { simulator } = play;
   const page = await play.openGame('limbo');
   await typeAmount(page, '1');

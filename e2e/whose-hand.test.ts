@@ -61,7 +61,7 @@ const steps = ({ path }: Sample) =>
   ).length;
 
 for (const sample of HANDS) {
-  test(`Resume plays its own hand of ${sample.game}, and not the one that lies there by now`, async () => {
+  test(`${sample.game}: Resume does not play another hand that was opened on the casino's site`, async () => {
     const { simulator } = play;
     const page = await play.openGame(sample.game, { betIntervalMs: 0 });
     await typeAmount(page, '1');
@@ -93,7 +93,7 @@ for (const sample of HANDS) {
 }
 
 for (const sample of HANDS.slice(1)) {
-  test(`of two windows of ${sample.game} the running one is left alone, and the other can follow it`, async () => {
+  test(`${sample.game}: a second window can only play after the first one has stopped`, async () => {
     const { simulator } = play;
     const first = await play.openGame(sample.game, { betIntervalMs: 0 });
     await typeAmount(first, '1');
@@ -120,7 +120,7 @@ for (const sample of HANDS.slice(1)) {
   });
 }
 
-test('a hand that its player finishes on the casino’s site is in the sums as it has ended', async () => {
+test("a hand that the player finishes on the casino's site is counted with its real result", async () => {
   const { simulator } = play;
   const page = await play.openGame('blackjack', { betIntervalMs: 0 });
   const count = async () => {
@@ -143,7 +143,7 @@ test('a hand that its player finishes on the casino’s site is in the sums as i
   page.window.close();
 });
 
-test('a video poker hand whose window has gone is finished by another one, with the same hold', async () => {
+test('a video poker hand of a closed window is finished by another window, which holds the same cards', async () => {
   const { simulator } = play;
   const draws = () =>
     simulator.requests

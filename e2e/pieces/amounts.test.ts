@@ -74,7 +74,7 @@ test('an amount that was raised to the smallest bet follows a new rate, also dur
   assert.deepEqual([await shown(), await page.run(() => play.next())], ['0.0008', 0.00000001]);
 });
 
-test('an amount keeps the digits that its field has no room for', async () => {
+test('an amount keeps the digits that its field does not show', async () => {
   await page.type('#amount', '1');
   await page.press('Enter');
   await show(false);
@@ -89,13 +89,13 @@ test('an amount keeps the digits that its field has no room for', async () => {
   await show(false);
   await page.type('#amount', '0.00001563');
   await page.press('Enter');
-  assert.equal(await stake(), 0.00001563, 'what the player types himself has no more digits');
+  assert.equal(await stake(), 0.00001563, 'A typed amount has only the digits that were typed.');
   await page.type('#amount', '');
   await page.press('Enter');
   assert.deepEqual(await stake(), {});
 });
 
-test('an unfinished entry is not replaced by an older amount when the unit changes', async () => {
+test('when the unit changes, a half-typed amount is cleared and not replaced by an older one', async () => {
   await page.type('#amount', '100');
   await page.press('Enter');
   await page.type('#amount', '8');
@@ -104,7 +104,7 @@ test('an unfinished entry is not replaced by an older amount when the unit chang
   assert.match(await page.text('.field-refusal'), /Enter the amount again/);
 });
 
-test('the worth below an amount belongs to what stands in the field, at each key', async () => {
+test('the value below an amount is updated at each key', async () => {
   await show(false);
   const worth = (field: string) =>
     page.run(
@@ -131,7 +131,7 @@ test('the worth below an amount belongs to what stands in the field, at each key
   assert.deepEqual([await shown(), await worth('#amount')], ['2', '~ 128000.00 USD']);
 });
 
-test('beside a raised amount stands what the player has set, in the next runs too, until he sets another', async () => {
+test("a raised amount shows the player's own amount beside it, until the player enters another one", async () => {
   const own = () =>
     page.run(() => document.querySelector<HTMLElement>('.dice-bet-hint')!.dataset.own ?? 'the same');
   const enter = (field: string, text: string) => page.type(field, text).then(() => page.press('Enter'));
@@ -163,7 +163,7 @@ test('beside a raised amount stands what the player has set, in the next runs to
   assert.equal(await own(), 'the same');
 });
 
-test('a percent by which the amount is to grow chooses "Increase", until it is taken back', async () => {
+test('entering a percentage selects "Increase", and removing it restores the action before', async () => {
   const type = async (percent: string) => {
     await page.type('#lossIncrease', percent);
     await page.press('Enter');
@@ -180,7 +180,7 @@ test('a percent by which the amount is to grow chooses "Increase", until it is t
   assert.deepEqual(await type('0'), { action: 'increase', percent: '0' });
 });
 
-test('an amount that names another currency is refused in words, in limits too', async () => {
+test('an amount or a limit in another currency is refused with a reason', async () => {
   const paste = async (field: string, text: string) => {
     await page.type(field, text);
     await page.press('Enter');

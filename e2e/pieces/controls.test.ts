@@ -53,7 +53,7 @@ before(async () => {
 });
 after(closeBrowser);
 
-test('a select of rounds keeps its choice while the new difficulty has it, else takes the last', async () => {
+test('a new difficulty keeps the selected round if it has it, and otherwise selects its last round', async () => {
   const offer = (multipliers: number[]) =>
     page.run((list) => {
       controls.offer(list);
@@ -68,7 +68,7 @@ test('a select of rounds keeps its choice while the new difficulty has it, else 
   assert.deepEqual(await offer([1, 16.08]), { count: 2, last: 'Round 2 - 16.08x' });
 });
 
-test('the stop on a multiplier asks for one when it is on, and takes it from a chip', async () => {
+test('turning on a multiplier stop asks for the multiplier, and clicking a chip enters it', async () => {
   const rule = () => page.run(() => JSON.parse(controls.rule()));
   await page.click('#exact');
   assert.equal(await page.text('.field-refusal'), 'Enter the multiplier to stop at.');
@@ -95,7 +95,7 @@ test('½ and 2× scale an amount, and arrow keys walk over a board', async () =>
   assert.deepEqual(await page.run(() => controls.pressed), [0, 5]);
 });
 
-test('bars marks a stop that the picked tiles can never bring, and takes a refused start back once tiles are picked', async () => {
+test('bars marks a multiplier that its tiles cannot pay, and clears its error when tiles are picked', async () => {
   const game = await openPage({
     script: `
       import { game } from './src/window/games/bars/bars.game.ts';
@@ -127,7 +127,7 @@ test('bars marks a stop that the picked tiles can never bring, and takes a refus
   }
 });
 
-test('a stop that no result can meet is marked in the other games too, while it is on', async () => {
+test('in the other games, a stop rule that no result can meet is also marked while it is on', async () => {
   for (const [game, boxes, field, met, never] of [
     ['tarot/tarot', ['#tarotStopTotal'], '#tarotTotalTarget', '20', '20.01'],
     ['packs/packs', ['#packStopCardMultiplier'], '#packCardMultiplier', '10000', '10001'],
@@ -156,7 +156,7 @@ test('a stop that no result can meet is marked in the other games too, while it 
   }
 });
 
-test('limbo takes back why it can’t start once the field is mended', async () => {
+test('limbo removes its error message when the target is corrected', async () => {
   const limbo = await openPage({
     script: `
       import { game } from './src/window/games/limbo/limbo.game.ts';
@@ -171,7 +171,7 @@ test('limbo takes back why it can’t start once the field is mended', async () 
   assert.equal(await limbo.text('.originals-status'), '');
 });
 
-test('a player whose bets wait for long reads what they wait for', async () => {
+test('if bets have to wait for long, the window says what they wait for', async () => {
   const game = await openPage({
     script: `
       import { game } from './src/window/games/dice/dice.game.ts';
@@ -193,7 +193,7 @@ test('a player whose bets wait for long reads what they wait for', async () => {
   }
 });
 
-test('why a run has ended stands there again once the last late answer has come', async () => {
+test('after the last late answer, the window shows again why the run has ended', async () => {
   const game = await openPage({
     script: `
       import { stakeRequestNotSent } from './src/common/fate.ts';
@@ -212,7 +212,7 @@ test('why a run has ended stands there again once the last late answer has come'
   await says(game, 'Wheel request failed. Stopped.');
 });
 
-test('Stop stands where Start stood, also where the choices hold for the run', async () => {
+test('Stop appears in the place of Start, even if the choices are locked during the run', async () => {
   const game = await openPage({
     styles: ['game.css', 'controls.css'],
     script: `
@@ -228,7 +228,7 @@ test('Stop stands where Start stood, also where the choices hold for the run', a
   assert.equal(await top(), start);
 });
 
-test('a large amount widens its column in every row and below its title', async () => {
+test('a large amount widens its column in the header and in every row', async () => {
   const results = await openPage({
     styles: ['game.css', 'results.css'],
     script: `
@@ -253,7 +253,7 @@ test('a large amount widens its column in every row and below its title', async 
   assert.equal(isCut, false);
 });
 
-test('a game with one more column has each row on one line, and its cells below their titles', async () => {
+test('with an extra column, each row stays on one line, and its cells stay below their titles', async () => {
   const results = await openPage({
     styles: ['game.css', 'results.css', 'games/dice.css'],
     script: `
@@ -281,7 +281,7 @@ test('a game with one more column has each row on one line, and its cells below 
   }
 });
 
-test('a bet-ID rule that no number can meet says so, as a run would never stop on it', async () => {
+test('a bet ID rule that no number can meet is marked', async () => {
   const card = await openPage({
     styles: ['controls.css', 'panels.css'],
     script: `
@@ -305,7 +305,7 @@ test('a bet-ID rule that no number can meet says so, as a run would never stop o
   assert.deepEqual(await refused(), []);
 });
 
-test('the bet count that a player types during a run holds, also the one that stood there before', async () => {
+test('a bet count typed during a run starts anew, even if it is the same number as before', async () => {
   const card = await openPage({
     script: `
       import { createBetLimit } from './src/window/panels/bet-limit.ts';
@@ -326,7 +326,7 @@ test('the bet count that a player types during a run holds, also the one that st
   assert.equal(await card.run(() => betLimit.getLimit()), 12);
 });
 
-test('only an empty field or a 0 means that there is no limit, and no run starts with a count that is none', async () => {
+test('only 0 or an empty field means no limit, and a run does not start with an invalid bet count', async () => {
   const WRONG = 'Enter a whole number of bets, or 0 for no limit.';
   for (const game of ['dice/dice', 'blackjack/blackjack']) {
     const window = await openPage({
@@ -362,7 +362,7 @@ test('only an empty field or a 0 means that there is no limit, and no run starts
   }
 });
 
-test('the controls are as wide as the player drags them, and a window too narrow for it lets go of the pointer', async () => {
+test('the player can drag the controls wider, and the drag ends if the window becomes too narrow', async () => {
   const game = await openPage({
     html: '<main><div class="originals-layout"><div></div><div class="originals-right">Controls</div></div></main>',
     styles: ['game.css', 'panels.css'],
@@ -389,7 +389,7 @@ test('the controls are as wide as the player drags them, and a window too narrow
   await game.waitFor(() => !document.body.matches('.vorn-sidebar-dragging'));
 });
 
-test('the row that has stopped a run stays in sight until the next run, however late its number came', async () => {
+test('the row that has stopped a run stays visible until the next run, however old it is', async () => {
   const table = await openPage({
     html: '<style>#resultsBody { height: 200px }</style><main></main>',
     styles: ['game.css', 'results.css'],

@@ -39,7 +39,7 @@ const openGame = (
   });
 const said = () => document.querySelector('.originals-status')?.textContent;
 
-test('darts: the stop multiplier stays where the next board has it too, else it is the highest', async () => {
+test('darts: a new difficulty keeps the stop multiplier, or takes the highest if it does not have it', async () => {
   const page = await openGame('darts');
   const choose = (settings: Parameters<GameDriver['apply']>[0]) =>
     page.run((wanted) => driver.apply(wanted), settings);
@@ -74,7 +74,7 @@ test('diamonds: a run does not begin with a stop that has no multiplier', async 
   assert.equal(await page.run(() => driver.start(() => 1)), true);
 });
 
-test('diamonds: what falls leaves the last results above it in sight', async () => {
+test('diamonds: falling gems do not cover the last results', async () => {
   const page = await openGame('diamonds', { styles: ['game.css', 'results.css', 'games/diamonds.css'] });
   await page.run(() => driver.start(() => 1));
   const isOverResults = await page.run(
@@ -107,7 +107,7 @@ test('diamonds: a result is read aloud with the colors that the player sees', as
   assert.equal(label, 'Pink, Pink, Blue, Red, Cyan: 0.10x');
 });
 
-test('wheel: the multipliers below it can be chosen, however it has turned', async () => {
+test('wheel: the multipliers below the wheel can still be clicked after it has turned', async () => {
   const page = await openGame('wheel', { styles: ['game.css', 'games/wheel.css'] });
   await page.run(() => driver.start(() => 1));
   await page.run(
@@ -122,7 +122,7 @@ test('wheel: the multipliers below it can be chosen, however it has turned', asy
   assert.equal(await page.run(() => driver.read().stopMultiplier), 1.2);
 });
 
-test('tarot: a card that its level does not have is refused at Start', async () => {
+test('tarot: Start refuses a target card that the difficulty does not have', async () => {
   const page = await openGame('tarot');
   const wanted = { difficulty: 'easy', stopCard: true, position: 'middle' };
   assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
@@ -151,7 +151,7 @@ const TIES = [
 ] as const;
 
 for (const { game, answer, bet, ...more } of TIES) {
-  test(`${game}: a bet that wins nothing and loses nothing ends no run, and leaves the stake where it is`, async () => {
+  test(`${game}: a draw neither ends the run nor changes the stake`, async () => {
     const { folder, settings }: { folder?: string; settings?: Settings } = more;
     const page = await openGame(game, { folder });
     await page.run((wanted) => driver.apply(wanted), settings ?? {});
@@ -174,7 +174,7 @@ for (const { game, answer, bet, ...more } of TIES) {
   });
 }
 
-test('chicken: a won bet ends the run, even if the casino names no lane where a car comes', async () => {
+test('chicken: a win ends the run, even if the answer does not name the lane with the car', async () => {
   const page = await openGame('chicken');
   await page.type('.dice-basic-controls input.number', '1');
   await page.click('.dice-start-button');
@@ -182,7 +182,7 @@ test('chicken: a won bet ends the run, even if the casino names no lane where a 
   assert.equal(await page.run(said), 'Stopped on a hit.');
 });
 
-test('pump: a multiplier of thousands is written in one way in the whole window', async () => {
+test('pump: a multiplier in the thousands looks the same everywhere in the window', async () => {
   const page = await openGame('pump');
   await page.run(() => void driver.apply({ difficulty: 'medium', rounds: 22 }));
   await page.run(() => driver.start(() => 1));
@@ -258,7 +258,7 @@ test('bars: a sixth tile is refused, and leaves the last result on the board', a
   assert.equal(await page.text('#barsTile9'), '10');
 });
 
-test('packs: the rule that is on says that no pack can meet it, and no other does', async () => {
+test('packs: only a rule that is on is marked if no pack can meet it', async () => {
   const page = await openGame('packs');
   const refused = () =>
     page.run(() =>
@@ -277,7 +277,7 @@ test('packs: the rule that is on says that no pack can meet it, and no other doe
   }
 });
 
-test('packs: rules are locked during a run alone, and a late pack still joins the collection', async () => {
+test('packs: the rules are locked only during a run, and a late pack still joins the collection', async () => {
   const page = await openGame('packs');
   const isLocked = () => page.run(() => document.querySelector('#packStopCardId')!.matches(':disabled'));
   const pack = (first: number) => {
@@ -308,5 +308,5 @@ test('packs: rules are locked during a run alone, and a late pack still joins th
 
   await start();
   await page.run((bet) => playBet('packsBet', bet), { state: {} });
-  assert.equal(await isLocked(), false, 'after an answer that is none');
+  assert.equal(await isLocked(), false, 'after an answer without cards');
 });

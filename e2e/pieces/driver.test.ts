@@ -190,7 +190,7 @@ const mountGame = (record: string) =>
   });
 
 for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAMES)) {
-  test(`${name}: a driver sets the game, reads it back and starts it with the very stake`, async () => {
+  test(`${name}: a driver sets the game, names a refused setting, and bets the given stake`, async () => {
     const page = await mountGame(record);
     assert.equal(await page.run((settings) => driver.apply(settings), wanted), null);
     assert.equal(await page.run((settings) => driver.apply(settings), refused), Object.keys(refused)[0]);
@@ -207,7 +207,7 @@ for (const [name, { record, wanted, sent, refused = {} }] of Object.entries(GAME
   });
 }
 
-test('a stop on a multiplier is a rule of the player as long as there is a multiplier in it', async () => {
+test('a slot has a stop rule only while its stop multiplier is above 0', async () => {
   for (const record of ['slots/samurai', 'slots/scarab']) {
     const page = await mountGame(record);
     const hasRules = (stopPayout: number) =>
@@ -216,7 +216,7 @@ test('a stop on a multiplier is a rule of the player as long as there is a multi
   }
 });
 
-test('a stake that is shown takes the place of an amount that is just being typed', async () => {
+test('showing a stake replaces an amount that the player is typing', async () => {
   const page = await mountGame('dice/dice');
   const amount = '.dice-basic-controls input';
   await page.type(amount, '7');

@@ -4,7 +4,7 @@ import { closeBrowser, openPage } from '../../practice/harness.ts';
 
 after(closeBrowser);
 
-test('no number of Escapes closes an overlay in the middle of its work', async () => {
+test('Escape does not close an overlay while it is busy, however often it is pressed', async () => {
   const page = await openPage({
     html: '<dialog hidden><button>Install</button></dialog>',
     script: `

@@ -33,7 +33,7 @@ async function write(entries: Json): Promise<readonly string[]> {
   }, entries);
 }
 
-test('entries of any kind become readable lines', async () => {
+test('log entries of any type become readable lines', async () => {
   assert.deepEqual(await write([]), []);
   assert.equal(await page.text('.vorn-code-console'), 'No messages yet.');
   const cases: [entry: Json, line: string][] = [
@@ -52,7 +52,7 @@ test('entries of any kind become readable lines', async () => {
   assert.equal((await write(Array.from({ length: 60 }, (_, i) => i)))[0], '10\n');
 });
 
-test('a panel is rewritten in its place, and only the latest of each kind stay', async () => {
+test('a panel is updated in its place, and only the latest lines and panels are kept', async () => {
   const rows = (count: number) =>
     Array.from({ length: count }, (_, i) => ({ text: `row ${i}`, progress: i - 1 }));
   await write([{ key: 'p', rows: rows(40) }, 'after']);
@@ -85,7 +85,7 @@ test('a panel is rewritten in its place, and only the latest of each kind stay',
   assert.ok(!kept.includes('p:4'));
 });
 
-test('the view follows what comes, unless its reader has scrolled up', async () => {
+test('the console scrolls to new lines, unless the player has scrolled up', async () => {
   const place = (scrollTo?: number) =>
     page.run(async (top) => {
       const { element } = output;

@@ -78,7 +78,7 @@ const HOARDING = /needs more memory|without coming to an end/;
 
 const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | null)[]][] = [
   ['an endless loop', 'betSize = 1;\n\nwhile (true) {}', /without coming to an end/, [3]],
-  ['one in a callback', asScript('() => {\n  for (;;);\n}'), /without coming to an end/, [4]],
+  ['an endless loop in a callback', asScript('() => {\n  for (;;);\n}'), /without coming to an end/, [4]],
   ['endless recursion', 'function again() {\n  return again() + 1;\n}\nagain();', /calls itself/, [2]],
   [
     'a memory bomb',
@@ -86,7 +86,7 @@ const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | 
     HOARDING,
     [2],
   ],
-  ['many small things', 'const hoard = [];\nwhile (true) hoard.push({});', HOARDING, [null, 2]],
+  ['many small objects', 'const hoard = [];\nwhile (true) hoard.push({});', HOARDING, [null, 2]],
   ['a slow built-in', '"a".repeat(2e6).includes("a".repeat(1e6) + "b");', /did not answer/, [null]],
   // The time limit may end this script inside a promise or between two. Only the first has a line.
   [
@@ -95,7 +95,7 @@ const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | 
     /without coming to an end/,
     [null, 3],
   ],
-  ['a promise that nobody keeps', asScript('() => new Promise(() => {})'), /waits for a promise/, [null]],
+  ['a promise that never resolves', asScript('() => new Promise(() => {})'), /waits for a promise/, [null]],
   [
     '100,000 log lines',
     asScript('() => {\n  for (let i = 0; i < 1e5; i++) log(i);\n}'),
@@ -104,7 +104,7 @@ const HOSTILE: [what: string, source: string, message: RegExp, lines: (number | 
   ],
 ];
 
-test('a script that would never end is ended in words, and the page answers all the while', async (t) => {
+test('a hostile script is ended with a reason, and the page stays responsive', async (t) => {
   for (const [what, source, message, lines] of HOSTILE) {
     let ended = await run(source);
     // On a busy machine, the engine may be ended from outside before it can give the reason.
@@ -122,7 +122,7 @@ test('a script that would never end is ended in words, and the page answers all 
   }
 });
 
-test('a script reaches nothing of the page, its worker or the network', async () => {
+test('a script cannot reach the page, its worker or the network', async () => {
   const outside = [
     'fetch',
     'process',

@@ -57,7 +57,7 @@ const WANTED: Readonly<Record<string, readonly [settings: Record<string, Json>, 
 after(closeBrowser);
 
 for (const [game, cases] of Object.entries(WANTED)) {
-  test(`${game} is set by name, and tells which setting it can't take`, async () => {
+  test(`${game} takes settings by name, and names the one that it refuses`, async () => {
     const page = await openPage({
       html: '<main></main>',
       script: `

@@ -43,7 +43,7 @@ before(async () => {
 });
 after(closeBrowser);
 
-test('a closed panel hears and draws nothing; an open one follows every push but an overtaken one', async () => {
+test('only an open panel follows the statistics, and it ignores an outdated update', async () => {
   page.push('vorn-stats-update', lose());
   assert.equal(await page.run(() => document.querySelector('.vorn-live-stats-badge')?.textContent), '0 bets');
 
@@ -64,7 +64,7 @@ test('a closed panel hears and draws nothing; an open one follows every push but
   assert.deepEqual(visible, [false, true, false, true]);
 });
 
-test('without a bet the chart tells since when, as each currency is counted anew', async () => {
+test('without bets, the chart says so, and names the currency if the player has changed it', async () => {
   const push = () => page.push('vorn-stats-update', store.snapshot() as unknown as Json);
   const says = (wanted: string) =>
     page.waitFor((text) => {
@@ -86,7 +86,7 @@ test('without a bet the chart tells since when, as each currency is counted anew
   await shownBets('3 bets');
 });
 
-test('amounts follow the way in which the player reads them', async () => {
+test("amounts are shown in the player's display unit", async () => {
   await page.run(() => {
     const { wallet } = globalThis as unknown as { wallet: { view: object; unitChanged: { emit(): void } } };
     wallet.view = { ...wallet.view, displayFiat: true };
@@ -95,7 +95,7 @@ test('amounts follow the way in which the player reads them', async () => {
   await page.waitFor(() => document.querySelector('.vorn-live-stats-amount')?.textContent === '-$150,000.00');
 });
 
-test('Escape closes the panel and gives the focus back; the next mount finds it as it was', async () => {
+test('Escape closes the panel and returns the focus, and a new mount keeps the panel in its place', async () => {
   await page.run(() => document.querySelector<HTMLElement>('.vorn-live-stats select')!.focus());
   await page.press('Escape');
   assert.equal(await page.run(() => document.activeElement?.className), 'vorn-live-stats-launcher');

@@ -67,7 +67,7 @@ test('a currency is found and chosen by keyboard alone', async () => {
   assert.ok(!(await isOpen()));
 });
 
-test('no row leaves an open menu; only the home window takes new ones', async () => {
+test('an open menu keeps all its rows, and only the home window adds new ones to it', async () => {
   for (const kind of ['home', 'game'] as const) {
     const { page, rows, update } = await openPicker(kind);
     await page.run(() => (globalThis as unknown as Globals).wallet.choose({ hideLowBalances: true }));
@@ -86,7 +86,7 @@ test('no row leaves an open menu; only the home window takes new ones', async ()
   }
 });
 
-test('a game that runs locks the choice, not the balance', async () => {
+test('during a run, the currency cannot be changed, but the balance is still updated', async () => {
   const { page, update, isOpen } = await openPicker('game');
   await page.click('.balance-button');
   await page.run(() => (globalThis as unknown as Globals).picker.setLocked(true));
