@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { PageMessages } from '../common/messages.ts';
 import { createPageBridge } from './page-bridge.ts';
 
-test('only listed channels pass, with one listener each, and no module is handed out', () => {
+test('the bridge passes only listed channels, keeps one listener for each, and loads no module', () => {
   const told: unknown[] = [];
   const log: string[] = [];
   const listeners = new Map<string, Set<(message: never) => void>>();

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { plainNumber } from './plain-number.ts';
 
-test('a pasted number is read as it is meant, or not at all', () => {
+test('a number can be written in many ways, and is refused if its meaning is unclear', () => {
   for (const [text, plain, count = plain] of [
     ['0.5', '0.5'],
     [',5', '.5'],
@@ -33,7 +33,7 @@ test('a pasted number is read as it is meant, or not at all', () => {
   }
 });
 
-test('an amount is pasted with the sign of its own currency, and with no other', () => {
+test('an amount may name its own currency, but no other', () => {
   const currencies = ['BTC', 'USDT', 'USD', 'EUR', 'MXN'];
   for (const [text, ...taken] of [
     ['0.5', ...currencies],

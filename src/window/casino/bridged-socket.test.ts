@@ -13,7 +13,7 @@ function openSocket() {
   return { socket, heard, clientId: socket.clientId };
 }
 
-test('a socket hears its own events alone, sends only while open and ends with its close', () => {
+test('a socket gets only its own events, and sends only while it is open', () => {
   const { push, asked } = scriptBridge({ 'stake-ws-open': () => true, 'stake-ws-send': () => true });
   const [one, other] = [openSocket(), openSocket()];
   const { socket, clientId, heard } = one;
@@ -32,7 +32,7 @@ test('a socket hears its own events alone, sends only while open and ends with i
   );
 });
 
-test('who closes a socket hears no more of it, not even that it could not be opened', async () => {
+test('a socket that its user has closed reports nothing more, not even that it could not open', async () => {
   const { push, asked } = scriptBridge({ 'stake-ws-close': () => true });
   const { socket, clientId, heard } = openSocket();
   socket.close();
@@ -45,7 +45,7 @@ test('who closes a socket hears no more of it, not even that it could not be ope
   ]);
 });
 
-test('a refused opening is an error and then a close, with the reason of the bridge', async () => {
+test('a socket that cannot open reports an error and then a close, both with the reason', async () => {
   scriptBridge({});
   const { socket, heard } = openSocket();
   await new Promise((resolve) => setTimeout(resolve));

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { HttpError } from '../../common/fate.ts';
 import { CasinoCheckError, readReply, wantsPerson } from './check-page.ts';
 
-test('a check for persons is told from a casino that is only down', () => {
+test('a page that checks for a person is distinguished from a casino that is down', () => {
   const page = (text: string) => `<!DOCTYPE html><title>${text}</title>`;
   const cases: [error: unknown, wanted: boolean][] = [
     [new CasinoCheckError(), true],
@@ -18,7 +18,7 @@ test('a check for persons is told from a casino that is only down', () => {
   for (const [error, wanted] of cases) assert.equal(wantsPerson(error), wanted, JSON.stringify(error));
 });
 
-test('an answer that is no record is told in words, not in those of JavaScript', () => {
+test('an invalid response is reported in plain words, not as a JavaScript error', () => {
   for (const text of ['', 'upstream error', 'null', '[]']) {
     assert.throws(() => readReply(text, 'Slide'), { message: 'Slide returned an invalid response.' });
   }

@@ -11,7 +11,7 @@ const QUERY = { query: 'query {\\n  user\\n}' };
 const BET = { query: 'mutation PlinkoBet { plinkoBet }' };
 const fail = (error: Error) => () => Promise.reject(error);
 
-test('an operation is repeated only where it can do nothing twice', async () => {
+test('a request is repeated only if it cannot take effect twice', async () => {
   const timeout = fail(new Error('timeout'));
   const notSent = fail(stakeRequestNotSent('Betting has stopped.'));
   const chat = (service: HttpService) => service.sendChatMessageAsync('1', 'Hi');
@@ -19,11 +19,11 @@ test('an operation is repeated only where it can do nothing twice', async () => 
   const cases: [string, (service: HttpService) => Promise<unknown>, () => unknown, number][] = [
     ['a query that was refused', ask(QUERY), () => replyWith(403), 5],
     ['a query without an answer', ask(QUERY), timeout, 5],
-    ['a query that broke the casino', ask(QUERY), () => replyWith(500), 1],
+    ['a query with a server error', ask(QUERY), () => replyWith(500), 1],
     ['a query that was not sent', ask(QUERY), notSent, 1],
     ['a refused bet', ask(BET), () => replyWith(404), 5],
     ['a bet without an answer', ask(BET), timeout, 1],
-    ['a bet that broke the casino', ask(BET), () => replyWith(500), 1],
+    ['a bet with a server error', ask(BET), () => replyWith(500), 1],
     ['a chat message without an answer', chat, timeout, 1],
     ['a refused chat message', chat, () => replyWith(403), 5],
     ['user details', (service) => service.fetchUserDetailsAsync(), timeout, 5],
@@ -41,7 +41,7 @@ test('an operation is repeated only where it can do nothing twice', async () => 
   }
 });
 
-test('the address and the query are completed, and the first answer counts', async () => {
+test('a query gets its address, token and line breaks, and returns the first successful answer', async () => {
   const replies = [replyWith(404), replyWith(200, 'first'), replyWith(200, 'second')];
   const { asked } = scriptBridge({ 'stake-graphql-request': () => replies.shift() });
   const clock = new ManualClock();
@@ -80,7 +80,7 @@ test('a chat message needs a chat, a text and an address', async () => {
   );
 });
 
-test('pages in place of data are counted, and a refused token is told apart from other errors', async () => {
+test('web pages instead of data are counted, and a refused access token has its own error', async () => {
   let body = '';
   scriptBridge({ 'stake-graphql-request': () => replyWith(200, body) });
   let alarms = 0;
@@ -108,7 +108,7 @@ test('pages in place of data are counted, and a refused token is told apart from
   await assert.rejects(call(''), /https:\/\/stake\.test is not accessible$/);
 });
 
-test('plain requests travel the same road, with the token of the account', async (t) => {
+test('plain requests also go through the bridge, with the token of the account', async (t) => {
   t.mock.timers.enable({ apis: ['Date'], now: 17 });
   let reply: BridgeReply = replyWith(200, 'ok');
   const { asked } = scriptBridge({ 'stake-request': () => reply });

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { readAvailableBalance, readHouseBet } from './live-feeds.ts';
 
-test('a house bet is read whole, and what is missing gets its neutral value', () => {
+test('all fields of a house bet are read, and missing ones get default values', () => {
   const bet = { amount: '0.5', payoutMultiplier: 2, payout: 1, currency: 'BTC', active: false };
   const entry = { id: 'a', iid: 'house:17:x', game: { name: 'Dice', icon: 'dice' }, bet };
   assert.deepEqual(readHouseBet({ ...entry, bet: { ...bet, updatedAt: 'now', user: { name: 'Ann' } } }), {

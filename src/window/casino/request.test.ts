@@ -85,13 +85,13 @@ const UNCERTAIN = ['challenge: uncertain', 'code: uncertain'];
 
 for (const { name, situation, told, order, message } of [
   {
-    name: 'the seeds refuse',
+    name: 'the seed hook refuses',
     situation: REFUSED_BY_SEEDS,
     told: NOT_SENT,
     order: 'early',
     message: /seed reset/,
   },
-  { name: 'the seeds veto', situation: { verdicts: { seed: false } }, told: NOT_SENT, order: 'veto' },
+  { name: 'the seed hook vetoes', situation: { verdicts: { seed: false } }, told: NOT_SENT, order: 'veto' },
   { name: 'the script vetoes', situation: { verdicts: { code: false } }, told: NOT_SENT, order: 'veto' },
   {
     name: 'the challenge vetoes',
@@ -132,7 +132,7 @@ for (const { name, situation, told, order, message } of [
   });
 }
 
-test('a bet that could not leave now is called off, and everybody hears that only its moment was wrong', async () => {
+test('a bet that cannot be sent right now is dropped, and all hooks learn that a later one may be sent', async () => {
   for (const code of [SEED_HELD, CASINO_AWAY, COMPUTER_BUSY]) {
     const reply = () => Promise.reject(Object.assign(new Error('Not now.'), { code }));
     const { heard, asked } = openPage({ reply });
@@ -145,7 +145,7 @@ test('a bet that could not leave now is called off, and everybody hears that onl
   }
 });
 
-test('a window without hooks only forwards, and only an explicit false forbids', async (t) => {
+test('without hooks, requests are only forwarded, and a hook must return false to stop one', async (t) => {
   t.mock.timers.enable({ apis: ['Date'], now: 17 });
   const { asked } = scriptBridge({ 'stake-request': () => replyWith(200, '{"a":1}') });
   const response = await stakeFetch(URL_OF_BETS, { method: 'POST', headers: { a: 'b' }, body: '{}' });
@@ -203,7 +203,7 @@ test('a script may rewrite what is sent', async (t) => {
   );
 });
 
-test('an abort before the call sends nothing; one in flight ends the waiting, not the request', async () => {
+test('an abort before the call sends nothing, and a later abort does not cancel the request', async () => {
   const early = openPage({});
   const refusal = await failureOf(stakeFetch(URL_OF_BETS, { signal: AbortSignal.abort() }));
   assert.deepEqual([refusal.name, wasNotSent(refusal)], ['AbortError', true]);

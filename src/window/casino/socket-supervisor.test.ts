@@ -43,7 +43,7 @@ function supervise() {
   return { clock, log, heard, sockets, supervisor };
 }
 
-test('a silent feed is subscribed anew, an active one is left alone', async () => {
+test('only a silent feed is subscribed again', async () => {
   const { clock, log, sockets } = supervise();
   for (let second = 0; second < 29; second += 1) {
     await clock.pass(1000);
@@ -52,7 +52,7 @@ test('a silent feed is subscribed anew, an active one is left alone', async () =
   assert.deepEqual(log, ['0 connect 1', '0 house bets', '0 balances', '25 house bets']);
 });
 
-test('a lost connection is replaced once its first seconds are over', async () => {
+test('a lost connection is replaced, but not within its first seconds', async () => {
   const { clock, log, sockets } = supervise();
   sockets[0]!.IsConnected = false;
   await clock.pass(14_000);
@@ -87,7 +87,7 @@ test('a connection that breaks after a while is replaced at once, and again only
   }
 });
 
-test('a clock that is set back by hours keeps no lost connection waiting for as long', async () => {
+test('a lost connection is replaced in time, even if the clock is set back by hours', async () => {
   const { clock, sockets } = supervise();
   clock.setBack(3 * 3_600_000);
   sockets[0]!.IsConnected = false;
@@ -95,7 +95,7 @@ test('a clock that is set back by hours keeps no lost connection waiting for as 
   assert.equal(sockets.length, 2);
 });
 
-test('every event arrives once and unchanged, and none after the end', async () => {
+test('each event arrives once and unchanged, and none arrives after the supervisor has stopped', async () => {
   const { clock, log, heard, sockets, supervisor } = supervise();
   const { handlers } = sockets[0]!;
   handlers.houseBet!(BET);

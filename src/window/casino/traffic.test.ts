@@ -4,7 +4,7 @@ import { CASINO_AWAY, COMPUTER_BUSY } from '../../common/bridge.ts';
 import { SEED_HELD } from '../../common/seeds.ts';
 import { Traffic } from './traffic.ts';
 
-test('a busy computer gets fewer and fewer bets at once, and more again as soon as it has time', () => {
+test('fewer bets may be sent at once while the computer is busy, and more again when it is not', () => {
   const traffic = new Traffic();
   const steps: [heldMs: number, times: number, room: number, isBusy: boolean][] = [
     [3, 1, 9, false],
@@ -21,7 +21,7 @@ test('a busy computer gets fewer and fewer bets at once, and more again as soon 
   }
 });
 
-test('after a bet that could not leave, the next one finds out alone whether the way is free', () => {
+test('after a bet that could not be sent, only one bet at a time is allowed until one gets through', () => {
   for (const [code, obstacle, roomAfter] of [
     [SEED_HELD, 'seed', 9],
     [CASINO_AWAY, 'casino', 9],

@@ -48,7 +48,7 @@ function openService() {
   return { clock, service, sockets, sent, told, bets, tell, say, look, welcome };
 }
 
-test('what is wanted before the acknowledgement goes out right after it, on every connection', async () => {
+test('subscriptions are sent right after the acknowledgement, on every connection', async () => {
   const { service, sent, say, tell, look, clock, welcome } = openService();
   await service.connectAsync('main', 'subscription Chat($chatId: String!) { chatMessages }', true);
   await service.subscribeToAvailableBalances();
@@ -116,7 +116,7 @@ test('a silent connection is given up after 35 s, and one without an acknowledge
   assert.deepEqual(look(), ['connection_init', 'close 4000 Sin connection_ack']);
 });
 
-test('a replaced socket has no say any more', async () => {
+test('events of a replaced socket are ignored', async () => {
   const { service, sockets, bets, tell, say, welcome, clock } = openService();
   await service.connectAsync('main', '', true);
   await welcome();
@@ -129,7 +129,7 @@ test('a replaced socket has no say any more', async () => {
   assert.deepEqual([sockets.length, bets], [2, []]);
 });
 
-test('what goes wrong is told in messages, and a stopped service stays silent', async () => {
+test('errors are reported as system messages, and a stopped service does not reconnect', async () => {
   const { service, told, tell, say, clock, sockets, look } = openService();
   await service.connectAsync('main', '');
   await tell({ type: 'error', message: 'No line' });
@@ -153,7 +153,7 @@ test('what goes wrong is told in messages, and a stopped service stays silent', 
   assert.throws(() => on.call(service, 'toString', () => {}), /^Error: Evento no reconocido: toString$/);
 });
 
-test('a chat message counts once', async () => {
+test('a chat message that arrives twice is reported once', async () => {
   const { service, say } = openService();
   const heard: unknown[] = [];
   service.on('textMessage', (message) => heard.push(message));

@@ -99,7 +99,7 @@ function setUp() {
   };
 }
 
-test('nothing is played before the player wants it, and one run is played at a time', async () => {
+test('nothing is played until the player turns it on, and only one run plays at a time', async () => {
   const { automation, plans, posts, update } = setUp();
   assert.equal(await update(), 'paused');
   automation.setPostEnabled(true);
@@ -111,7 +111,7 @@ test('nothing is played before the player wants it, and one run is played at a t
   assert.deepEqual(posts, [true, false]);
 });
 
-test('a game is tried again soon, though the clock is set back meanwhile', async () => {
+test('a game that could not start is tried again soon, even if the clock is set back', async () => {
   const { clock, automation, world, update } = setUp();
   await clock.pass(3_600_000);
   automation.setEnabled(true);
@@ -126,7 +126,7 @@ test('a game is tried again soon, though the clock is set back meanwhile', async
   assert.equal(await update(), 'playing');
 });
 
-test('a short loss of the feed stops no run, a long one and new rules do', async () => {
+test('a run stops if the rules change or the feed is lost for long, but not after a short loss', async () => {
   const { clock, automation, stops, update, changeRules, end } = setUp();
   automation.setEnabled(true);
   await update();
@@ -145,7 +145,7 @@ test('a short loss of the feed stops no run, a long one and new rules do', async
   assert.deepEqual(stops, ['feed-lost', 'challenge-changed']);
 });
 
-test('a window that was loaded anew plays on, and a switched account is told apart from the switch', async () => {
+test('a run goes on after a reload, ends when the account is switched, and reports a failed stop', async () => {
   const { clock, automation, stops, update, end } = setUp();
   automation.setEnabled(true);
   await update();
@@ -163,7 +163,7 @@ test('a window that was loaded anew plays on, and a switched account is told apa
   assert.equal(other.automation.status.error, 'Settlement is not confirmed.');
 });
 
-test('a game counts as played when the chat has its bet, and not before', async () => {
+test('a game counts as played only when its bet ID is in the chat', async () => {
   const { automation, plans, world, update, end } = setUp();
   automation.setEnabled(true);
   await update();
@@ -192,7 +192,7 @@ test('a game counts as played when the chat has its bet, and not before', async 
   assert.equal(await update(), 'review post-unconfirmed');
 });
 
-test("a game that asks for more than the player's limit waits for him, until it asks for less", async () => {
+test("a game whose minimum bet is above the player's limit is not played until its minimum falls", async () => {
   const { clock, automation, plans, stops, update, end, setMinimum } = setUp();
   automation.setEnabled(true);
   assert.equal(await update(), 'playing');
@@ -206,7 +206,7 @@ test("a game that asks for more than the player's limit waits for him, until it 
   assert.deepEqual([plans.map(({ config }) => config.minUSD), stops], [[1, 0.5], ['challenge-changed']]);
 });
 
-test('an obstacle holds for as long as it is there', async () => {
+test('a game that could not be played is not tried again until the cause has changed', async () => {
   const { clock, automation, world, update, end, changeRules } = setUp();
   automation.setEnabled(true);
   world.refusal = 'Plinko has no such risk.';
@@ -226,7 +226,7 @@ test('an obstacle holds for as long as it is there', async () => {
   assert.equal(await update(), 'review manual-stop');
 });
 
-test('a doubt about a bet is the player to settle', async () => {
+test('after an uncertain bet, the player must check it, and no other run starts', async () => {
   const { automation, plans, update, hear, end } = setUp();
   automation.setEnabled(true);
   await update();
@@ -239,7 +239,7 @@ test('a doubt about a bet is the player to settle', async () => {
   assert.equal(plans.length, 1);
 });
 
-test('a game is not played again after an end that only a newer window knows', async () => {
+test('a game is not played again after a run has ended for an unknown reason', async () => {
   const { clock, automation, plans, update, end } = setUp();
   automation.setEnabled(true);
   await update();
@@ -253,7 +253,7 @@ test('a game is not played again after an end that only a newer window knows', a
   ]);
 });
 
-test('rules that the game cannot be set to open no window, and a refused launch is tried again', async () => {
+test('no window opens for rules that the game cannot use, and a refused launch is tried again', async () => {
   const { clock, automation, plans, world, update } = setUp();
   world.refusal = 'Plinko has no such risk.';
   automation.setEnabled(true);

@@ -12,7 +12,7 @@ const challenge = (sessionId: string, startMessageAt: string, games: PastChallen
   games,
 });
 
-test('the last five days are shown, the latest challenge first, and the one that has just ended among them', () => {
+test('the challenges of the last five days are shown, the latest first, including one that has just ended', () => {
   const history = [
     challenge('today', startedAt(10, 9)),
     challenge('now', startedAt(10, 12), []),
@@ -34,7 +34,7 @@ test('the last five days are shown, the latest challenge first, and the one that
   assert.equal(pastDays(unnamed as unknown as MonitorState, NOW).length, 1);
 });
 
-test('a past game is read as the service writes it, its numbers and rules in whatever form', () => {
+test('the numbers and rules of a past game are read in every form that the service uses', () => {
   const rules = ['Hit 2x', { text: 'Bet ID must be odd' }, { label: 'High risk' }, 7];
   const read = readPastGame({ name: 'Plinko', winners: '5', capacity: 5, rules }, 1, '0.10');
   const { index, game, winners, capacity, minUSD } = read;

@@ -43,7 +43,7 @@ function startMonitor(answer: (now: number) => Promise<ChallengeFeedSnapshot> | 
   return { clock, askedAt, states, monitor, push: (told: ChallengeFeedSnapshot) => push(told) };
 }
 
-test('the feed is asked once a second, and more and more rarely while it fails', async () => {
+test('the feed is requested once a second, and less often while it fails', async () => {
   const good = startMonitor((now) => snapshot(now));
   await good.clock.pass(3000);
   assert.deepEqual(good.askedAt, [0, 1, 2, 3]);
@@ -58,7 +58,7 @@ test('the feed is asked once a second, and more and more rarely while it fails',
   assert.equal(patient.askedAt.length, 2);
 });
 
-test('a page that leaves one request without an answer is no lost feed', async () => {
+test('one request without an answer does not count as a lost feed', async () => {
   const clock = new ManualClock();
   const page = '<html><body><div class="tgme_channel_info">News</div></body></html>';
   let asked = 0;
@@ -81,7 +81,7 @@ test('a page that leaves one request without an answer is no lost feed', async (
   assert.ok(Math.max(...ages) < 25_000, String(Math.max(...ages)));
 });
 
-test('what cannot be verified keeps the last good state, with a word about it', async () => {
+test('a feed that cannot be verified leaves the last good state, and adds an error', async () => {
   let answer = (now: number) => snapshot(now);
   const { clock, monitor } = startMonitor((now) => answer(now));
   await clock.pass(0);
@@ -103,7 +103,7 @@ test('what cannot be verified keeps the last good state, with a word about it', 
   assert.equal(monitor.getState().error, null);
 });
 
-test('a clock that is set back by hours stops neither the questions nor the news', async () => {
+test('the feed is still requested and read after the clock is set back by hours', async () => {
   const { clock, askedAt, monitor } = startMonitor(async (now) => {
     if (askedAt.length === 3) clock.setBack(3 * 3_600_000);
     return snapshot(now);
@@ -115,7 +115,7 @@ test('a clock that is set back by hours stops neither the questions nor the news
   );
 });
 
-test('what the feed tells by itself is newer than an answer on its way', async () => {
+test('an older answer that arrives late does not replace a newer push', async () => {
   let release = (_: ChallengeFeedSnapshot) => {};
   const { clock, monitor, push } = startMonitor(() => new Promise((resolve) => (release = resolve)));
   await clock.pass(500);
@@ -125,7 +125,7 @@ test('what the feed tells by itself is newer than an answer on its way', async (
   assert.deepEqual([monitor.getState().phase, monitor.getState().updatedAt], ['active', iso(400)]);
 });
 
-test('a plan is made for the game that is on, and for no other', async () => {
+test('a plan can only be prepared for the current game', async () => {
   const { clock, monitor } = startMonitor((now) => snapshot(now));
   assert.equal(monitor.prepare(1), null);
   await clock.pass(5000);

@@ -185,7 +185,7 @@ const spread = (left: number, middle: number, right: number) => ({
   rightMultiplier: { id: 3, multiplier: right },
 });
 
-test('a settled bet is judged by the rule itself', () => {
+test('a settled bet is checked against the rules of the challenge', () => {
   const lost = { payout: 0, payoutMultiplier: 0 };
   const leftmost = { payout: 1000, payoutMultiplier: 1000, state: { path: Array(16).fill('L') } };
   const cases: readonly [title: string, rules: string, bet: Fields, fulfils: boolean][] = [

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { ChallengeEnd } from '../../common/challenges/ends.ts';
 import { describeAutomation, describeEnd } from './texts.ts';
 
-test('the end of a run names the bet that fulfils the rules, whatever else has ended it', () => {
+test('the message at the end of a run names a bet that met the rules, whatever ended the run', () => {
   const publicBetId = 'casino:7';
   const cases: readonly [end: ChallengeEnd, sentence: string][] = [
     [{ reason: 'game-over' }, 'This game is over.'],
@@ -34,7 +34,7 @@ test('the end of a run names the bet that fulfils the rules, whatever else has e
   for (const [end, sentence] of cases) assert.equal(describeEnd(end, { isHere: true }), sentence);
 });
 
-test('only the home window sends the player to the game window', () => {
+test('only the home window tells the player to look at the game window', () => {
   const end: ChallengeEnd = { reason: 'native-stop' };
   assert.deepEqual(describeAutomation({ status: 'review', ...end }, 'Dice'), [
     'Your turn',

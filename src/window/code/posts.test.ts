@@ -16,7 +16,7 @@ function sit(game: string) {
   return { ids, clock, tell };
 }
 
-test('the public number of a bet is known before, after or never', async () => {
+test('the public number of a bet is found if it arrives early or late, and fails if it never does', async () => {
   const { ids, clock, tell } = sit('dice');
   tell('early', '11');
   assert.equal(await ids.wait('early'), 'casino:11');
@@ -35,7 +35,7 @@ test('the public number of a bet is known before, after or never', async () => {
   assert.equal(round.ids.find('bet'), 'house:13');
 });
 
-test('a bet is posted once a room, and only one of the script itself', async () => {
+test('a script can post only its own bets, and each one only once in a chat room', async () => {
   const said: string[] = [];
   const told: unknown[] = [];
   let answer: ChatAnswer = { fate: 'answered', why: '' };

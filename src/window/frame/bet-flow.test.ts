@@ -38,7 +38,7 @@ test('bets overlap in turbo mode and go one at a time under an Advanced rule or 
   }
 });
 
-test('a bet that left under a rule decides about the next one, though its player has taken the rule back', () => {
+test('a bet sent under a stop rule holds the next one back, even if the player has removed the rule', () => {
   let rules = rulesOf({ hasLimit: true });
   const flow = createBetFlow({ rules: () => rules, isTurbo: () => true, script: () => undefined });
   assert.equal(flow.tryEnter(), true);
@@ -51,14 +51,14 @@ test('a bet that left under a rule decides about the next one, though its player
   assert.equal(flow.tryEnter(), false);
 });
 
-test('as many bets overlap as there is room for', () => {
+test('no more bets overlap than the traffic has room for', () => {
   const flow = createBetFlow({ rules: () => undefined, isTurbo: () => true, script: () => undefined });
   assert.equal(Array.from({ length: 200 }, () => flow.tryEnter()).filter(Boolean).length, traffic.room);
   flow.leave();
   assert.deepEqual([flow.tryEnter(), flow.tryEnter()], [true, false]);
 });
 
-test('a script decides in its own run, and a further step of an open round needs no new plan', () => {
+test('during a script, each bet needs a plan, but the next step of an open hand does not', () => {
   let plans = 1;
   const host: ScriptFlow = {
     isActive: () => true,
@@ -75,7 +75,7 @@ test('a script decides in its own run, and a further step of an open round needs
   );
 });
 
-test('a bet is told from other requests', () => {
+test('bets are distinguished from other requests', () => {
   const cases: [string, string, string, boolean][] = [
     ['GET', '/_api/casino/diamonds/bet', '', false],
     ['post', '/_api/casino/diamonds/bet', '', true],

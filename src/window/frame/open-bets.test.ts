@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { needsPlayer } from '../casino/answer.ts';
 import { openBets } from './open-bets.ts';
 
-test('a hand is found by its id, also where the casino has another name for its game', async () => {
+test('an open hand is found by its ID, even if the casino has another name for the game', async () => {
   const activeCasinoBets = [
     { id: 'a', game: 'hilo' },
     { id: 'b', game: 'high-low' },

@@ -5,7 +5,7 @@ import { resolveGameParams } from './params.ts';
 const resolve = (message: object, query = '', stored: Record<string, string> = {}) =>
   resolveGameParams(message, { query, storage: { getItem: (key) => stored[key] ?? null } });
 
-test('the message comes before the address, and the stored currency before both', () => {
+test('the message overrides the address, and the stored currency overrides both', () => {
   const params = resolve({ gameId: 'keno', selectedCurrency: 'eth' }, '?gameId=dice&userName=ann', {
     vornBalanceCurrency: 'btc',
     vornOriginalsApiUrl: 'https://stake.test/_api/graphql',
@@ -23,13 +23,13 @@ test('token and cookies are never taken from the address or from storage', () =>
   assert.equal(params.cookieHeader, undefined);
 });
 
-test('the pause between bets is a number or missing, and 0 is a number', () => {
+test('a bet interval that is not a number is ignored, but 0 is valid', () => {
   assert.equal(resolve({ betIntervalMs: 'abc' }, '?betIntervalMs=250').betIntervalMs, 250);
   assert.equal(resolve({ betIntervalMs: 0 }, '?betIntervalMs=250').betIntervalMs, 0);
   assert.equal(resolve({}, '?betIntervalMs=soon').betIntervalMs, undefined);
 });
 
-test('a challenge plan that is no record is marked as such', () => {
+test('a challenge plan that cannot be read is marked as invalid', () => {
   for (const challengePlan of ['[1,2]', 'null', '{broken', '', null, 7]) {
     assert.deepEqual(resolve({ challengePlan }).challengePlan, { invalid: true });
   }

@@ -24,7 +24,7 @@ function follow() {
   return { push, asked, clock, heard, end };
 }
 
-test("a window takes its own player's balances alone, and finds a way of its own to them once home is silent", async () => {
+test("a window follows only its own player's balances, and opens its own feed if home sends none", async () => {
   const { push, asked, clock, heard, end } = follow();
   const tell = (player: string) => {
     push('originals-wss-event', { type: 'availableBalance', player, payload: `balance of ${player}` });
@@ -51,7 +51,7 @@ test("a window takes its own player's balances alone, and finds a way of its own
   end();
 });
 
-test('a window does not wait for the silence of a home window that has gone', async () => {
+test('a window opens its own feed at once when the home window has closed', async () => {
   const { push, asked, clock, end } = follow();
   push('originals-wss-event', { type: 'alive', player: 'ada', payload: null });
   push('originals-wss-event', { type: 'ended', player: 'bob', payload: null });

@@ -10,7 +10,7 @@ import { betSender } from './send-bet.ts';
 const CASINO = 'https://stake.test';
 const send = betSender({ apiUrl: `${CASINO}/_api/graphql`, accessToken: 'token' } as GameParams, CASINO);
 
-test('a bet names its player; ids of different kinds tell nothing of another one', async () => {
+test('a bet of another player is recognised by its user, but not by an ID of another kind', async () => {
   const [own, other] = ['a', 'b'].map((sign) => `${sign.repeat(8)}-0000-4000-8000-${sign.repeat(12)}`);
   const cases: [user: object | undefined, isStranger: boolean][] = [
     [{ id: own, name: 'ada' }, false],
@@ -40,7 +40,7 @@ test('a bet names its player; ids of different kinds tell nothing of another one
   }
 });
 
-test('a player without a result reads whether his bet was placed', async () => {
+test('if a bet has no result, the player reads whether it was placed', async () => {
   const noFunds = '{"errors":[{"errorType":"insufficientBalance","message":"No funds"}]}';
   const tooLow = '{"errors":[{"errorType":"minimumBet","message":"Bet more"}]}';
   const nobody = '{"errors":[{"errorType":"notAuthenticated","message":"No."}]}';
@@ -53,11 +53,11 @@ test('a player without a result reads whether his bet was placed', async () => {
     ['refused with a page', () => replyWith(403, page), /^The casino refused .*you are a person/],
     ['refused with a sentence', () => replyWith(429, 'Too many requests'), /^The casino refused .*slow down/],
     ['a page in place of a result', () => replyWith(200, page), /^Nobody knows .*you are a person/],
-    ['a broken casino', () => replyWith(502, 'Bad gateway'), /^Nobody knows .*: HTTP error! status: 502$/],
+    ['a server error', () => replyWith(502, 'Bad gateway'), /^Nobody knows .*: HTTP error! status: 502$/],
     ['an empty answer', () => replyWith(200, '{}'), /^Nobody knows .*no result/],
     ['no answer', () => Promise.reject(new Error('Failed to fetch')), /^Nobody knows .*Failed to fetch/],
     [
-      'no way out',
+      'a bet that was not sent',
       () => Promise.reject(stakeRequestNotSent('No page')),
       /^The last bet was not sent: No page/,
     ],

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { getGameParams } from './game-params.ts';
 
-test('a challenge travels with its own window only, its plan as text', () => {
+test('only a window that is opened for a challenge gets its plan, as a text', () => {
   const auth = {
     apiUrl: 'https://stake.test/_api/graphql',
     accessToken: 'a',

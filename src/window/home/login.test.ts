@@ -28,7 +28,7 @@ test("the account's name comes from the reply, else from the token", () => {
   for (const [reply, accessToken, name] of cases) assert.equal(readUserName(reply, accessToken), name);
 });
 
-test('a casino that does not answer ends the login, or leaves for later what can wait', async () => {
+test('a login fails if the casino does not answer, but does not need the balances and rates', async () => {
   const logIn = async (answered: string) => {
     scriptBridge({
       'casino-view:cookies': () => ({ cookies: '', userAgent: '' }),
@@ -77,7 +77,7 @@ test('running games hear of a login only when the casino knows the key', async (
   }
 });
 
-test('a login goes on with the cookies that the casino has renewed meanwhile', async () => {
+test('a login keeps the cookies that the casino has renewed during it', async () => {
   let cookies = 'session=old';
   scriptBridge({
     'casino-view:cookies': () => ({ cookies, userAgent: '' }),
@@ -90,7 +90,7 @@ test('a login goes on with the cookies that the casino has renewed meanwhile', a
   assert.equal((await signIn('stake.test', 'token')).cookieHeader, 'session=new');
 });
 
-test('ten profiles stay, the last used first, and no token outlives its profile', async () => {
+test('the ten profiles that were used last are kept, and a removed profile loses its token', async () => {
   const { stored, storage, kept, secrets } = memory();
   const profiles = new Profiles(storage, secrets);
   for (let n = 1; n <= 11; n += 1) await profiles.save({ name: `p${n}`, server: 'a', apiKey: `key-${n}` });
@@ -106,7 +106,7 @@ test('ten profiles stay, the last used first, and no token outlives its profile'
   assert.equal(kept.size, 9);
 });
 
-test('a login is the casino’s id of its player, and a new key of his takes the place of the old one', async () => {
+test("a player is identified by the casino's ID, and a new API key replaces the old one", async () => {
   const { storage, secrets } = memory();
   const profiles = new Profiles(storage, secrets);
   const user = { id: 'a', balances: [] };
@@ -134,7 +134,7 @@ test('a login is the casino’s id of its player, and a new key of his takes the
   assert.deepEqual(tokens, ['of another player', 'new']);
 });
 
-test('profiles are one when mirror and name agree; accounts without a name are told apart by their tokens', async () => {
+test("without the casino's ID, a profile is identified by mirror and name, or by its token", async () => {
   const { storage, secrets } = memory();
   const profiles = new Profiles(storage, secrets);
   const logins = [
@@ -186,7 +186,7 @@ test('tokens that an older version left in plain text move to the protected stor
   assert.doesNotMatch(stored.get('VornProfiles')!, /key/i);
 });
 
-test('a pause is a number of milliseconds, zero included', () => {
+test('the bet interval is a number of milliseconds, and may be 0', () => {
   const cases: [unknown, number | null][] = [
     ['250', 250],
     [0, 0],

@@ -16,7 +16,7 @@ const OFF: RhSettings = {
   parity: 'even',
 };
 
-test('a bet number meets the ticked rules, all of them', () => {
+test('a public number must meet all ticked rules', () => {
   const cases: [Partial<RhSettings>, string, boolean][] = [
     [{ containsEnabled: true, contains: '1, 2,3 x7' }, 'casino:5557', true],
     [{ containsEnabled: true, contains: ' ' }, 'casino:123', false],
@@ -41,7 +41,7 @@ test('a bet number meets the ticked rules, all of them', () => {
   }
 });
 
-test('rules count only under the switch, and a switch without a rule stops nothing', () => {
+test('Mode RH has no effect if it is off or has no ticked rule', () => {
   const ticked = { ...OFF, parityEnabled: true };
   assert.deepEqual(evaluateBetId({ ...ticked, enabled: false }, 'casino:2'), {
     enabledAny: false,
@@ -55,7 +55,7 @@ test('rules count only under the switch, and a switch without a rule stops nothi
   });
 });
 
-test('ranges compare up to eighteen digits exactly', () => {
+test('ranges are compared exactly up to eighteen digits, and invalid ones are refused', () => {
   const big = '999999999999999998';
   assert.deepEqual(parseDigitRanges(`${big}-${big}`), [{ min: BigInt(big), max: BigInt(big), width: 18 }]);
   assert.equal(parseDigitRanges(Array(64).fill('1-2').join(' '))?.length, 64);

@@ -11,7 +11,7 @@ function setUp() {
   return createSeedActivity(() => `${++ids}`);
 }
 
-test('a request carries along which bet it opens or goes on with', () => {
+test('a request is recognised as a new bet, as a step of an open hand, or as neither', () => {
   const activity = setUp();
   const mutation = (fields: string) => post({ query: `mutation Bet($amount: Float!) { ${fields} }` });
   const cases: [game: string | null, url: string, init: object][] = [
@@ -36,7 +36,7 @@ test('a request carries along which bet it opens or goes on with', () => {
   }
 });
 
-test('no bet of an ended run leaves, but a hand is played to its end', () => {
+test('after the end of a run, no bet is sent, but an open hand can be finished', () => {
   const activity = setUp();
   const early = activity.beforeRequest(diceUrl, post());
   assert.deepEqual(activity.beginRun('Dice'), { game: 'dice', generation: 1 });

@@ -40,7 +40,7 @@ function setUp() {
 const notBound = () => Object.assign(new Error('Bind an account.'), { code: 'SEED_NOT_BOUND' });
 const ann = { apiUrl: 'https://stake.test/_api/graphql', accessToken: 'ann' };
 
-test('one binding for one login, and only its own news counts', async () => {
+test('each login has one binding, and updates for another binding are ignored', async () => {
   const { state, ops, push } = setUp();
   await assert.rejects(state.reset(), /Bind an account before using seed state\./);
   const [first, second] = await Promise.all([state.bind(ann), state.bind({ ...ann })]);
@@ -74,7 +74,7 @@ test('a binding that failed fails every operation until another login binds', as
   assert.equal((await state.bind({ ...ann, accessToken: 'bob' })).ready, true);
 });
 
-test('a page that the main process has forgotten binds again, once, and only for its present login', async () => {
+test('if the main process has lost the binding, the page binds again once for its current login', async () => {
   const { state, main, ops } = setUp();
   const { answer } = main;
   await state.bind(ann);
@@ -92,7 +92,7 @@ test('a page that the main process has forgotten binds again, once, and only for
   await assert.rejects(late, { code: 'SEED_NOT_BOUND' });
 });
 
-test('at its end the page says so and asks for nothing more', async () => {
+test('at its end, the page releases its binding and refuses further operations', async () => {
   const { state, ops, push } = setUp();
   await state.bind(ann);
   state.dispose();

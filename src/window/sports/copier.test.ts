@@ -107,7 +107,7 @@ function begin({ placing = accept, breaks = '' }: { placing?: Placing; breaks?: 
   return { copier, books, clock, steps, said };
 }
 
-test('a copy is in the books before its request leaves, and a bet is copied once', async () => {
+test('a copy is saved before its bet is placed, and each selection is copied only once', async () => {
   const { copier, clock, steps } = begin();
   copier.consider(bet('a'));
   copier.consider(bet('a'));
@@ -128,7 +128,7 @@ test('a copy is in the books before its request leaves, and a bet is copied once
   ]);
 });
 
-test('what cannot be saved is not sent, and ends the copying', async () => {
+test('a copy that cannot be saved is not placed, and copying stops', async () => {
   const { copier, clock, steps, said } = begin({ breaks: 'reserve' });
   copier.consider(bet('a'));
   copier.consider(bet('b'));
@@ -140,7 +140,7 @@ test('what cannot be saved is not sent, and ends the copying', async () => {
   copier.assertReady();
 });
 
-test('only a copy that was certainly not placed frees its bet', async () => {
+test('a bet can be copied again only if its copy was certainly not placed', async () => {
   const refuse =
     (message: string, errorType?: string): Placing =>
     () => ({ data: null, errors: [{ message, errorType }] });
@@ -148,14 +148,14 @@ test('only a copy that was certainly not placed frees its bet', async () => {
     ['a closed market', refuse('The market is suspended'), 'release 1', true, /suspended/],
     ['no balance', refuse('Insufficient balance'), 'release 1', false, /Insufficient balance/],
     [
-      'an old login',
+      'an expired login',
       refuse('Who are you', 'sessionExpired'),
       'release 1',
       false,
       /^Who are you\. Sign in again .* Copying has stopped\.$/,
     ],
     [
-      'an error on the way, whatever its words',
+      'an internal error, whatever its text',
       refuse('Ledger: insufficient funds', 'INTERNAL_SERVER_ERROR'),
       'keep sport:a uncertain',
       false,
@@ -207,7 +207,7 @@ test('only a copy that was certainly not placed frees its bet', async () => {
       /was not sent/,
     ],
     [
-      'a lost line',
+      'a lost connection',
       () => {
         throw new Error('Failed to fetch');
       },
@@ -230,7 +230,7 @@ test('only a copy that was certainly not placed frees its bet', async () => {
   }
 });
 
-test('a casino that refuses one bet after another is asked once a second', async () => {
+test('while the casino refuses each bet, only one is placed a second', async () => {
   const { copier, clock, steps } = begin({ placing: () => ({ errors: [{ message: 'Please slow down!' }] }) });
   for (const selection of 'abcde') copier.consider(bet(selection));
   await clock.pass(2500);
@@ -240,7 +240,7 @@ test('a casino that refuses one bet after another is asked once a second', async
   );
 });
 
-test('a copy that could not leave at once is looked up anew, and placed then', async () => {
+test('a copy that could not be sent is checked again and then placed', async () => {
   let isBusy = true;
   const { copier, clock, steps, said } = begin({
     placing(variables) {
@@ -262,7 +262,7 @@ test('a copy that could not leave at once is looked up anew, and placed then', a
   assert.equal(said.length, 1);
 });
 
-test('when the books cannot be told of a placed copy, nothing is copied until the window is opened anew', async () => {
+test('if a placed copy cannot be saved, nothing more is copied until the window is reopened', async () => {
   const { copier, clock, steps } = begin({ breaks: 'keep' });
   copier.consider(bet('a'));
   copier.consider(bet('b'));
@@ -271,7 +271,7 @@ test('when the books cannot be told of a placed copy, nothing is copied until th
   assert.throws(() => copier.assertReady(), /disk is full/);
 });
 
-test('stop ends a delay and what waits, and lets the copy on its way come to its end', async () => {
+test('Stop drops delayed and waiting copies, and waits for the one in flight', async () => {
   let answer = () => {};
   const { copier, clock, steps } = begin({
     placing: (variables) =>

@@ -42,7 +42,7 @@ function follow() {
   return { live, clock, opened, heard, bets, sent, say, greet };
 }
 
-test('a connection that never opens is tried again after 1, 2, 4, 8 and 16 s, then offered to the player', async () => {
+test('a connection that does not open is tried again after 1, 2, 4, 8 and 16 s, then given up', async () => {
   const { live, clock, opened, heard } = follow();
   await clock.pass(600_000);
   // Each attempt fails after ten seconds.
@@ -55,7 +55,7 @@ test('a connection that never opens is tried again after 1, 2, 4, 8 and 16 s, th
   assert.deepEqual([opened.length, heard.at(-1)], [7, 'connecting']);
 });
 
-test('a connection is asked every 15 s whether it lives, and is lost after 45 s of silence', async () => {
+test('a connection gets a ping every 15 s, and counts as lost after 45 s of silence', async () => {
   const { live, clock, heard, sent, greet } = follow();
   await greet();
   assert.equal(live.connection, 'connected');
@@ -65,7 +65,7 @@ test('a connection is asked every 15 s whether it lives, and is lost after 45 s 
   assert.deepEqual(heard.slice(-2), ['Sports live connection timed out.', 'reconnecting']);
 });
 
-test('each bet of the feed is told once', async () => {
+test('each bet of the feed is reported once', async () => {
   const { bets, greet, say, heard } = follow();
   await greet();
   const bet = (place: number) => ({

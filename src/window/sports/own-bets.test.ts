@@ -69,7 +69,7 @@ function follow(
 const settled = (id: string, payout: number, createdAt = '') =>
   own(id, { active: false, status: 'settled', payout, createdAt });
 
-test('the casino settles copies, and finds those that were uncertain', async () => {
+test("the casino's lists settle copies, and confirm those that were uncertain", async () => {
   const records = [
     copy('a', { row: own('a') }),
     copy('b', { state: 'uncertain' }),
@@ -92,7 +92,7 @@ test('the casino settles copies, and finds those that were uncertain', async () 
   );
 });
 
-test('a casino that tells neither list has said why, and what helps', async () => {
+test('if both lists fail, the player reads why and what to do', async () => {
   const refuse = async () => {
     throw failureOf([{ type: 'notAuthenticated', message: 'Who are you?', isAfterwards: false }]);
   };
@@ -101,7 +101,7 @@ test('a casino that tells neither list has said why, and what helps', async () =
   assert.match(String(await bets.refresh()), /Who are you\? Sign in again/);
 });
 
-test('results stand in the order of their times, not of their texts', async () => {
+test('results are sorted by their time, not by the text of their date', async () => {
   const { bets } = follow(
     [],
     [],
@@ -118,7 +118,7 @@ test('results stand in the order of their times, not of their texts', async () =
   );
 });
 
-test('copies that the lists do not hold are asked for in turn, ten at a time', async () => {
+test('copies that are missing from the lists are looked up in turn, ten at a time', async () => {
   const records = Array.from({ length: 25 }, (_, place) => copy(`${place}`));
   const { bets, asked } = follow(records, [], []);
   for (let round = 0; round < 3; round++) await bets.refresh();
@@ -126,7 +126,7 @@ test('copies that the lists do not hold are asked for in turn, ten at a time', a
   assert.deepEqual([new Set(asked).size, asked.slice(25)], [25, ['0', '1', '2', '3', '4']]);
 });
 
-test('the sums count the copies of this session in the currency of now', () => {
+test('the totals include the copies of this session in the current currency', () => {
   const records = [
     copy('won', { row: settled('won', 3) }),
     copy('lost', { row: settled('lost', 0) }),

@@ -53,7 +53,7 @@ function told(picks: readonly Pick[], more: object = {}) {
   };
 }
 
-test('rules are read with what holds when nothing is said, or refused in words', () => {
+test('missing rules get their defaults, and invalid ones are refused with a reason', () => {
   assert.deepEqual(normalizeConfig(undefined), DEFAULTS);
   assert.deepEqual(Object.keys(normalizeConfig({})), Object.keys(DEFAULTS));
   const good = {
@@ -83,7 +83,7 @@ test('rules are read with what holds when nothing is said, or refused in words',
   for (const [settings, words] of bad) assert.throws(() => normalizeConfig(settings), words);
 });
 
-test('a bet of the feed is judged by what its player got, a looked-up one by how it stands now', () => {
+test('a bet from the feed is checked by its original odds, and a looked-up bet by its current state', () => {
   const multi: Partial<SportsCopySettings> = { multiOutcome: true, maxOdds: 3 };
   const two = [{ id: 'a' }, { id: 'b' }];
   const cases: readonly [picks: readonly Pick[], rules: object, feed: Reason | null, now: Reason | null][] = [
@@ -114,7 +114,7 @@ test('a bet of the feed is judged by what its player got, a looked-up one by how
   }
 });
 
-test('what is no whole bet is none', () => {
+test('an incomplete bet is ignored', () => {
   assert.equal(normalizeFeedBet(told([{}]))?.event, 'A - B');
   assert.equal(normalizeFeedBet(told([{ id: 'a' }, { id: 'b' }]))?.event, 'Multi (2)');
   assert.equal(normalizeFeedBet(told([{}], { potentialMultiplier: 7 }))?.odds, 7);
@@ -134,7 +134,7 @@ test('what is no whole bet is none', () => {
   assert.deepEqual([' ICE-Hockey ', 'cs2', 'Chess'].map(sportName), ['hockey', 'esports', 'chess']);
 });
 
-test('an own bet is over only when the casino says so with its payout', () => {
+test('an own bet is settled only if the casino says so and names its payout', () => {
   const cases: readonly [more: object, isOver: boolean][] = [
     [{ active: false, status: 'settled', payout: 0 }, true],
     [{ active: false, status: 'settledManual', payout: 3 }, true],

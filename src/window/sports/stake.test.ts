@@ -21,7 +21,7 @@ const WALLET: SportsWallet = {
 };
 const EUROS = { ...WALLET, displayFiat: true };
 
-test('a typed amount becomes the stake in the currency of the bet, or nothing is bet', () => {
+test('a typed amount is converted into the currency of the bet, or refused with a reason', () => {
   const good: readonly [typed: number, wallet: SportsWallet, stake: number][] = [
     [0.5, WALLET, 0.5],
     [0.00000001, WALLET, 0.00000001],
@@ -47,7 +47,7 @@ test('a typed amount becomes the stake in the currency of the bet, or nothing is
   }
 });
 
-test('a dollar is offered at first, in the unit that the player types', () => {
+test('the first amount is one dollar, in the display unit of the player', () => {
   assert.equal(defaultSportsStake(WALLET), 0.00001563);
   assert.equal(defaultSportsStake(EUROS), 0.9);
   assert.throws(() => defaultSportsStake({ ...WALLET, currencyConfig: null }), /not available/);
@@ -57,7 +57,7 @@ test('a dollar is offered at first, in the unit that the player types', () => {
   );
 });
 
-test('amounts are short, and never lose a digit that counts', () => {
+test('amounts are short, but keep all digits that count', () => {
   const texts = [1, 0.5, 0.00012, 1234.5678, 0].map((amount) => amountText(amount, WALLET));
   assert.deepEqual(texts, ['1.00 BTC', '0.50 BTC', '0.00012 BTC', '1234.5678 BTC', '0.00 BTC']);
 });

@@ -6,7 +6,7 @@ import { amountText, formatOf, type LiveStatsFormat } from './amounts.ts';
 import { nearestPoint, plotOf } from './plot.ts';
 import { firstPosition, keepInside } from './position.ts';
 
-test('amounts are written in the currency that the player reads', () => {
+test('amounts are written in the display unit of the player', () => {
   const dollars = (rate: number): LiveStatsFormat => ({
     currency: 'btc',
     displayFiat: true,
@@ -46,7 +46,7 @@ const SIZE = { width: 124, height: 124 };
 const plot = (range: StatsRange, ...profits: number[]) =>
   plotOf({ range, series: profits.map((profit, bet) => ({ bet, profit })) }, SIZE);
 
-test('all bets are seen against zero, the last ones against each other', () => {
+test('the chart of all bets includes zero, and the chart of the last bets only shows their own range', () => {
   const cases: [string, ReturnType<typeof plot>, number[], number][] = [
     ['only gains', plot('all', 0, 5, 10), [112, 62, 12], 112],
     ['only losses', plot('all', 0, -10), [12, 112], 12],

@@ -65,7 +65,7 @@ function openWallet(voice: WalletVoice = GAME_VOICE, replies: Record<string, unk
   return { wallet, page, told, clock, asked, otherWindow };
 }
 
-test('a typed amount keeps its worth when the player looks at another unit', () => {
+test('a typed amount is converted when the player changes the unit', () => {
   const usd = { displayFiat: true, fiatCurrency: 'USD' };
   const cases = [
     [{ selectedCurrency: 'btc' }, { selectedCurrency: 'eth' }, 0.001, 0.02],
@@ -90,7 +90,7 @@ test('a typed amount keeps its worth when the player looks at another unit', () 
   }
 });
 
-test('without a rate a fiat amount is no stake', () => {
+test('without a rate, a fiat amount cannot be bet', () => {
   const { wallet } = openWallet();
   const unit = displayUnit(wallet);
   wallet.choose({ selectedCurrency: 'mystery', displayFiat: true });
@@ -104,7 +104,7 @@ test('without a rate a fiat amount is no stake', () => {
   assert.equal(unit.toDisplay(1, 'mystery'), null);
 });
 
-test('the smallest bets and what they bring are seen in fiat', () => {
+test('very small amounts keep their digits in fiat', () => {
   const { wallet } = openWallet();
   const unit = displayUnit(wallet);
   wallet.choose({ selectedCurrency: 'btc' });
@@ -114,7 +114,7 @@ test('the smallest bets and what they bring are seen in fiat', () => {
   assert.deepEqual(profits, ['-0.00011 USD', '+0.0045 USD', '-0.3 USD', '+12.35 USD', '0 USD']);
 });
 
-test('each page hears of a choice in its own form, and so do other windows', () => {
+test('a new choice is announced in the form that each page expects, and reaches other windows', () => {
   const game = openWallet(GAME_VOICE);
   game.wallet.choose({ selectedCurrency: 'btc' });
   game.wallet.choose({ selectedCurrency: 'btc' });
@@ -135,7 +135,7 @@ test('each page hears of a choice in its own form, and so do other windows', () 
   assert.deepEqual(home.told, [['vorn-currency-change', { selectedCurrency: 'eth' }]]);
 });
 
-test('a unit follows the windows of its own player, and he finds it again', () => {
+test('the chosen unit is shared by all windows of one player, and restored later', () => {
   stored.set('vornBalanceCurrency', 'ltc');
   const open = (account: string) => openWallet(GAME_VOICE, {}, account);
   const [ada, bob] = [open('ada'), open('bob')];
@@ -154,7 +154,7 @@ test('a unit follows the windows of its own player, and he finds it again', () =
   assert.equal(open('bob').wallet.state.selectedCurrency, 'btc');
 });
 
-test('small balances hide, but not the selected one and none of unknown worth', () => {
+test('small balances can be hidden, but not the selected one or those without a rate', () => {
   const { wallet } = openWallet();
   const codes = () => wallet.rows.map(({ currency }) => currency);
   assert.deepEqual(codes(), ['btc', 'eth', 'mystery']);
@@ -201,7 +201,7 @@ test('a refresh that brings no balances keeps the last ones and says why', async
   }
 });
 
-test('an answer that was overtaken by a change or by a later answer brings no old balance back', async () => {
+test('an outdated answer does not bring back an old balance', async () => {
   for (const [order, expected] of [
     [
       [0, 1],
@@ -236,7 +236,7 @@ test('an answer that was overtaken by a change or by a later answer brings no ol
   }
 });
 
-test('where the casino tells the balances of whoever has signed in at its site, those of another player are none', async () => {
+test('the balances of another player who is signed in on the site are ignored', async () => {
   const [own, other] = ['a', 'b'].map((sign) => `${sign.repeat(8)}-0000-4000-8000-${sign.repeat(12)}`);
   for (const [id, count] of [
     [own, 0],
@@ -249,7 +249,7 @@ test('where the casino tells the balances of whoever has signed in at its site, 
   }
 });
 
-test('the home page hears of the end of each refresh, a game page of new rates alone', async () => {
+test('the home page is told of each refresh, and a game page only of new rates', async () => {
   const rates = { data: { currencyConfiguration: CONFIG } };
   for (const [voice, reply, event, count] of [
     [HOME_VOICE, undefined, 'vorn-currency-config-update', 1],
@@ -282,7 +282,7 @@ test('a closed wallet ignores the answers and updates of its old session', async
   assert.deepEqual(asked, ['UserBalances']);
 });
 
-test('where only whole cents are bet, the hint names the bet, not what was typed', () => {
+test('if a currency only allows whole cents, the hint shows the rounded bet, not the typed amount', () => {
   const { wallet } = openWallet();
   const unit = displayUnit(wallet);
   wallet.choose({ selectedCurrency: 'eur', displayFiat: true });

@@ -34,7 +34,7 @@ function setUp(stored?: string) {
   return { options, said, world };
 }
 
-test('two windows that have found a bet for one game send in one of them', async () => {
+test('if two windows have a bet for the same game, only one of them is posted', async () => {
   const { options, said } = setUp();
   const other = { ...bet, internalBetId: 'bet:2' };
   const results = await Promise.all([postBet(bet, 'casino:1', options), postBet(other, 'casino:2', options)]);
@@ -44,7 +44,7 @@ test('two windows that have found a bet for one game send in one of them', async
   assert.deepEqual(said, ['casino:1', 'casino:3', 'casino:4']);
 });
 
-test('no bet is sent twice; another one is, once the chat has refused the first for sure', async () => {
+test('no bet is posted twice, and another one only if the first was certainly not posted', async () => {
   const other = { ...bet, internalBetId: 'bet:2' };
   const muted = { fate: 'refused', why: 'You are muted.' } as const;
   const cases: readonly [answer: ChatAnswer, first: Posted, next: PostResult][] = [
@@ -63,7 +63,7 @@ test('no bet is sent twice; another one is, once the chat has refused the first 
   }
 });
 
-test('nothing is sent against the wish of the player, or without a sound ledger', async () => {
+test('nothing is posted if the player has turned it off, or if the ledger is invalid or full', async () => {
   const off = setUp();
   off.world.objection = 'posting-disabled';
   assert.equal((await postBet(bet, 'casino:1', off.options)).result, 'posting-disabled');

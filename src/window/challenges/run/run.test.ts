@@ -98,7 +98,7 @@ function setUp(rules = 'Win the bet', game: 'dice' | 'mines' = 'dice') {
   };
 }
 
-test('the first bet that fulfils the rules ends the run and is sent in, whenever its number comes', async () => {
+test('a bet that meets the rules ends the run, and the first public number of such a bet is posted', async () => {
   const early = setUp();
   early.nameBet('bet:1', 'casino:10');
   early.win('bet:1');
@@ -129,7 +129,7 @@ test('the first bet that fulfils the rules ends the run and is sent in, whenever
   assert.deepEqual([early.marked, late.marked, lost.marked], [['bet:1'], ['bet:2'], ['bet:1']]);
 });
 
-test('where the number matters, betting goes on until one fits', async () => {
+test('if the rules ask for a certain bet ID, the run goes on until a bet has it', async () => {
   const { run, nameBet, clock, told, posted, win, send } = setUp('Win the bet. Your Bet ID must end with 7');
   win('bet:1');
   nameBet('bet:1', 'casino:10');
@@ -141,7 +141,7 @@ test('where the number matters, betting goes on until one fits', async () => {
   assert.deepEqual(posted, ['casino:17']);
 });
 
-test('what a game has won before it stopped by itself is sent in; the player may still take it back', async () => {
+test('a hit is still posted after the game has stopped by itself, but not after the player presses Stop', async () => {
   const rules = 'Win the bet. Your Bet ID must end with 7';
   const native = setUp(rules);
   native.win('bet:1');
@@ -163,7 +163,7 @@ test('what a game has won before it stopped by itself is sent in; the player may
   assert.deepEqual([taken.marked, taken.details.at(-1)], [['bet:1'], 'casino:17']);
 });
 
-test('the stake follows the rates, and a bet that is just leaving may be of those before', () => {
+test('the stake follows the rates, and a bet with the previous stake may still be sent', () => {
   const { run, minimum, nextStake, send } = setUp();
   const mayLeave = (amount: number) => run.hooks.isSubmissionAllowed!(send({ amount }));
   minimum.value = 0.11;
@@ -174,7 +174,7 @@ test('the stake follows the rates, and a bet that is just leaving may be of thos
   assert.deepEqual([mayLeave(0.11), mayLeave(0.1)], [true, false]);
 });
 
-test("a stake beyond the player's limit ends the run before it leaves", () => {
+test("a stake above the player's limit is not sent, and ends the run", () => {
   const { run, minimum, nextStake, send, told, details } = setUp();
   minimum.value = 5;
   nextStake();
@@ -184,7 +184,7 @@ test("a stake beyond the player's limit ends the run before it leaves", () => {
   assert.deepEqual([told.at(-1), details.at(-1)], ['drained other', 'too much']);
 });
 
-test('a stake is lost from the moment it leaves, until the casino pays or refuses it', () => {
+test('a stake counts as lost when it is sent, until the casino pays or refuses it', () => {
   type End = (it: ReturnType<typeof setUp>, token: unknown) => void;
   const holdBack: End = ({ run }, token) =>
     run.hooks.onFailure!(token, new Error('held back'), { sent: false });
@@ -205,7 +205,7 @@ test('a stake is lost from the moment it leaves, until the casino pays or refuse
   }
 });
 
-test('when the numbers of the bets stop coming, the run rests until the feed is back', async () => {
+test('if no public numbers arrive, the run pauses until the feed is back', async () => {
   const { run, nameBet, clock, told, answer, send } = setUp('Win the bet. Your Bet ID must end with 7');
   const lose = async (seconds: number) => {
     for (let second = 0; second < seconds; second += 5) {
@@ -231,7 +231,7 @@ test('when the numbers of the bets stop coming, the run rests until the feed is 
   assert.equal(run.hooks.isSubmissionAllowed!(send()), true);
 });
 
-test('a bet that the run cannot answer for never leaves', () => {
+test('a bet that does not match the plan is not sent, and ends the run with the reason', () => {
   const cases: readonly [reason: string, stake: object, change?: (it: ReturnType<typeof setUp>) => void][] = [
     ['minimum-bet-unconfirmed', { amount: 0.09 }],
     ['bet-mismatch', { amount: 0.2 }],
@@ -253,7 +253,7 @@ test('a bet that the run cannot answer for never leaves', () => {
   assert.equal(run.hooks.isSubmissionAllowed!(send({}, 'keno/bet')), true);
 });
 
-test('a doubt is the player to settle, a refusal is none', () => {
+test('the player must check an uncertain bet, but not a refused one', () => {
   const reply = (status: number, body: object) => ({ status, body: JSON.stringify(body) });
   const busy = { errors: [{ errorType: 'parallelCasinoBet', message: 'Wait' }] };
   const cases: readonly [last: string | undefined, status: number, body: string][] = [
@@ -286,7 +286,7 @@ test('a doubt is the player to settle, a refusal is none', () => {
   assert.match(checked.details.at(-1)!, /you are a person/);
 });
 
-test('a doubt does not hide a bet whose number was refused, but says nothing of one that may be posted', async () => {
+test('an uncertain bet does not hide a hit that the chat has refused', async () => {
   for (const [result, named] of [
     ['post-rejected', 'casino:10'],
     ['post-unconfirmed', ''],
@@ -302,7 +302,7 @@ test('a doubt does not hide a bet whose number was refused, but says nothing of 
   }
 });
 
-test('a run waits for a hand that is still open', () => {
+test('a stopped run waits for its open hand, and still allows its steps', () => {
   const { run, told, send, answer } = setUp('Collect 2 diamonds', 'mines');
   answer(send(), { active: true });
   run.stop('paused');
@@ -329,7 +329,7 @@ test('the last answer of a hand may leave out its stake, and after a loss also i
   }
 });
 
-test('a hand that waits for the player says so, and one that he has finished elsewhere holds nothing up', () => {
+test('a run asks the player to finish a paused hand, and ends if the hand was finished elsewhere', () => {
   const { run, told, send, answer } = setUp('Collect 2 diamonds', 'mines');
   answer(send(), { active: true });
   run.stop('request-rejected');
@@ -339,7 +339,7 @@ test('a hand that waits for the player says so, and one that he has finished els
   assert.equal(told.at(-1), 'drained request-rejected');
 });
 
-test('a post that fails is told, and the player has the last word on it', async () => {
+test('a failed post is reported, and nothing is posted against the will of the player', async () => {
   const failing = setUp();
   failing.refusePosts({ result: 'post-rejected', why: 'You are muted.' });
   failing.win('bet:1');

@@ -30,7 +30,7 @@ async function decide(game: string, lines: string): Promise<unknown> {
   }
 }
 
-test('a script’s variables make the next bet, or a sentence that names what is wrong', async () => {
+test('the variables of a script become the next bet, or an error that names the wrong one', async () => {
   const cases: [game: string, lines: string, expected: unknown][] = [
     ['dice', '', [0, { multiplier: 2, condition: 'above' }]],
     ['dice', 'amount = 0.1 + 0.2; betHigh = false', [0.3, { multiplier: 2, condition: 'below' }]],
@@ -101,7 +101,7 @@ test('a script’s variables make the next bet, or a sentence that names what is
   }
 });
 
-test('a script that is not ready to start is told why', async () => {
+test('a script that cannot start gets an error with the reason and the line', async () => {
   const onBet = 'bot.onBet(() => {});';
   const cases: [game: string, source: string, message: RegExp, line?: number][] = [
     [
@@ -146,7 +146,7 @@ test('a script that is not ready to start is told why', async () => {
   }
 });
 
-test('a script’s author hears once of what he has set in vain', async () => {
+test('before the first bet, the console warns once about variables and calls without effect', async () => {
   const cases: [game: string, lines: string, remarks: string[]][] = [
     [
       'dice',
@@ -222,7 +222,7 @@ test('a script’s author hears once of what he has set in vain', async () => {
   });
 });
 
-test('the console tells what a script writes in vain', async () => {
+test('after a bet, the console warns about changes and functions without effect', async () => {
   const onBet = (lines: string) => `bot.onBet((bet) => { ${lines} });`;
   const cases: [game: string, source: string, remarks: string[]][] = [
     [
@@ -278,7 +278,7 @@ test('the console tells what a script writes in vain', async () => {
   }
 });
 
-test('whatever a script logs, its run goes on', async () => {
+test('a script can log any value without an error', async () => {
   const source = `const ring = {};
     ring.ring = ring;
     log('text', 1.5, undefined, null, [1], { a: 1 }, 10n, new TypeError('no'), ring);`;
@@ -296,7 +296,7 @@ test('whatever a script logs, its run goes on', async () => {
   ]);
 });
 
-test('what a script wrote before it failed comes with the failure', async () => {
+test('the error of a script includes what the script has logged before', async () => {
   const written = { logs: [{ level: 'info', args: ['so far'] }] };
   const context = contextOf('dice');
   await assert.rejects(startEngine('log("so far"); missing();', context), written);
@@ -335,7 +335,7 @@ async function follow(source: string, outcomes: readonly (keyof typeof OUTCOMES 
   });
 }
 
-test('the figures follow the run until the script empties them', async () => {
+test('the streaks, profit and drawdown follow the run until the script resets them', async () => {
   const replies = await follow(
     `bot.onBet((bet) => {
       if (betNumber === 7) resetStats();
@@ -356,13 +356,13 @@ test('the figures follow the run until the script empties them', async () => {
   ]);
 });
 
-test('figures have no residue of the computation', async () => {
+test('the profit and drawdown have no rounding errors', async () => {
   const replies = await follow('bot.onBet(() => log([profit, drawdown]))', [1.1, 1.2, 0.8]);
   const seen = replies.map(({ logs }) => logs[0]?.args?.[0]);
   assert.deepEqual(seen, ['[0.1,0]', '[0.3,0]', '[0.1,0.2]']);
 });
 
-test('the figures and bot.stop are the same for scripts with hook functions', async () => {
+test('the streaks, profit and bot.stop work the same in scripts with hook functions', async () => {
   const conditions = ['streak === -2', 'maxDrawdown === 2', 'lastBet.betNumber === 3', 'profit === -1'];
   for (const condition of conditions) {
     const stop = `if (${condition}) bot.stop();`;
@@ -377,12 +377,12 @@ test('the figures and bot.stop are the same for scripts with hook functions', as
   }
 });
 
-test('a script that goes over to another game does not play on in this one', async () => {
+test('a script that selects another game during its run is ended', async () => {
   const other = { message: 'This script selects limbo. Open that game before pressing Start.' };
   await assert.rejects(follow('bot.onBet(() => { gameName = "limbo"; });', ['win']), other);
 });
 
-test('what a script asks of its window comes with the answer, at most once or 32 times', async () => {
+test('a callback can request up to 32 actions of the window, and they are returned with the next bet', async () => {
   const effectsOf = async (onBet: string) => {
     const [reply] = await follow(`bot.onBet((bet) => { ${onBet} });`, ['win']);
     return [reply!.decision, reply!.effects];
@@ -409,7 +409,7 @@ test('what a script asks of its window comes with the answer, at most once or 32
   await assert.rejects(effectsOf('notification("x", "debug")'), { message: 'Unknown notification type.' });
 });
 
-test('a script that fills its memory is told so, also when none is left for the error', async () => {
+test('a script that fills its memory gets a memory error, even if no memory is left to create it', async () => {
   const limits = { ...LIMITS, milliseconds: 60_000, memoryPages: 256 };
   for (const [thing, line] of [
     ["'x'.repeat(1e5) + hoard.length", 2],
@@ -420,7 +420,7 @@ test('a script that fills its memory is told so, also when none is left for the 
   }
 });
 
-test('an async callback is awaited, and a restart can be asked for at the end alone', async () => {
+test('an async callback is awaited, and only bot.onStop can restart the script', async () => {
   const source =
     'bot.onBet(async () => { await null; await null; betSize = 2; }); bot.onStop(() => bot.start());';
   const [reply] = await follow(source, ['loss']);
@@ -430,7 +430,7 @@ test('an async callback is awaited, and a restart can be asked for at the end al
   assert.deepEqual(effects, [{ type: 'start', args: [] }]);
 });
 
-test('helpers compute in the wallet’s units and say what they cannot know', async () => {
+test('helper functions use the units of the wallet, and say why they have no result', async () => {
   const value = await evaluate('dice');
   const cases: [code: string, expected: unknown][] = [
     ['fiatToAmount(1)', 0.00001667],
@@ -454,7 +454,7 @@ test('helpers compute in the wallet’s units and say what they cannot know', as
 const cards = (text: string) =>
   text.split(' ').map((card) => ({ rank: card.slice(0, -1), suit: card.slice(-1) }));
 
-test('blackjack strategies choose what the hand allows', async () => {
+test('the blackjack helpers only choose actions that the hand allows', async () => {
   const value = await evaluate('blackjack');
   const advise = (player: string, dealer: string, call: string, availableActions?: string[]) => {
     const state = { player: [{ cards: cards(player) }], dealer: [{ cards: cards(dealer) }] };
@@ -508,7 +508,7 @@ async function act(game: string, onRound: string, round: object): Promise<unknow
   }
 }
 
-test('a round’s callback answers in its own words, and only what the round offers', async () => {
+test('bot.onRound chooses the next step of a hand, and a step that the hand does not allow is refused', async () => {
   const hand = cards('2S 2H 9D 10C KS');
   const atAce = { state: { startCard: { rank: 'A', suit: 'S' }, rounds: [] } };
   const cases: [game: string, onRound: string, round: object, expected: unknown][] = [
@@ -566,7 +566,7 @@ test('a round’s callback answers in its own words, and only what the round off
   }
 });
 
-test('a casino’s state is shifted to the board once, and not when it already is', async () => {
+test("positions in the casino's state are converted to board labels only once", async () => {
   const read = async (game: string, bet: object) => {
     const context = contextOf(game);
     const source = `gameName = '${game}'; ${game === 'baccarat' ? '' : ''} bot.onBet((bet) => log(bet.state));`;
@@ -590,7 +590,7 @@ test('a casino’s state is shifted to the board once, and not when it already i
   assert.deepEqual(await read('flip', { rawState: { flips: ['HEADS', 't', 3] } }), { flips: ['h', 't', 3] });
 });
 
-test('the pages about scripts tell every name that they find, and their examples run', async () => {
+test('SCRIPTS.md and GAMES.md describe every global name of a script, and their examples run', async () => {
   const read = (page: string) => readFile(new URL(`../../../../${page}`, import.meta.url), 'utf8');
   const [page, games] = await Promise.all(['SCRIPTS.md', 'GAMES.md'].map(read));
   assert.equal(games, writeManual(), 'The catalog has changed: "npm run format" writes the page anew.');

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { formatShort, isSameChoice, isSoundStop, meetsStop, metalOf, tilePayouts } from './model.ts';
 
-test('the picked tiles share what each of them pays', () => {
+test('the payout of a tile is divided by the number of picked tiles', () => {
   for (const [level, picks, texts] of [
     ['easy', 4, '0.10x 0.15x 0.30x 0.37x 0.75x 2.25x'],
     ['easy', 0, ''],
@@ -17,7 +17,7 @@ test('the picked tiles share what each of them pays', () => {
   );
 });
 
-test('exactly means a picked tile, or higher means the whole bet', () => {
+test('"exactly" checks each picked tile, and "or higher" checks the whole bet', () => {
   const multipliers = Array.from({ length: 30 }, (_, tile) => ({ 2: 0.75, 4: 4.5, 9: 0.375 })[tile] ?? 7);
   for (const [mode, target, tiles, isMet] of [
     ['exact', 0.37, [9], true],
@@ -33,7 +33,7 @@ test('exactly means a picked tile, or higher means the whole bet', () => {
   }
 });
 
-test('a stop has two decimals at most, and asks for nothing while it is off', () => {
+test('a stop multiplier has at most two decimals, and is not checked while its rule is off', () => {
   assert.ok(isSoundStop({ mode: 'exact', target: 0.29 }));
   assert.ok(!isSoundStop({ mode: 'exact', target: 2.555 }));
   assert.ok(!isSoundStop({ mode: 'minimum', target: Number.NaN }));

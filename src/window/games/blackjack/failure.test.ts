@@ -5,7 +5,7 @@ import { NoResult } from '../../casino/answer.ts';
 import { describeFault, describeNoBet } from './failure.ts';
 import { FAILURES } from './texts.ts';
 
-test('a failure record holds what explains it, and nothing that a casino could slip into it', () => {
+test("a failure record contains only known fields and values of the casino's answer", () => {
   const hand = (rank: string) => ({
     value: 11,
     actions: ['hit', '<b>'],
@@ -29,7 +29,7 @@ test('a failure record holds what explains it, and nothing that a casino could s
   assert.doesNotMatch(JSON.stringify(seen), /secret|note/);
 });
 
-test('it tells by a word of its own why no bet came back', () => {
+test('a failure record has a code that says why there is no bet', () => {
   const errors = [...Array(6).fill({ errorType: 'tooFast' }), {}].reverse();
   const refused = describeNoBet('bet', null, new NoResult('refused', 'No.', { errors }, 400));
   assert.deepEqual([refused.code, refused.status, refused.errorTypes.length], ['http', 400, 5]);

@@ -39,7 +39,7 @@ function answer(player: string, dealer: string, more: Record<string, unknown> = 
 }
 const round = (...args: Parameters<typeof answer>) => readRound(answer(...args))!;
 
-test('the legal actions follow from the table, or from what the casino says', () => {
+test('the legal actions follow from the cards, or from the actions that the casino lists', () => {
   const cases: [Parameters<typeof answer>, number, readonly BlackjackAction[]][] = [
     [['9S 7D', '6S'], 0, ['hit', 'stand', 'double']],
     [['8S 8D', '6S'], 0, ['hit', 'stand', 'double', 'split']],
@@ -60,7 +60,7 @@ test('the legal actions follow from the table, or from what the casino says', ()
   }
 });
 
-test('half a round is refused as a whole', () => {
+test('a round with a missing or invalid part is refused', () => {
   const good = answer('AS 6D', '9S');
   const withPlayer = (player: unknown) => ({ ...good, state: { ...good.state, player } });
   const { amountMultiplier: _, ...bare } = good;
@@ -82,7 +82,7 @@ test('half a round is refused as a whole', () => {
   }
 });
 
-test('an answer that can’t have come of the action is refused with a word of its own', () => {
+test('an answer that cannot follow from the last action is refused with a code', () => {
   const ended = { active: false };
   type Args = Parameters<typeof answer>;
   const cases: [Args, BlackjackAction, Args, string | null][] = [

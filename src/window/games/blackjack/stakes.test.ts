@@ -46,7 +46,7 @@ test('a progression multiplies the player’s amount and leaves its field alone'
   assert.equal(table.amount.text, '0.5');
 });
 
-test('a series that ends with a part of a unit bets no less than the casino takes', () => {
+test('the last stake of a series is not below the smallest bet', () => {
   for (const [smallest, last] of [
     [0, 0.5],
     [0.8, 0.8],
@@ -58,7 +58,7 @@ test('a series that ends with a part of a unit bets no less than the casino take
   }
 });
 
-test('a series is over when it is one unit up, though the casino has no room for its last digit', () => {
+test('a series ends when it is one unit up, even if its last stake was rounded', () => {
   for (const unit of [0.00001001, 0.00001563, 0.00000333, 0.00000017]) {
     const { player, stakes, play } = stake(unit.toFixed(8));
     player.progression = 'oscarsGrind';
@@ -70,7 +70,7 @@ test('a series is over when it is one unit up, though the casino has no room for
   }
 });
 
-test('during a run, the window names the next bet at a new rate and in a new unit, and changes nothing', () => {
+test('a new rate or unit changes how the next bet is shown, but not the progression', () => {
   const { table, player, stakes, play, raised } = stake('1');
   player.progression = 'oscarsGrind';
   player.isRunning = true;
@@ -86,7 +86,7 @@ test('during a run, the window names the next bet at a new rate and in a new uni
   assert.equal(stakes.next(), 1.25);
 });
 
-test('the losses of the wager progression go on into the next run, until the amount is another', () => {
+test('the wager progression goes on in the next run, unless the player has changed the amount', () => {
   const { table, player, stakes, play, raised } = stake('1');
   player.progression = 'wager';
   stakes.begin();
@@ -107,7 +107,7 @@ test('the losses of the wager progression go on into the next run, until the amo
   assert.deepEqual([stakes.next(), raised()], [3, null]);
 });
 
-test('the wager progression begins anew after a run whose stakes a script has named', () => {
+test('the wager progression starts again after a run of a script', () => {
   const { player, stakes, play, raised } = stake('1');
   player.progression = 'wager';
   stakes.begin();
@@ -120,7 +120,7 @@ test('the wager progression begins anew after a run whose stakes a script has na
   assert.equal(stakes.next(), 1);
 });
 
-test('no run begins with an amount that is too large to be counted', () => {
+test('no run starts with an amount that is too large to be exact', () => {
   for (const [amount, refused] of [
     ['90000000', null],
     ['91000000', {}],
@@ -136,7 +136,7 @@ test('a strategy without a progression follows the Advanced rules', () => {
   assert.equal(play(-1), 1.5);
 });
 
-test('a stake is one that the casino can repeat to the last digit', () => {
+test('a stake has only as many digits as the casino can return exactly', () => {
   const { table, player, stakes, play } = stake('0.01');
   table.steps.loss = { action: 'increase', percent: '10' };
   stakes.begin();
@@ -154,7 +154,7 @@ test('a stake is one that the casino can repeat to the last digit', () => {
   assert.equal(play(1), 0.3);
 });
 
-test('a stake that no number holds exactly is refused in words', () => {
+test('a stake that is too large to be exact is refused with a reason', () => {
   const { player, stakes, play } = stake('50000000');
   player.progression = '1326';
   stakes.begin();

@@ -13,7 +13,7 @@ const cards = (text: string) => text.split(' ').map((rank) => cardValue({ rank: 
 const dealerCard = (label: string) => cards(label)[0]!;
 const EVERY_MOVE = ['hit', 'stand', 'double', 'split'] as const;
 
-test('each move against a dealer who has no blackjack is worth what an endless deck makes it', () => {
+test('the value of each move is that of an infinite deck, if the dealer has no blackjack', () => {
   const rules = { ...DEFAULT_RULES, mayDouble: () => true };
   for (const [hand, dealer, values] of [
     ['10 6', '10', { stand: -0.54043, hit: -0.539826, double: -1.079653 }],
@@ -36,7 +36,7 @@ test('each move against a dealer who has no blackjack is worth what an endless d
   assert.equal(dealerOutcomeTable(6, true).stand(12, false).toFixed(5), (0.439467 * 2 - 1).toFixed(5));
 });
 
-test('the calculator finds the whole table of the wager chart by itself', () => {
+test('the calculator recommends the same moves as the wager chart', () => {
   const moves = { H: 'hit', S: 'stand', D: 'double', DS: 'double', P: 'split' };
   const options = { ...DEFAULT_RULES, strategyComplexity: 'advanced', double: 'any' } as const;
   const hands = {
@@ -113,7 +113,7 @@ test('each strategy decides by its own rules, and never outside the legal action
   }
 });
 
-test('a stored chart counts only when it is whole', () => {
+test('a stored chart is only valid if it is complete', () => {
   const stored = () => JSON.parse(JSON.stringify(DEFAULT_CHART)) as Record<string, Record<string, string[]>>;
   assert.ok(validateChart(stored()));
   for (const spoil of [

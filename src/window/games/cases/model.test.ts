@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { LEVELS } from '../../../common/choices.ts';
 import { lookOf, ODDS } from './model.ts';
 
-test('the chances of each level make a whole and pay back 98 percent', () => {
+test('the chances of each level add up to 100 percent, and pay back 98 percent', () => {
   for (const level of LEVELS) {
     const sum = (worth: (odd: (typeof ODDS)[typeof level][number]) => number) =>
       ODDS[level].reduce((total, odd) => total + worth(odd), 0);
@@ -13,7 +13,7 @@ test('the chances of each level make a whole and pay back 98 percent', () => {
   }
 });
 
-test('a case looks like what it holds, and a multiplier that the level does not know is grey', () => {
+test('a case has the colour of its multiplier, and is grey if the level does not have it', () => {
   for (const [level, multiplier, color, tier] of [
     ['easy', 2, 'red', 1],
     ['medium', 2, 'blue', 2],

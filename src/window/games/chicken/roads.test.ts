@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { chicken } from '../../../../simulator/games/chicken.ts';
 import { ROADS } from './roads.ts';
 
-test('every lane is worth what the casino pays for it', () => {
+test('every lane has the multiplier that the casino pays for it', () => {
   for (const [difficulty, pays] of Object.entries(ROADS)) {
     for (const [i, worth] of pays.entries()) {
       const choice = chicken.choose({ difficulty, round: i + 1 });

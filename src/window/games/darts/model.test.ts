@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { LEVELS } from '../../../common/choices.ts';
 import { BOARDS, RADIUS, ringPlace, SECTORS, spotOf } from './model.ts';
 
-test('a dart always sticks where the board pays what the casino has paid', () => {
+test('a dart always lands on the multiplier that the casino has paid', () => {
   for (const level of LEVELS) {
     const { multipliers, ring, bull } = BOARDS[level];
     for (const [place, multiplier] of multipliers.entries()) {

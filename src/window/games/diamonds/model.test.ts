@@ -5,7 +5,7 @@ import { type Gem, isSameInHundredths, type Mode, matchesPattern } from './model
 const hand = (text: string) => text.split(' ') as Gem[];
 const PATTERN = hand('red red blue cyan cyan');
 
-test('a hand meets a pattern in its order, by its colours alone, or with one colour', () => {
+test('a hand matches a pattern by its order, by the count of each colour, or by having one colour', () => {
   for (const [mode, drawn, isMet] of [
     ['sequence', 'red red blue cyan cyan', true],
     ['sequence', 'cyan blue red cyan red', false],
@@ -20,7 +20,7 @@ test('a hand meets a pattern in its order, by its colours alone, or with one col
   }
 });
 
-test('the exact multiplier is one in hundredths', () => {
+test('multipliers are compared in hundredths', () => {
   assert.ok(isSameInHundredths(0.104, 0.1));
   assert.ok(!isSameInHundredths(0.106, 0.1));
 });

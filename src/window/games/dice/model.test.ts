@@ -10,7 +10,7 @@ import {
   targetFor,
 } from './model.ts';
 
-test('target, chance and multiplier belong together', () => {
+test('the chance and the multiplier follow from the target', () => {
   const cases: [number, Condition, string, string][] = [
     [50.5, 'above', '49.5000', '2.0000'],
     [50.5, 'below', '50.5000', '1.9604'],
@@ -27,7 +27,7 @@ test('target, chance and multiplier belong together', () => {
   }
 });
 
-test('a typed multiplier moves the target, within what can be bet', () => {
+test('a typed multiplier sets the target, within the range that can be bet', () => {
   const cases: [number, Condition, number][] = [
     [2, 'above', 50.5],
     [2, 'below', 49.5],
@@ -40,7 +40,7 @@ test('a typed multiplier moves the target, within what can be bet', () => {
   }
 });
 
-test('a bet that pays its target reaches it, at whichever decimal the casino rounds', () => {
+test('a payout reaches the target multiplier, even if the casino has rounded it', () => {
   const choices = { target: 2, condition: 'above' } as const;
   const cases = {
     '1.0102': true,

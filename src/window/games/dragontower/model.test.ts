@@ -6,7 +6,7 @@ import { type Climb, clickTile, fitClimb, readAscent, readClimb, TOWERS, widthOf
 /** Picks the last tile instead of a random one, so that the tests recognise the tiles that were added. */
 const last = (width: number) => width - 1;
 
-test('every row is worth what the casino pays for it, and as wide as there', () => {
+test('every row has the multiplier and the width that the casino uses', () => {
   for (const [difficulty, pays] of Object.entries(TOWERS)) {
     const width = widthOf(difficulty);
     const rows = pays.map(() => [width - 1]);
@@ -18,7 +18,7 @@ test('every row is worth what the casino pays for it, and as wide as there', () 
   }
 });
 
-test('clicks choose tiles, fill the rows below, and give up the highest row alone', () => {
+test('a click picks a tile and fills the rows below it, and only the highest row can be cleared', () => {
   for (const [climb, row, tile, after] of [
     [[0], 5, 1, [0, 3, 3, 3, 3, 1]],
     [[0, 3, 3, 3, 3, 1], 5, 1, [0, 3, 3, 3, 3]],
@@ -32,7 +32,7 @@ test('clicks choose tiles, fill the rows below, and give up the highest row alon
   }
 });
 
-test('a climb keeps the tiles that another tower has too', () => {
+test('a climb is fitted to the width of another tower, and an invalid climb is refused', () => {
   assert.deepEqual(fitClimb([3, 1, 2, 0], 2, last), [0, 1, 1, 0]);
   assert.deepEqual(readClimb([2, 1], 2), [1, 0]);
   for (const wrong of [[3], [0], [], [1.5], ['1'], Array(10).fill(1), '1', null]) {
@@ -40,7 +40,7 @@ test('a climb keeps the tiles that another tower has too', () => {
   }
 });
 
-test('an answer tells how far the climb came', () => {
+test('the height of a climb and its lost row follow from the payout', () => {
   for (const [difficulty, played, paid, passed, lostRow, worth] of [
     ['easy', 3, 0, 2, 3, 1.74],
     ['easy', 1, 1.31, 1, null, 1.31],

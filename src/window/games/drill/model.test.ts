@@ -20,7 +20,7 @@ test('each drill is read by its number, as a number or as text', () => {
   assert.equal(readDepths('none').size, 0);
 });
 
-test('deeper is further down, and nothing leaves the earth', () => {
+test('a higher multiplier is drawn deeper, but never below the ground', () => {
   const places = [0, 1, 1.5, 10, 2000, 1e6, 1e9, Number.NaN].map(placeOf);
   assert.deepEqual(places.slice(0, 2), [0, 0]);
   assert.deepEqual(places.slice(5, 7), [1, 1]);

@@ -69,7 +69,7 @@ test('each way of playing knows its next guess, and when to cash out', () => {
   );
 });
 
-test('a hit is a reached goal or the multiplier that the player wants, never a lost hand', () => {
+test('a hand is a hit if it reaches its goal or the cash-out target, but never if it is lost', () => {
   const cases: readonly [keyof typeof plans, string, number, number, boolean][] = [
     ['pattern', '6S > JH', 2, 2, true],
     ['pattern', '6S > JH > QH', 2, 0, false],
@@ -88,7 +88,7 @@ test('a hit is a reached goal or the multiplier that the player wants, never a l
   }
 });
 
-test('a ticked stop box is no rule without a target, so that Mode RH alone can end the run', () => {
+test('a ticked stop rule without a target does not count, so Mode RH alone can end the run', () => {
   const cases: readonly [keyof typeof plans, string, number, boolean, boolean][] = [
     ['pattern', '6S > JH', 0, true, false],
     ['pattern', '6S > JH', 3, true, true],
@@ -104,13 +104,13 @@ test('a ticked stop box is no rule without a target, so that Mode RH alone can e
   }
 });
 
-test('at Stop a goal is given up at once, a pattern is played out; nothing is cashed out before a right guess', () => {
+test('after Stop, a pattern is finished, but a goal is given up after the first right guess', () => {
   assert.equal(nextGuess(plans.red, hand('6H > JD'), 0, true), null);
   assert.equal(nextGuess(plans.red, hand('6H'), 0, true), 'higherEqual');
   assert.equal(nextGuess(plans.pattern, hand('6S > JH'), 0, true), 'higherEqual');
 });
 
-test('an answer must follow from the hand', () => {
+test('an answer that does not follow from the last hand is refused', () => {
   const before = hand('6S');
   const step = guessing('higher');
   const answer = (text: string, payoutMultiplier: unknown, active: unknown = true) => ({
@@ -135,7 +135,7 @@ test('an answer must follow from the hand', () => {
   assert.equal(followHand({ active: true }, six, before, cashOut('mine')), null);
 });
 
-test('a lost hand is one also where the casino tells no more than its last round', () => {
+test('a lost hand is recognised even if the casino only sends its last round', () => {
   const state = {
     startCard: card('6S'),
     rounds: [{ card: card('2H'), guess: 'higher', payoutMultiplier: 0 }],
@@ -156,7 +156,7 @@ test('a lost hand is one also where the casino tells no more than its last round
   );
 });
 
-test('a cash-out that leaves out the stake is read all the same, but not one that leaves out what it pays', () => {
+test('a cash-out can be read without its stake, but not without its payout', () => {
   const stake = { amount: 3, currency: 'usdt', identifier: 'mine' };
   const read = (bet: object) =>
     strictBasics(endedHand({ id: 'one', active: false, ...bet }, stake.amount, cashOut('mine')), stake);
@@ -164,7 +164,7 @@ test('a cash-out that leaves out the stake is read all the same, but not one tha
   assert.equal(read({ payoutMultiplier: 2 }), null);
 });
 
-test('a script plays what the casino takes on the card, and nothing else', () => {
+test('a script can only choose guesses that the casino accepts for the card', () => {
   const choices = scriptPlan(six, random)!;
   const stake = { amount: 1, currency: 'usdt', identifier: 'mine' };
   const open = (text: string) => ({ id: 'bet', choices, stake, state: hand(text) });
@@ -177,6 +177,6 @@ test('a script plays what the casino takes on the card, and nothing else', () =>
   assert.equal(scriptPlan({ rank: '1', suit: 'S' }, random), null);
 });
 
-test('a row tells the hand card by card', () => {
+test('a result row shows the hand card by card', () => {
   assert.equal(handText(hand('AS > 7H < 3D = 3C')), 'A♠ > 7♥ < 3♦ = 3♣');
 });

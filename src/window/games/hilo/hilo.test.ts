@@ -7,7 +7,7 @@ import { parsePatternCards, parsePatternTokens, tokenToGuess } from './guesses.t
 
 const card = (rank: Rank) => ({ rank, suit: 'S' }) as const;
 
-test('a pattern is digits from 0 to 7, a list of targets is ranks; one wrong item refuses the whole', () => {
+test('a pattern or a list of ranks is refused if one of its items is invalid', () => {
   assert.deepEqual(parsePatternTokens(' 5,5,,4 ,7,5'), ['5', '5', '4', '5']);
   assert.deepEqual(parsePatternTokens('7,7'), []);
   for (const text of ['5,8', '5,x', '5;5', '55']) assert.equal(parsePatternTokens(text), null, text);
@@ -15,7 +15,7 @@ test('a pattern is digits from 0 to 7, a list of targets is ranks; one wrong ite
   for (const text of ['A,1', 'A,11', 'A K']) assert.equal(parsePatternCards(text), null, text);
 });
 
-test('each token becomes a guess that the casino takes on the card', () => {
+test('each digit of a pattern becomes a guess that the casino accepts for the card', () => {
   const cases: readonly [token: string, rank: Rank, low: string, high: string][] = [
     ['0', '6', 'lowerEqual', 'lowerEqual'],
     ['0', 'A', 'higher', 'higher'],
@@ -58,7 +58,7 @@ test('the solver finds the guess that most likely reaches the goal', () => {
   assert.equal(createGoalSolver(up)(5, 0, 3), null, 'two cards are too few for three guesses');
 });
 
-test('the largest goal is solved while the player waits for nothing', () => {
+test('the largest goal is solved in less than half a second', () => {
   const before = process.cpuUsage();
   createGoalSolver({ direction: 'lowerEqual', count: 50, maxCards: 100, isConsecutive: false })(1, 0, 1);
   assert.ok(process.cpuUsage(before).user < 500_000);

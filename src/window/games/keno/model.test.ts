@@ -18,7 +18,7 @@ test('each line of the payout table is what the casino pays', () => {
   assert.deepEqual(payoutsOf('classic', 0), []);
 });
 
-test('a target is reached by its multiplier or better, or by exactly its line', () => {
+test('a target is reached by its multiplier or a higher one, or in exact mode only by its own line', () => {
   const target = readTarget('3:10.40')!;
   assert.equal(targetText(target), '3:10.40');
   const cases: [number, number, boolean, boolean][] = [

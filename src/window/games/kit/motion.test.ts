@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { drawingRest } from '../../rest.ts';
 import { arrive, createPace } from './motion.ts';
 
-test('what comes as fast as the page draws lies there at once, also in a window that nobody looks at', (t) => {
+test('results that come too fast are drawn without motion, even if the window has no focus', (t) => {
   let now = 0;
   t.mock.method(performance, 'now', () => now);
   for (const isSeen of [true, false]) {
@@ -18,7 +18,7 @@ test('what comes as fast as the page draws lies there at once, also in a window 
   }
 });
 
-test('a result ends what still moves of the one before, but nothing of its own', (t) => {
+test('a new result ends the motion of the last one, but not its own', (t) => {
   let now = 10_000;
   t.mock.method(performance, 'now', () => now);
   Object.assign(globalThis, { document: { hasFocus: () => true }, matchMedia: () => ({ matches: false }) });

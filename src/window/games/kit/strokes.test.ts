@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { ManualClock } from '../../../common/clock.ts';
 import { drawInStrokes } from './strokes.ts';
 
-test('what follows on the heels of a drawing is drawn together soon, though the clock is set back by hours', async () => {
+test('drawings that follow each other quickly are made together, even if the clock is set back', async () => {
   Object.assign(globalThis, { document: { hasFocus: () => true } });
   const time = new ManualClock();
   let setBy = 0;

@@ -4,7 +4,7 @@ import { buildRequest, type LimboBetSpec, type LimboSettledBet, normalizeBet } f
 
 const spec: LimboBetSpec = { currency: ' USDT ', amount: 0.5, identifier: 'one', target: 2 };
 
-test('a bet carries one target or two, and the stake of each', () => {
+test('a request has one target, or two with the extra bet', () => {
   assert.equal(
     JSON.stringify(buildRequest({ ...spec, extraBet: false, extraTarget: 10 })),
     '{"currency":"usdt","amount":0.5,"identifier":"one","multiplierTarget":2}',
@@ -15,7 +15,7 @@ test('a bet carries one target or two, and the stake of each', () => {
   );
 });
 
-test('what is no bet is never sent', () => {
+test('an invalid bet is not sent', () => {
   const wrong: object[] = [
     { currency: 'x' },
     { currency: 'us-dt' },
@@ -36,7 +36,7 @@ test('what is no bet is never sent', () => {
   }
 });
 
-test('a settled bet is read from what the casino said, and else from what was sent', () => {
+test('missing fields of a settled bet follow from its other fields and from the request', () => {
   const two = { multiplierTargets: [2, 10], amount: 0.5 };
   const one = { multiplierTarget: 2, amount: 1 };
   const cases: [string, object, object, Partial<LimboSettledBet>][] = [
@@ -73,7 +73,7 @@ test('a settled bet is read from what the casino said, and else from what was se
   }
 });
 
-test('a bet whose money does not add up is not read at all', () => {
+test('a settled bet with an invalid amount or payout is refused', () => {
   const sent = { multiplierTarget: 2, amount: 1 };
   const cases: [object | null, RegExp][] = [
     [null, /Invalid Limbo bet/],

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { FIELDS, lookOf, minesMultiplier, mostPicks, toggleField } from './model.ts';
 
-test('a board pays by how unlikely it is to miss all mines', () => {
+test('the multiplier follows from the chance to miss all mines', () => {
   const cases: readonly [mines: number, picks: number, multiplier: string][] = [
     [3, 1, '1.13'],
     [3, 5, '2.00'],
@@ -27,14 +27,14 @@ test('a board pays by how unlikely it is to miss all mines', () => {
   }
 });
 
-test('one field stays picked, and no more than there are safe ones', () => {
+test('at least one field stays picked, and at most as many as are safe', () => {
   assert.deepEqual(toggleField([7], 7, 22), [7]);
   assert.deepEqual(toggleField([7, 2], 7, 22), [2]);
   assert.deepEqual(toggleField([7], 2, 22), [7, 2]);
   assert.deepEqual(toggleField([7], 2, 1), [7]);
 });
 
-test('the board shows what was met and what was missed', () => {
+test('the board shows each gem, the mine that was hit and the other mines', () => {
   const looks = [7, 2, 11, 20, 0].map((field) => lookOf(field, [7, 2], [2, 11, 20]));
   assert.deepEqual(looks, ['gem', 'mine', 'hidden mine', 'hidden mine', 'hidden']);
 });

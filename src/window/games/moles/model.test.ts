@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { moles } from '../../../../simulator/games/moles.ts';
 import { MOST_MOLES, payouts, playedRounds, readPicks, readRounds } from './model.ts';
 
-test('every round is worth what the casino pays for it', () => {
+test('every round has the multiplier that the casino pays for it', () => {
   for (let molesCount = 1; molesCount <= MOST_MOLES; molesCount++) {
     for (const [i, worth] of payouts(molesCount).entries()) {
       const picks = Array(i + 1).fill(0);
@@ -21,7 +21,7 @@ test('every round is worth what the casino pays for it', () => {
   assert.deepEqual([payouts(1)[7], payouts(2)[5], payouts(4)[1]], [5649504.98, 1801.5, 3]);
 });
 
-test('a bet is told round by round up to the first miss', () => {
+test('the rounds of a bet are read up to the first miss', () => {
   for (const [rounds, told] of [
     [[{ molePositions: [2] }, { molePositions: [4, 0] }, { molePositions: [6] }], '2+ 2-0,4'],
     [[{ hit: true }, { hit: true }, { hit: true, pick: 5 }], '2+ 2+ 5+'],

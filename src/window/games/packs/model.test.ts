@@ -6,7 +6,7 @@ const pack = [0.01, 0.1, 2, 4, 0.05].map((multiplier, i) => ({ id: i + 10, multi
 const total = pack.reduce((sum, { multiplier }) => sum + multiplier, 0);
 const NONE = Number.NaN;
 
-test('a rule is met by a number, a card, a range with both its ends, or the whole pack', () => {
+test('a stop rule checks a card number, a card multiplier, a range of them or the whole pack', () => {
   for (const [mode, value, max, isSound, isMet] of [
     ['id', 12, NONE, true, true],
     ['id', 9, NONE, true, false],

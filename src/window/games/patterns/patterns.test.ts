@@ -9,7 +9,7 @@ const sides = (letters: string): CoinSide[] =>
   [...letters].map((letter) => (letter === 'h' ? 'heads' : 'tails'));
 const hands = (letters: string): Hand[] => [...letters].map((letter) => readHand(letter)!);
 
-test('a bet on coins shows them up to the one that was wrong', () => {
+test('a coin bet shows its coins up to the first wrong one', () => {
   for (const [guesses, flips, won, right, coins] of [
     ['ttttt', sides('ttth'), false, 3, 't+ t+ t+ h-'],
     ['ttttt', sides('h'), false, 0, 'h-'],
@@ -26,7 +26,7 @@ test('a bet on coins shows them up to the one that was wrong', () => {
   assert.deepEqual([{ side: 'tails' }, { value: 1 }, '', null].map(readSide), ['tails', 'heads', null, null]);
 });
 
-test('a bet on hands is walked up to the first defeat', () => {
+test('a rock-paper-scissors bet is read up to the first defeat', () => {
   for (const [guesses, opponents, kinds, wins] of [
     ['rpp', hands('spr'), 'win draw win', 2],
     ['rpp', hands('sss'), 'win lose', 1],
@@ -43,7 +43,7 @@ test('a bet on hands is walked up to the first defeat', () => {
 const goal = (counts: object, order: unknown = null, allowDraws: unknown = false) =>
   JSON.stringify({ counts, order, allowDraws });
 
-test('a goal of wins is taken only when it says all, and says it soundly', () => {
+test('a win goal is accepted only if it is complete and valid', () => {
   assert.equal(describeGoal(parseGoal(goal({ rock: 2, paper: 1 }, ['rock', 'paper']))!), '2 Rock → 1 Paper');
   assert.equal(describeGoal(parseGoal(goal({ rock: 2, paper: 1 }))!), '2 Rock + 1 Paper');
   for (const wrong of [
@@ -63,7 +63,7 @@ test('a goal of wins is taken only when it says all, and says it soundly', () =>
   }
 });
 
-test('a run ends by the rule that was on when its bet was sent', () => {
+test('each stop rule matches only the won bets that meet it', () => {
   const off = { win: false, onlyWins: false, winCounts: null };
   const counts = (text: string) => ({ ...off, winCounts: parseGoal(text) });
   const twoRocksOnePaper = counts(goal({ rock: 2, paper: 1 }, ['rock', 'paper']));

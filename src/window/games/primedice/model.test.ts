@@ -12,7 +12,7 @@ const range = (condition: string, ...targets: readonly unknown[]) => {
 };
 const targets = (config: object | null) => config && Object.values(config).filter(Number.isFinite);
 
-test('a target is a roll in hundredths, as a number or as the player types it', () => {
+test('a target is read from a number or a typed text, with at most two decimals', () => {
   const cases: [unknown, number | null][] = [
     ['12,5', 1250],
     [' .5 ', 50],
@@ -47,7 +47,7 @@ test('only ranges that the casino takes can be played', () => {
   }
 });
 
-test('what wins, what is counted and what is drawn is the same', () => {
+test('the winning rolls, their count and the drawn ranges agree', () => {
   for (const config of [
     ...MODES.map((mode) => defaults(mode)),
     range('rollOutside', 0.01, 99.99),
@@ -73,7 +73,7 @@ test('what wins, what is counted and what is drawn is the same', () => {
   );
 });
 
-test('a chance or a multiplier reshapes the ranges where they are', () => {
+test('a new chance or multiplier resizes the ranges around their centre', () => {
   const cases: [typeof withChance, string, unknown, number[] | null][] = [
     [withChance, 'rollBetween', 50, [25, 75.01]],
     [withChance, 'rollOutside', '50', [25, 75]],
@@ -95,7 +95,7 @@ test('a chance or a multiplier reshapes the ranges where they are', () => {
   assert.deepEqual(targets(withMultiplier(range('rollBetween', 1, 11), 50)), [5.01, 7]);
 });
 
-test('the multiplier that is shown gives back the same range, and its payout counts as reached however rounded', () => {
+test('the shown multiplier leads back to the same range, and a rounded payout still reaches it', () => {
   for (let count = 1; count <= 9997; count++) {
     const shown = analyze(withChance(defaults(), count / 100))!;
     assert.equal(shown.winningCount, count);
@@ -106,7 +106,7 @@ test('the multiplier that is shown gives back the same range, and its payout cou
   assert.equal(paysAtLeast(0, analyze(defaults())!), false);
 });
 
-test('a mode begins with its own ranges', () => {
+test('each mode starts with its own ranges', () => {
   assert.deepEqual(targets(withCondition(defaults(), 'rollOutside')), [48.99, 51.01]);
   assert.deepEqual(withCondition(defaults(), undefined), defaults());
   assert.equal(withCondition(defaults(), 'toString'), null);
@@ -135,7 +135,7 @@ test('a target pushes its neighbours and never leaves the scale', () => {
   ]);
 });
 
-test('handles keep apart, in order and inside the track, near their true places', () => {
+test('the slider handles do not overlap, and stay in order and inside the track', () => {
   const cases: [number, number[], number[]][] = [
     [400, [1.04, 197.04, 202.96, 398.96], [1.04, 184, 216, 398.96]],
     [400, [200, 200.04], [184.02, 216.02]],

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { pump } from '../../../../simulator/games/pump.ts';
 import { PUMPS, readPumping } from './model.ts';
 
-test('every stroke is worth what the casino pays for it', () => {
+test('every stroke has the multiplier that the casino pays for it', () => {
   for (const [difficulty, pays] of Object.entries(PUMPS)) {
     for (const [i, worth] of pays.entries()) {
       const choice = pump.choose({ difficulty, round: i + 1 });
@@ -12,7 +12,7 @@ test('every stroke is worth what the casino pays for it', () => {
   }
 });
 
-test('a balloon tells how far it came and what that is worth', () => {
+test('the number of strokes and their multiplier follow from where the balloon pops', () => {
   for (const [difficulty, target, won, popPoint, reached, worth] of [
     ['medium', 5, false, 4, 3, 1.46],
     ['hard', 5, true, 9, 5, 3.36],

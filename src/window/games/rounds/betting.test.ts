@@ -9,7 +9,7 @@ const OVER = { result: 'autocashout', payout: 2, payoutMultiplier: 2 };
 const LOST = { result: 'busted' };
 const answered = (data: object, more: object = {}) => ({ ok: true, status: 200, body: { data, ...more } });
 
-test('slide takes a batch while more than a second is left', async () => {
+test('slide accepts bets only while more than a second is left', async () => {
   for (const [nextRoundIn, isOpen] of [
     [1000, false],
     [1001, true],
@@ -24,7 +24,7 @@ test('slide takes a batch while more than a second is left', async () => {
   }
 });
 
-test('a bet of which nobody knows is asked for, found settled, and the next round is open', async () => {
+test('an uncertain bet is looked up until it is found settled, and then the next round is open', async () => {
   const { goTo, betting, place, casino, clock, bet, said, tell } = await joinRounds(CRASH);
   await goTo('starting');
   const sentAt = clock.now();
@@ -48,7 +48,7 @@ test('a bet of which nobody knows is asked for, found settled, and the next roun
   assert.equal(betting.isOpen(), true, 'late news open no bet that is over');
 });
 
-test('a casino that lets nobody in is asked why, and the player hears it until the feed is back', async () => {
+test('if the casino refuses the live feed, the player reads why until the feed is back', async () => {
   const { casino, clock, feed, sockets, welcome } = await joinRounds(CRASH);
   casino.refusal = { errorType: 'notAuthenticated', message: 'Who are you?' };
   const close = () => sockets.at(-1)!.onclose?.({ code: 4403, reason: 'Forbidden', wasClean: true });
@@ -68,7 +68,7 @@ test('a casino that lets nobody in is asked why, and the player hears it until t
   assert.deepEqual([feed.isLive, feed.trouble], [true, '']);
 });
 
-test('what only the player can do on the casino’s site is told while his bet is looked for', async () => {
+test("while an uncertain bet is looked up, the player reads what to do on the casino's site", async () => {
   const isPerson = /could not confirm the bet\. .* you are a person\. Open its site and pass the check\.$/;
   for (const [failure, user, told] of [
     [new CasinoCheckError(), '1', isPerson],
@@ -88,7 +88,7 @@ test('what only the player can do on the casino’s site is told while his bet i
   }
 });
 
-test('a refusal frees the player, but not for the same round', async () => {
+test('after a refused bet, the next one is only possible in the next round', async () => {
   const refuse = (error: object) => answered({ multiplayerCrashBet: null }, { errors: [error] });
   for (const [refusal, why] of [
     [new HttpError(422, ''), 'HTTP error! status: 422'],
@@ -107,7 +107,7 @@ test('a refusal frees the player, but not for the same round', async () => {
   }
 });
 
-test('the same bet of another window is not taken for one that it keeps out of the round, or that was not sent', async () => {
+test('an equal bet of another window is not taken for one that was refused or not sent', async () => {
   const errors = [{ errorType: 'parallelCasinoBet', message: 'You have a bet.' }];
   for (const [answer, why] of [
     [answered({ multiplayerCrashBet: null }, { errors }), 'You have a bet.'],
@@ -123,7 +123,7 @@ test('the same bet of another window is not taken for one that it keeps out of t
   }
 });
 
-test('a bet stands that the answer names beside errors, and one that the casino put into the next round', async () => {
+test('a bet counts as placed even if its answer also has errors, or if it is in the next round', async () => {
   const { goTo, betting, place, casino, clock, bet, tell } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
@@ -138,7 +138,7 @@ test('a bet stands that the answer names beside errors, and one that the casino 
   assert.equal(betting.isOpen(), false, 'one bet a round');
 });
 
-test('the bet of the answer is the one that was placed, though the casino has rounded its target', async () => {
+test('a bet is recognised in the answer even if the casino has rounded its target', async () => {
   const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place({ amount: 1, cashoutAt: 1.999 });
@@ -149,7 +149,7 @@ test('the bet of the answer is the one that was placed, though the casino has ro
   assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
 });
 
-test('a bet whose answer was lost is found in the next round, but no later one is taken for it', async () => {
+test('a bet with a lost answer is found in the next round, and no later bet is taken for it', async () => {
   const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
@@ -161,7 +161,7 @@ test('a bet whose answer was lost is found in the next round, but no later one i
   assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
 });
 
-test('a bet whose request was slow is found some rounds later, and not given up before', async () => {
+test('a bet with a slow request can still be found some rounds later', async () => {
   const { goTo, betting, place, casino, clock, bet } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
@@ -179,7 +179,7 @@ test('a bet whose request was slow is found some rounds later, and not given up 
   assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
 });
 
-test('of four bets the answer names three: the fourth is looked for, and missing in the end', async () => {
+test('if the answer lacks one of four bets, that bet is looked up and finally counts as missing', async () => {
   const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(SLIDE);
   await goTo('starting');
   const outcome = place(...[1, 2, 3, 4].map((amount) => ({ amount, cashoutAt: 2 })));
@@ -208,7 +208,7 @@ test('of four bets the answer names three: the fourth is looked for, and missing
   assert.equal(betting.isOpen(), true);
 });
 
-test('a missing bet is looked for below many others at first and at last, and else among the latest', async () => {
+test('a missing bet is first and finally searched for in a long list, and otherwise in the latest bets', async () => {
   const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
@@ -225,7 +225,7 @@ test('a missing bet is looked for below many others at first and at last, and el
   assert.equal(outcome.slots?.[0]?.bet?.id, 'late');
 });
 
-test('an open bet is asked for on one page, and its end is found below many others', async () => {
+test('an open bet is looked up on one page, and its result is found even below many others', async () => {
   const { goTo, place, casino, clock, bet } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
@@ -241,7 +241,7 @@ test('an open bet is asked for on one page, and its end is found below many othe
   assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
 });
 
-test('equal bets are interchangeable, also when the answer was lost', async () => {
+test('equal bets are found in any order after a lost answer', async () => {
   const { goTo, place, casino, clock, bet } = await joinRounds(SLIDE);
   await goTo('starting');
   const outcome = place({ amount: 1, cashoutAt: 2 }, { amount: 1, cashoutAt: 2 });
@@ -252,7 +252,7 @@ test('equal bets are interchangeable, also when the answer was lost', async () =
   assert.deepEqual(outcome.slots?.map((slot) => slot.bet?.id).sort(), ['a', 'b']);
 });
 
-test('the feed tells how a bet has ended whose request is not answered, and the next round is open', async () => {
+test('if a request gets no answer, the feed gives the result of its bet, and the next round is open', async () => {
   const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
@@ -268,7 +268,7 @@ test('the feed tells how a bet has ended whose request is not answered, and the 
   assert.deepEqual([betting.standing, said, next], ['sending', [''], {}]);
 });
 
-test('of a batch whose request is not answered, the feed tells a part, and the rest is asked for', async () => {
+test('if a batch gets no answer, the feed gives some of its bets, and the others are looked up', async () => {
   const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(SLIDE);
   await goTo('starting');
   const outcome = place({ amount: 1, cashoutAt: 2 }, { amount: 2, cashoutAt: 2 });
@@ -289,7 +289,7 @@ test('of a batch whose request is not answered, the feed tells a part, and the r
   );
 });
 
-test('what looked like the bet is another one once the answer names it', async () => {
+test('the bet in the answer replaces a similar one from the feed', async () => {
   const { goTo, betting, place, casino, clock, bet, tell } = await joinRounds(SLIDE);
   await goTo('starting');
   place();
@@ -299,7 +299,7 @@ test('what looked like the bet is another one once the answer names it', async (
   assert.equal(betting.slots[0]?.bet?.id, 'ours');
 });
 
-test('a result in unknown words is told, and nothing more is bet', async () => {
+test('an unknown kind of result is shown, and no more bets are placed', async () => {
   const { goTo, betting, place, casino, clock, bet, tell, said } = await joinRounds(CRASH);
   await goTo('starting');
   place();
@@ -311,7 +311,7 @@ test('a result in unknown words is told, and nothing more is bet', async () => {
   assert.equal(betting.isOpen(), false);
 });
 
-test('a bet that the casino still calls open is waited for, however many rounds have begun', async () => {
+test('the window waits for a bet that the casino calls open, however many rounds have begun', async () => {
   const { goTo, betting, place, casino, clock, bet } = await joinRounds(CRASH);
   await goTo('starting');
   const outcome = place();
@@ -326,7 +326,7 @@ test('a bet that the casino still calls open is waited for, however many rounds 
   assert.equal(outcome.slots?.[0]?.bet?.payout, 2);
 });
 
-test('the end of a bet is found on another account, but not once that one has signed out', async () => {
+test('the result of a bet on another account is only found while that account is signed in', async () => {
   for (const [isStillThere, payout] of [
     [true, 2],
     [false, undefined],
@@ -363,7 +363,7 @@ test('a bet from elsewhere holds the next one back until it is over', async () =
   assert.equal(betting.isOpen(), true);
 });
 
-test('the ends of bets are handed on that this window has not placed, each once, and those that it has missed', async () => {
+test('results of bets from elsewhere are reported once, even if the feed was interrupted', async () => {
   const { goTo, betting, place, bet, tell, casino, clock, sockets, welcome } = await joinRounds(CRASH);
   const ended: string[] = [];
   betting.endedElsewhere.listen(({ id }) => ended.push(id));
@@ -381,7 +381,7 @@ test('the ends of bets are handed on that this window has not placed, each once,
   assert.deepEqual(ended, ['other', 'missed']);
 });
 
-test('a subscription that fails brings a new connection, and the rounds go on', async () => {
+test('after a failed subscription, a new connection is opened, and the rounds go on', async () => {
   const { goTo, betting, feed, say, sockets, clock, welcome } = await joinRounds(CRASH);
   await goTo('starting');
   await say({ type: 'error', id: 'vorn-crash', payload: [{ message: 'No.' }] });
@@ -397,7 +397,7 @@ test('a subscription that fails brings a new connection, and the rounds go on', 
   assert.equal(feed.trouble, '');
 });
 
-test('older news change neither the round nor its state', async () => {
+test('older news does not change the round or its state', async () => {
   const { goTo, feed, tell, clock } = await joinRounds(CRASH);
   await goTo('starting');
   const first = feed.round!;

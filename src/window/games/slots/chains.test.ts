@@ -7,7 +7,7 @@ import { createChains, isSamuraiBetOpen, type SamuraiChain } from './chains.ts';
 
 const bet = (nextSpinType: unknown, active = true): Fields => ({ active, state: { nextSpinType } });
 
-test('a bet is open while spins are owed, whatever it says of itself', () => {
+test('a bet is open while it has free spins left, even if the casino calls it inactive', () => {
   const cases: readonly [bet: Fields, isOpen: boolean][] = [
     [bet('bonus', false), true],
     [bet('SPECIAL', false), true],
@@ -37,7 +37,7 @@ function sit() {
   return { clock, asked, play, waiting: () => open.filter(({ isWaiting }) => isWaiting).length };
 }
 
-test('a casino that keeps a chain waiting holds back no other, and its late answer still counts', async () => {
+test('free spins without an answer do not hold back other bets, and a late answer still counts', async () => {
   const { clock, asked, play, waiting } = sit();
   const chains = Array.from({ length: 13 }, (_, i) => play(bet('bonus'), String(i)));
   await clock.pass(6999);
@@ -49,7 +49,7 @@ test('a casino that keeps a chain waiting holds back no other, and its late answ
   assert.ok((await Promise.all(chains)).every((end) => end === last));
 });
 
-test('a spin that is refused is asked for again after a rest: for ever where only the moment was wrong', async (t) => {
+test('a refused spin is requested five times, or without a limit if the casino asks to slow down', async (t) => {
   t.mock.method(console, 'error', () => {});
   for (const [status, isGivenUp] of [
     [403, true],
@@ -69,7 +69,7 @@ test('a spin that is refused is asked for again after a rest: for ever where onl
   }
 });
 
-test('a spin that may have been played is not asked for again: its bet ends, and the next one begins', async (t) => {
+test('an uncertain spin is not requested again, and the next bet gets its free spins', async (t) => {
   t.mock.method(console, 'error', () => {});
   const { clock, asked, play } = sit();
   const [first] = Array.from({ length: 13 }, (_, i) => play(bet('bonus'), String(i)));

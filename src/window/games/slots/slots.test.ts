@@ -4,17 +4,17 @@ import { readLines } from './line-slot.ts';
 import { createNaming, layOut, type Picture, REELS, ROWS, rowsOf, type Win } from './picture.ts';
 import { readSlotBet, scatterCount } from './rounds.ts';
 
-test('lines are read as far as they can be, and lie between 1 and 20', () => {
+test('the number of lines is limited to 1 to 20, and is 10 if it cannot be read', () => {
   const texts = ['0', '25', '7.9', 'abc', '', '-3', '20'];
   assert.deepEqual(texts.map(readLines), [1, 20, 7, 10, 10, 1, 20]);
 });
 
-test('the scatters follow from what they pay', () => {
+test('the number of scatters follows from their payout', () => {
   const paid = [0, 1.99, 2, 5.99, 6, 49.9, 50, 499, 500, Number.NaN];
   assert.deepEqual(paid.map(scatterCount), [0, 0, 2, 2, 3, 3, 4, 4, 5, 0]);
 });
 
-test('a bet tells its first scatters and how many free spins it had', () => {
+test('a bet is read with its first scatters and its number of free spins', () => {
   const cases: readonly [rounds: unknown, scatters: number, bonus: number][] = [
     [undefined, 0, 0],
     ['none', 0, 0],
@@ -46,7 +46,7 @@ function winsIn(picture: Picture): readonly string[] {
     .map(({ line, symbol, hits }) => `${line} ${symbol} ${hits}`);
 }
 
-test('the reels show the line that has won, the scatters, and nothing else', () => {
+test('the reels show the winning line and the scatters, and no other wins', () => {
   let seed = 1;
   const chance = () => {
     seed = (seed * 16807) % 2147483647;
@@ -68,7 +68,7 @@ test('the reels show the line that has won, the scatters, and nothing else', () 
   }
 });
 
-test('two lines of different symbols meet in a wild one', () => {
+test('two winning lines with different symbols cross in a wild symbol', () => {
   const wins = [
     { line: 0, symbol: 'a', hits: 3 },
     { line: 3, symbol: 'b', hits: 3 },
@@ -81,7 +81,7 @@ test('two lines of different symbols meet in a wild one', () => {
   );
 });
 
-test('a symbol of the casino keeps its drawing, whatever it is called', () => {
+test('each symbol of the casino always gets the same drawing, even under an unknown name', () => {
   const nameOf = createNaming(['a', 'b']);
   assert.deepEqual(['B', 'hp1', 'hp2', 'hp1', 7].map(nameOf), ['b', 'a', 'b', 'a', 'a']);
 });

@@ -26,7 +26,7 @@ test('a target finds the smallest multiplier that reaches it', () => {
   }
 });
 
-test('an exact target needs a product that equals it, with the chosen board and rolls where these are given', () => {
+test('an exact target needs rolls whose product equals it, on the chosen board if there is one', () => {
   const cases: readonly [target: string, factors: string | null, Difficulty?, number?][] = [
     ['2.16', '2 1.08'],
     ['1.08', null],
@@ -41,7 +41,7 @@ test('an exact target needs a product that equals it, with the chosen board and 
   }
 });
 
-test('the ring is the same on both sides, with a snake at its far end', () => {
+test('the board is the same on both sides, with a snake opposite the start', () => {
   const ring = (difficulty: Difficulty) =>
     Array.from({ length: 11 }, (_, i) => factorOf(difficulty, i + 1)).join(' ');
   assert.equal(ring('easy'), '2 1.3 1.2 1.1 1.01 0 1.01 1.1 1.2 1.3 2');
@@ -49,7 +49,7 @@ test('the ring is the same on both sides, with a snake at its far end', () => {
   assert.equal(ring('master'), '17.64 0 0 0 0 0 0 0 0 0 17.64');
 });
 
-test('a lost bet is played up to its snake, and what no dice can show is no answer', () => {
+test('a lost bet is read up to its snake, and impossible dice are refused', () => {
   const roll = (payoutMultiplier: unknown, dice: readonly number[] = [1, 2]) => ({
     roll: dice,
     payoutMultiplier,

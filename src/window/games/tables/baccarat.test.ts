@@ -8,7 +8,7 @@ const { isWinningSelection, normalizeCard, quote, readHand, winnerForHands } = b
 const cards = (names: string) =>
   names.split(' ').map((name) => ({ rank: name.slice(0, -1), suit: name.slice(-1) }));
 
-test('a hand counts its points modulo ten, and only whole hands count', () => {
+test('a hand scores its points modulo ten, and an incomplete or invalid hand has no score', () => {
   for (const [names, score] of [
     ['KS QH', 0],
     ['9S 8H', 7],
@@ -32,13 +32,13 @@ test('a hand counts its points modulo ten, and only whole hands count', () => {
   );
 });
 
-test('a quote names all three stakes, as the casino asks for them', () => {
+test('a quote always contains all three stakes, as the casino requires', () => {
   const { stakes } = quote([{ value: 'player', usd: 1 }], 2);
   assert.equal(JSON.stringify(stakes), '{"tie":0,"player":0.5,"banker":0}');
   assert.deepEqual(quote([{ value: 'bank', usd: 1 }], 2).stakes, listStakes([]));
 });
 
-test('an answer must repeat each stake, and its cards must make its result', () => {
+test('an answer is refused if its stakes differ, or if its cards do not lead to its result', () => {
   const sent = { tie: 0, player: 1, banker: 2 };
   const [playerCards, bankerCards] = [cards('2S 3H KD'), cards('9S 10H')];
   const state = { ...sent, result: 'banker', playerCards, bankerCards };

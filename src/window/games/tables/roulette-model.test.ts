@@ -4,7 +4,7 @@ import { rouletteModel } from './roulette-model.ts';
 
 const { categories, covers, getColor, redNumbers, wheelOrder, winningValues } = rouletteModel;
 
-test('each bet wins on its numbers, and only the plain zero wins on zero', () => {
+test('each bet wins on its numbers, and only a bet on 0 wins on 0', () => {
   const cases: readonly [string, number, boolean][] = [
     ['number0', 0, true],
     ['colorRed', 19, true],
@@ -37,7 +37,7 @@ test('the wheel has each number once, red and black in turn', () => {
   assert.deepEqual([0, 10, 37, -1, '5'].map(getColor), ['green', 'black', null, null, null]);
 });
 
-test('the winners of a slip are its known bets on the number', () => {
+test('the winning bets of a slip are the valid ones that cover the number', () => {
   const entries = [
     { group: 'colors', value: 'colorRed' },
     { group: 'numbers', value: 'number5' },

@@ -9,7 +9,7 @@ const red = ['colors', 'colorRed'] as const;
 const entry = ([group, value]: readonly [string, string], usd: number | string) => ({ group, value, usd });
 const amounts = (slip: RouletteSlip) => slip.getEntries().map(({ value, usd }) => [value, usd]);
 
-test('dollars are read and written exactly, or not at all', () => {
+test('dollar amounts are read and written exactly, or refused', () => {
   const cases: readonly [unknown, number | null][] = [
     ['0.00011', 11000],
     [' +.5 ', 50_000_000],
@@ -34,7 +34,7 @@ test('dollars are read and written exactly, or not at all', () => {
   ]);
 });
 
-test('a slip holds each place once, and refuses what would leave its limits', () => {
+test('chips on the same place are added up, and a chip beyond the limits is refused', () => {
   const slip = createRouletteSlip();
   assert.equal(slip.undo() || slip.clear() || slip.scale(2), false);
   assert.ok(slip.add(...five, 0.00011) && slip.add(...red, 1) && slip.add(...five, '0.00011'));
@@ -57,7 +57,7 @@ test('a slip holds each place once, and refuses what would leave its limits', ()
   assert.equal(slip.getTotalUsd(), 1.00022);
 });
 
-test('a slip grows and shrinks by exact factors only', () => {
+test('a slip can only be scaled if the result is exact and within its limits', () => {
   const cases: readonly [number, number | string, number | false][] = [
     [0.00011, '1.5000000000', 0.000165],
     [1, '1.5000000000', 1.5],
@@ -85,7 +85,7 @@ test('the last 200 changes can be undone', () => {
   assert.deepEqual([undone, slip.getTotalUsd()], [200, 50]);
 });
 
-test('a quote rounds each bet down to what the currency holds, and keeps to its smallest bet', () => {
+test('a quote rounds each stake down to whole units, and refuses one below the smallest bet', () => {
   const cases: readonly [rate: unknown, usd: number, amount: number | string, minimum: number | null][] = [
     [1, 0.00011, 0.00011, 0.00011],
     ['0.99987', 1, 1.00013001, 0.00011001],
@@ -108,7 +108,7 @@ test('a quote rounds each bet down to what the currency holds, and keeps to its 
   assert.deepEqual(chipValues(null), []);
 });
 
-test('a quote is refused when its entries are no slip', () => {
+test('a quote is refused if its entries are not a valid slip', () => {
   for (const [entries, error] of [
     [[], 'Place at least one chip on the table.'],
     [null, 'invalid selection'],

@@ -43,7 +43,7 @@ function open(usdRate = 1) {
   };
 }
 
-test('a progression grows the slip exactly, or ends the run', () => {
+test('a progression raises the slip exactly, or ends the run', () => {
   const cases: readonly [percent: string, total: number | null][] = [
     ['50', 0.000165],
     ['0', 0.00011],
@@ -64,7 +64,7 @@ test('a progression grows the slip exactly, or ends the run', () => {
   }
 });
 
-test('a reset brings back what the player has laid last, and no step touches what he has just changed', () => {
+test("a reset restores the player's own chips, and chips that were changed during a bet are not raised", () => {
   const { table, slip, play, total } = open();
   table.steps.win = { action: 'increase', percent: '100' };
   slip.choose(1);
@@ -86,7 +86,7 @@ test('a reset brings back what the player has laid last, and no step touches wha
   assert.equal(total(), 2);
 });
 
-test('chips that nobody has raised are the player’s own, and he can still take them back', () => {
+test('a reset without a raise does not change the chips, and they can still be undone one by one', () => {
   const { slip, total } = open();
   for (const [chip, value] of [
     [0.1, 'colorRed'],
@@ -101,7 +101,7 @@ test('chips that nobody has raised are the player’s own, and he can still take
   assert.equal(total(), 0.1);
 });
 
-test('after a raised run the player takes back the raise, and then one chip at a time, as he has laid them', () => {
+test('after a run with a raise, Undo first takes back the raise, and then one chip at a time', () => {
   const { table, slip, play, total } = open();
   table.steps.win = { action: 'increase', percent: '100' };
   slip.choose(1);
@@ -127,13 +127,13 @@ test('after a raised run the player takes back the raise, and then one chip at a
   assert.deepEqual([total(), slip.raisedFrom()], [1, null]);
 });
 
-test('without a rate there is no chip to lay, and the player is told why', () => {
+test('without an exchange rate, no chip can be placed, and the player reads why', () => {
   const { table, slip } = open(0);
   slip.lay(...red);
   assert.deepEqual([slip.entries(), table.message], [[], 'A valid USD exchange rate is required.']);
 });
 
-test('the smallest chip on the table stays a bet that the casino takes, at whatever rate', () => {
+test('the smallest chip follows the rate, so that the casino still accepts it', () => {
   const { slip, setRate } = open(64_000);
   slip.lay(...red);
   for (const rate of [65_000, 63_000]) {
@@ -151,7 +151,7 @@ test('the smallest chip on the table stays a bet that the casino takes, at whate
   assert.deepEqual(laid(), [0.0007]);
 });
 
-test('chips that a script has laid are still its own when a new rate has raised them, and no more once the player lays his', () => {
+test('a script reads back its own chips after a new rate has raised them, until the player adds one', () => {
   const { slip, setRate, total } = open(64_000);
   const chips = [{ group: 'colors', value: 'colorRed', usd: 0.00064 }];
   slip.setting.write(chips);
@@ -163,7 +163,7 @@ test('chips that a script has laid are still its own when a new rate has raised 
   assert.deepEqual(slip.setting.read(), [{ ...chips[0], usd: 0.0014 }]);
 });
 
-test('the limits of one bet are dollars, as its chips are', () => {
+test('Stop on Loss is in dollars, like the chips', () => {
   const { table, slip } = open(60_000);
   table.stopOnLoss.text = '5';
   const lose = (amount: number) => slip.stakes.judge()({ amount, payout: 0, currency: 'btc' } as Outcome);
@@ -184,7 +184,7 @@ test('the slip is locked while the Advanced rules or a script play', () => {
   }
 });
 
-test('scripts lay the whole slip at once, or none of it', () => {
+test('a script sets the whole slip, or nothing if one chip is invalid', () => {
   const { slip } = open();
   const chips = [{ group: 'numbers', value: 'number7', usd: 0.5 }];
   slip.setting.write(chips);
@@ -193,7 +193,7 @@ test('scripts lay the whole slip at once, or none of it', () => {
   assert.deepEqual(slip.setting.read(), chips);
 });
 
-test('a given total is shared out to the last unit, and the answer must repeat each stake', () => {
+test('a total is divided among the chips to the last unit, and an answer with other stakes is refused', () => {
   const entries = ['number1', 'number2', 'number3'].map((value) => ({ group: 'numbers', value, usd: 1 }));
   const groups = groupStakes(shareOut(quoteRoulette(entries, 1).allocations, 0.1));
   assert.deepEqual(

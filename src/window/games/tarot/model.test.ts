@@ -10,7 +10,7 @@ const stopAt = (wanted: Partial<TarotStop>): TarotStop => ({
   ...wanted,
 });
 
-test('a run begins only with a rule that the cards of its level can meet', () => {
+test('a stop rule is only valid if the cards of the difficulty can meet it', () => {
   for (const [wanted, level, isSound] of [
     [{}, 'easy', true],
     [{ mode: 'card', position: 'middle', cardTarget: 24 }, 'easy', false],
@@ -25,7 +25,7 @@ test('a run begins only with a rule that the cards of its level can meet', () =>
   }
 });
 
-test('a total counts from its target on, a card only with the very multiplier in the very place', () => {
+test('a total must reach its target, and a card must have exactly its multiplier in the chosen place', () => {
   const card = (multiplier: number) => ({ id: 0, multiplier });
   const spread: Spread = { left: card(0.1 + 0.05), middle: card(2), right: card(7) };
   for (const [wanted, isMet] of [

@@ -25,7 +25,7 @@ class Worker implements PlannerWorker {
   }
 }
 
-test('the worker plans, and the window itself once the worker has failed', async () => {
+test('the worker finds the best hold, and the window does so itself after the worker has failed', async () => {
   const clock = new ManualClock();
   const worker = new Worker();
   const planner = createPlanner(() => worker, clock);
@@ -50,7 +50,7 @@ test('a window without workers plans by itself', async () => {
   assert.equal((await planner.ask('prepare', { category: 'royalFlush' })).candidateCount, 4);
 });
 
-test('what is no question of the game is refused with its number', () => {
+test('an unknown request to the planner is answered with an error', () => {
   const request = { id: 7, method: 'clearCache', args: [] } as unknown as PlanRequest;
   assert.deepEqual(answerPlan(request), { id: 7, error: 'Unknown strategy operation.' });
 });

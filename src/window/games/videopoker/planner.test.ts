@@ -7,7 +7,7 @@ import { matchesTarget, normalizeTarget } from './target.ts';
 const cards = (text: string) =>
   text.split(' ').map((card) => ({ rank: card.slice(0, -1), suit: card.slice(-1) }));
 
-test('each hand is called by its best name', () => {
+test('each hand gets its best category', () => {
   for (const [hand, expected] of [
     ['AS 2D 3C 4H 5S', { category: 'straight', straightHigh: '5', multiplier: 4 }],
     ['10H JH QH KH AH', { category: 'royalFlush', suit: 'H', multiplier: 800 }],
@@ -28,7 +28,7 @@ test('each hand is called by its best name', () => {
   assert.throws(() => evaluateHand(cards('1S AS 2D 3D 4D')), /Invalid card rank/);
 });
 
-test('a target is read however it is written, and each fault is told in words', () => {
+test('a target can be written in several ways, and an invalid one is refused with a reason', () => {
   for (const [input, expected] of [
     [
       { category: 'any', pattern: 'aakkq' },
@@ -71,7 +71,7 @@ test('a target is read however it is written, and each fault is told in words', 
   }
 });
 
-test('the planner knows every hand of the deck that meets a target', () => {
+test('the planner finds all hands of the deck that meet a target', () => {
   for (const [category, { maxCandidates, multiplier }] of Object.entries(CATEGORIES)) {
     if (multiplier) assert.equal(prepare({ category }).candidateCount, maxCandidates, category);
   }
@@ -87,7 +87,7 @@ test('the planner knows every hand of the deck that meets a target', () => {
   }
 });
 
-test('the hold has the best chance of the target, more cards before fewer', () => {
+test('the hold has the best chance of the target', () => {
   const choice = bestHold(cards('KS KH KD 2C 7H'), { category: 'fullHouse' });
   assert.deepEqual(choice.heldIndices, [0, 1, 2, 3]);
   assert.deepEqual([choice.mask, choice.winningOutcomes, choice.totalOutcomes], [15, 3, 47]);
@@ -96,7 +96,7 @@ test('the hold has the best chance of the target, more cards before fewer', () =
   assert.deepEqual(bestHold(cards('KS KH KD 2C 2H'), { category: 'fullHouse' }).probability, 1);
 });
 
-test('its chances are those of drawing every card that can come', () => {
+test('the chances of a hold are the same as when every possible draw is tried', () => {
   const deck = RANKS.flatMap((rank) => ['S', 'H', 'D', 'C'].map((suit) => ({ rank, suit })));
   for (const [hand, target] of [
     ['10H JH QH 4C 4D', { category: 'straight' }],
@@ -121,7 +121,7 @@ test('its chances are those of drawing every card that can come', () => {
   assert.equal(cardId({ rank: 'A', suit: 'C' }), 51);
 });
 
-test('by expectation it holds what returns most', () => {
+test('the best expected hold has the highest average payout', () => {
   const jacks = bestExpectedHold(cards('JS JH 3C 7D 9S'));
   assert.deepEqual([jacks.mask, jacks.payoutSum, jacks.totalOutcomes], [3, 24780, 16215]);
   assert.equal(jacks.expectedValuesByMask[0]?.toFixed(4), '0.3323');

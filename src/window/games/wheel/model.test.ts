@@ -17,7 +17,7 @@ test('every wheel pays back 99 to 100 percent and shows each of its multipliers 
   assert.equal(getConfig('high', 30)!.multipliers[1]!.multiplier, 29.7);
 });
 
-test('there is no wheel but the fifteen, and nobody can change them', () => {
+test('only the fifteen wheels of the casino exist, and they cannot be changed', () => {
   for (const [risk, segments] of [
     ['medium', 15],
     ['medium', '20'],
@@ -31,7 +31,7 @@ test('there is no wheel but the fifteen, and nobody can change them', () => {
   assert.throws(() => Object.assign(wheelModel.palette, { zero: 'black' }), TypeError);
 });
 
-test('the wheel turns forward to every result, and once around to the same again', () => {
+test('the wheel always turns forward, and makes a full turn to the same result', () => {
   let angle = 0;
   for (const [segment, segments, turn] of [
     [0, 10, 360],

@@ -27,13 +27,13 @@ async function load(count: number, totalSlots: number) {
   return { games: games.length, requests: offsets.length };
 }
 
-test('slots come page by page, until a page is not full or enough are there', async () => {
+test('slots are loaded page by page, until a page is not full or there are enough', async () => {
   assert.deepEqual(await load(12, 200), { games: 12, requests: 1 });
   assert.deepEqual(await load(90, 200), { games: 90, requests: 3 });
   assert.deepEqual(await load(5000, 722), { games: 741, requests: 19 });
 });
 
-test('table games are left out, and an answer that is none fails in words', async () => {
+test('table games are left out, and a missing or invalid answer fails with a reason', async () => {
   const ask = async (text: string | Promise<string>) => {
     const clock = new ManualClock();
     const casino = { apiUrl: '', sendGraphQLRequestAsync: async () => text };

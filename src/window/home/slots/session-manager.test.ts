@@ -15,7 +15,7 @@ function begin(webview: WebService['webview'], cookies = '', saved?: string) {
   return { manager, clock, kept, plain };
 }
 
-test('the session is taken once the site has set its cookies, or given up in words', async () => {
+test('the session is saved when the site has set its cookies, or fails with a reason', async () => {
   const cases: [webview: WebService['webview'], cookies: string, ms: number, said: string[], end: string][] =
     [
       [null, '', 15_000, ['Could not get session. Please close and try again.'], 'Timeout'],
@@ -39,7 +39,7 @@ test('the session is taken once the site has set its cookies, or given up in wor
   }
 });
 
-test('a saved session comes back for a host that still counts, out of plain sight', async () => {
+test('a saved session is restored only for a supported host, and moves to the protected storage', async () => {
   const record = JSON.stringify({
     cookies: 'a=1',
     userAgent: 'x',

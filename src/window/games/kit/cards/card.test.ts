@@ -4,7 +4,7 @@ import { readCard } from './card.ts';
 
 const names = { 1: 'A', T: '10', HEARTS: 'H' };
 
-test('a card is one of the 52, in its plain form or in the ways that a game allows', () => {
+test('a card is read in its plain form, or in the other forms that a game allows', () => {
   for (const [rank, suit, exact, loose] of [
     ['10', 'S', '10S', '10S'],
     ['j', 'd', null, 'JD'],

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { isSound, matchesResult } from './result-rule.ts';
 
-test('a rule on the result stops on what it names, to the hundredth', () => {
+test('a rule on the result matches an exact value, a minimum or a range', () => {
   const cases: [string, number, number, number, boolean][] = [
     ['exact', 2, 0, 2, true],
     ['exact', 2, 0, 2.01, false],
@@ -18,7 +18,7 @@ test('a rule on the result stops on what it names, to the hundredth', () => {
   }
 });
 
-test('a rule that no result can meet is told apart', () => {
+test('a rule that no result can meet is recognised', () => {
   const cases: [boolean, string, number, number, boolean][] = [
     [true, 'range', 3, 2, false],
     [true, 'range', 3, Number.NaN, false],

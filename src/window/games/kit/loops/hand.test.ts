@@ -78,7 +78,7 @@ const refusal = (errorType: string): CasinoAnswer => ({
   body: { errors: [{ errorType, message: 'No.' }] },
 });
 
-test('an opening that is answered with an earlier hand leaves everybody in doubt', async () => {
+test('if a new hand is answered with an earlier one, the game is locked and the bet counts as unknown', async () => {
   const { table, start, answer, tick } = counting();
   start();
   for (let i = 0; i < 2; i++) {
@@ -106,7 +106,7 @@ test('a hand is opened, played on and settled before the next one opens', async 
   assert.deepEqual(table.log, ['running false', 'running true']);
 });
 
-test('Stop plays the open hand to its end first, and its result moves no stake', async () => {
+test('after Stop, the open hand is finished, and its result does not change the stake', async () => {
   const { table, start, answer, tick } = counting();
   table.isAdvanced = true;
   table.steps.win = { action: 'increase', percent: '100' };
@@ -121,7 +121,7 @@ test('Stop plays the open hand to its end first, and its result moves no stake',
   assert.equal(await tick(), 'nothing');
 });
 
-test('one hand that reaches a profit limit ends the run, and is heard where the game wants it', async () => {
+test('a hand that reaches a profit limit ends the run, with a sound if the game wants one', async () => {
   for (const limitsAreHeard of [false, true]) {
     const { table, start, answer, tick } = counting({}, false, { limitsAreHeard });
     table.stopOnWin.text = '2';
@@ -132,7 +132,7 @@ test('one hand that reaches a profit limit ends the run, and is heard where the 
   }
 });
 
-test('a hand is judged at the rate with which it was opened', async () => {
+test('a limit is checked at the rate at which the hand was opened', async () => {
   const { table, start, answer, tick } = counting();
   table.isAdvanced = true;
   table.rate = 10;
@@ -146,7 +146,7 @@ test('a hand is judged at the rate with which it was opened', async () => {
   assert.deepEqual([table.state, table.message], ['idle', 'Stop on Loss reached.']);
 });
 
-test('a hand that Stop has called off before it left is no failure', async () => {
+test('a hand that Stop has cancelled before it was sent is not reported as a failure', async () => {
   const { table, start, tick } = counting();
   start();
   await tick();
@@ -156,7 +156,7 @@ test('a hand that Stop has called off before it left is no failure', async () =>
   assert.deepEqual([table.state, table.message], ['idle', 'Stopped.']);
 });
 
-test('a last hand that was stopped, or is a hit, leaves the window ready for the next run', async () => {
+test('after a last hand that was stopped or is a hit, the next run can start', async () => {
   for (const isHit of [false, true]) {
     const { table, start, answer, tick } = counting({
       localRule: () => ({ enabled: isHit, matched: isHit }),
@@ -174,7 +174,7 @@ test('a last hand that was stopped, or is a hit, leaves the window ready for the
   }
 });
 
-test('a refused step leaves the hand as it was: it is tried again, or the run offers to resume', async () => {
+test('after a refused step, the run tries again, or pauses until the player resumes it', async () => {
   for (const [mayRetry, kind, state, then] of [
     [true, 'invalidInput', 'running', 'next'],
     [false, 'invalidInput', 'paused', 'nothing'],
@@ -215,7 +215,7 @@ test('a resumed run places no more bets than it had left', async () => {
   assert.deepEqual([table.state, table.sums], ['idle', '2 bets, 4']);
 });
 
-test('an amount that was cleared beside an open hand is not bet after it', async () => {
+test('if the player clears the amount during an open hand, no other hand opens', async () => {
   const { table, start, answer, tick } = counting();
   start();
   await tick();
@@ -230,7 +230,7 @@ test('an amount that was cleared beside an open hand is not bet after it', async
   assert.deepEqual([await tick(), table.state, table.message], ['nothing', 'idle', 'input']);
 });
 
-test('whoever asks for the end gets the open hand played to it, over a refusal and after one', async () => {
+test('stop() finishes the open hand, whether a step is refused before or after the call', async () => {
   for (const isAskedBefore of [true, false]) {
     const { table, answer, tick, engine } = counting();
     engine.start();
@@ -247,7 +247,7 @@ test('whoever asks for the end gets the open hand played to it, over a refusal a
   }
 });
 
-test('after an answer that never came no hand opens until the casino lists none', async () => {
+test('after a lost or contradictory answer, no hand opens until the casino lists no open one', async () => {
   const faults: readonly ((seat: ReturnType<typeof counting>) => Promise<unknown>)[] = [
     ({ table }) => table.bets.at(-1)!.fail(),
     ({ answer }) => answer('hiloNext', 7),
@@ -279,7 +279,7 @@ test('after an answer that never came no hand opens until the casino lists none'
   }
 });
 
-test('a refused opening looks for a hand that is still open, whatever the words of the refusal', async () => {
+test('after any refused opening, the window asks the casino whether a hand is still open', async () => {
   for (const [openBets, state] of [
     [['somebody’s'], 'locked'],
     [[], 'idle'],
@@ -295,7 +295,7 @@ test('a refused opening looks for a hand that is still open, whatever the words 
   }
 });
 
-test('a public number that comes late lets the next hand be played to its end', async () => {
+test('if a hit is only recognised during the next hand, that hand is finished before the run ends', async () => {
   const { table, start, answer, tick } = counting({
     localRule: () => ({ enabled: true, matched: true }),
   });
@@ -317,7 +317,7 @@ test('a public number that comes late lets the next hand be played to its end', 
   );
 });
 
-test('a public number that comes after Stop makes a hit only where the game wants it, and Stop stays the reason', async () => {
+test('a public number that arrives after Stop makes a hit only if the game wants it', async () => {
   for (const hitsAfterStop of [undefined, true] as const) {
     for (const isOpen of [false, true]) {
       const { table, start, answer, tick } = counting({}, false, { hitsAfterStop });
@@ -343,7 +343,7 @@ test('a public number that comes after Stop makes a hit only where the game want
   }
 });
 
-test('a step names no hand: after each interruption the casino is asked which one it would hit', async () => {
+test('after each interruption, the window asks which hand is open before it sends a step', async () => {
   const interruptions: Readonly<Record<string, (seat: ReturnType<typeof counting>) => Promise<unknown>>> = {
     none: async () => {},
     'a long silence, as of a computer that sleeps': ({ table }) => table.clock.pass(5001),
@@ -379,7 +379,7 @@ test('a step names no hand: after each interruption the casino is asked which on
   }
 });
 
-test('a step that could not leave is decided anew, for as long as it takes, once the casino has told of the hand', async () => {
+test('a step that could not be sent is decided again each time, until it can be sent', async () => {
   const { table, start, answer, tick } = counting();
   start();
   await tick();
@@ -395,7 +395,7 @@ test('a step that could not leave is decided anew, for as long as it takes, once
   assert.equal(await tick(), 'cashout');
 });
 
-test('while the casino says nothing of an open hand no step leaves, and the run doesn’t give it up', async () => {
+test('while the casino does not say whether the hand is open, the run waits and sends no step', async () => {
   const { table, start, answer, tick } = counting();
   start();
   await tick();
@@ -411,7 +411,7 @@ test('while the casino says nothing of an open hand no step leaves, and the run 
   assert.equal(await tick(), 'next');
 });
 
-test('while somebody else is signed in at the casino, the run says so and leaves the hand to Resume', async () => {
+test('if another player is signed in on the site, the run pauses and says so', async () => {
   const { table, start, answer, tick } = counting();
   start();
   await tick();
@@ -430,7 +430,7 @@ test('while somebody else is signed in at the casino, the run says so and leaves
   assert.deepEqual([table.state, table.message], ['idle', 'Stopped.']);
 });
 
-test('a hand that could not be opened is made anew of what its window says by then', async () => {
+test('a hand that could not be sent is replaced by one with the current amount', async () => {
   const { table, start, tick } = counting();
   table.amount.text = '100';
   start();
@@ -442,7 +442,7 @@ test('a hand that could not be opened is made anew of what its window says by th
   assert.deepEqual([table.message, table.bets[1]!.body.amount], ['', 1]);
 });
 
-test('a game that another window of the player plays is left alone, and given back for it', async () => {
+test('only one window can play the game at a time, and frees it after its last hand', async () => {
   const { table, start, answer, tick } = counting();
   table.isTaken = true;
   start();
@@ -459,7 +459,7 @@ test('a game that another window of the player plays is left alone, and given ba
   assert.ok(table.log.includes('given back'));
 });
 
-test('a casino that is asked too fast gets a rest, and the run goes on', async () => {
+test('if the casino asks to slow down, the run pauses for a moment and goes on', async () => {
   const { table, start, answer, tick } = counting();
   const refuse = () => table.bets.at(-1)!.answer({ ...refusal('rateLimit'), status: 429 });
   start();
@@ -477,7 +477,7 @@ test('a casino that is asked too fast gets a rest, and the run goes on', async (
   }
 });
 
-test('a refused step of a hand that the casino no longer has frees the window', async () => {
+test('if a step is refused because the hand is no longer open, the next run can start', async () => {
   const { table, start, answer, tick } = counting();
   start();
   await tick();
@@ -500,7 +500,7 @@ function noted(left: ReturnType<NonNullable<HandPlay<object, number, Outcome>['l
   };
 }
 
-test('a hand that an earlier window has left is offered while it is the one that the casino has open', async () => {
+test('a hand of an earlier window can be finished if it is the one that the casino has open', async () => {
   const stake = { amount: 1, currency: 'btc', identifier: 'x' };
   for (const [openBets, state, said, then] of [
     [['a'], 'paused', /^A hand is still open/, 'cashout'],
@@ -523,7 +523,7 @@ test('a hand that an earlier window has left is offered while it is the one that
   }
 });
 
-test('of a hand that nobody can play on, the player may say that it is settled', async () => {
+test('the player can confirm that a hand is settled if the window cannot finish it', async () => {
   let settled: (() => void) | null = null;
   const { table, start, tick } = counting({
     ...noted('unknown'),
@@ -540,7 +540,7 @@ test('of a hand that nobody can play on, the player may say that it is settled',
   assert.equal(await tick(), 'bet');
 });
 
-test('after Stop, no warning speaks of a next hand', async () => {
+test('after Stop, warnings about the next hand are not shown', async () => {
   let doubt = (_: string) => {};
   const { table, start, tick } = counting({
     finishing: () => 'No more hands.',
@@ -559,7 +559,7 @@ test('after Stop, no warning speaks of a next hand', async () => {
   assert.equal(table.message, 'No more hands.');
 });
 
-test('a run ends after a hand that waits for the player, and says what he must do', async () => {
+test('if a hand waits for the player, the run ends after it and says what the player must do', async () => {
   let end = () => {};
   const { table, start, answer, tick } = counting({
     async exchange(_opened, _step, send, warn) {
@@ -581,7 +581,7 @@ test('a run ends after a hand that waits for the player, and says what he must d
   assert.equal(table.rows.length, 1);
 });
 
-test('a round that closes before the bet has left, or is there, is no failure: the next one takes it', async () => {
+test('a bet that misses its round is placed in the next one', async () => {
   const late = new NoResult('refused', 'Too late.', { errors: [{ errorType: 'bettingSuspended' }] });
   for (const failure of [stakeRequestNotSent('Too late.'), late]) {
     let isOpen = true;
@@ -604,7 +604,7 @@ test('a round that closes before the bet has left, or is there, is no failure: t
   }
 });
 
-test('a hand is the last of its run where the run named its stakes itself, or the game resumes none', async () => {
+test('a resumed hand is the last one if the run had its own stakes, or if the game never resumes runs', async () => {
   for (const neverResumes of [false, true]) {
     const { table, start, answer, tick, engine } = counting({}, false, { neverResumes });
     const stake = neverResumes ? 1 : 5;
@@ -625,7 +625,7 @@ test('a hand is the last of its run where the run named its stakes itself, or th
   }
 });
 
-test('a script plays at the pace of its window, a player at the game’s own', () => {
+test('a script uses the bet interval of the window, and a player that of the game', () => {
   for (const [isScripted, periodMs] of [
     [false, 350],
     [true, 100],

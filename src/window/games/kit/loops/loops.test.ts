@@ -82,7 +82,7 @@ for (const [order, numberFirst] of [
   ['after its answer', false],
   ['before its answer', true],
 ] as const) {
-  test(`with both rules on, the public number decides when it comes ${order}: one stop, one post`, async () => {
+  test(`with a stop rule and a bet ID rule, a number that comes ${order} makes one hit and one post`, async () => {
     const { table, start } = atInterval();
     localRuleOn = true;
     table.betId = { enabledAny: true, matched: false, digits: '' };
@@ -109,7 +109,7 @@ for (const [order, numberFirst] of [
   });
 }
 
-test('the end of a run names the bet that has stopped it, as soon as its number is known', async () => {
+test('the message at the end of a run names the hit as soon as its public number is known', async () => {
   for (const [tell, named] of [
     [(table) => table.houseBets.hear(publicNumber('a', '17')), 'Bet casino:17 was the hit.'],
     [(table) => table.clock.pass(15_000), 'The bet ID of the hit did not arrive.'],
@@ -128,7 +128,7 @@ test('the end of a run names the bet that has stopped it, as soon as its number 
   }
 });
 
-test('a player who waits for a bet number hears of a bet whose number never came', async () => {
+test('with a bet ID rule, the player is told if a bet got no public number', async () => {
   for (const isOver of [false, true]) {
     const { table, start } = atInterval();
     table.betId = { enabledAny: true, matched: false, digits: '7' };
@@ -141,7 +141,7 @@ test('a player who waits for a bet number hears of a bet whose number never came
   }
 });
 
-test('a rule that is switched on decides about the bets that come from then on', async () => {
+test('a stop rule that is turned on only applies to later results', async () => {
   const { table, desk, screen, start } = sit();
   runIntervalGame(interval, play, screen, desk);
   start();
@@ -182,7 +182,7 @@ test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', a
   }
 });
 
-test('who leaves the Advanced tab in a doubling run bets his own amount again, from the next bet on', async () => {
+test('leaving the Advanced tab resets a raised stake from the next bet on', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
     [atStrict(), spun],
@@ -215,7 +215,7 @@ test('who leaves the Advanced tab in a doubling run bets his own amount again, f
   }
 });
 
-test('rules that are taken back in place leave no raised stake behind, before any result has come', async () => {
+test('removing the Advanced rules resets a raised stake from the next bet on', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
     [atStrict(), spun],
@@ -238,7 +238,7 @@ test('rules that are taken back in place leave no raised stake behind, before an
   }
 });
 
-test('the last bet of a bet count is a bet like any other: it moves the stake, and may be a hit', async () => {
+test('the last bet of a bet count can still be a hit', async () => {
   for (const isHit of [false, true]) {
     for (const [{ table, start }, answer] of [
       [atInterval(), settled],
@@ -258,7 +258,7 @@ test('the last bet of a bet count is a bet like any other: it moves the stake, a
   }
 });
 
-test('after Stop the stage still shows what the list does: the newest result', async () => {
+test('a result that arrives after Stop is still drawn', async () => {
   for (const run of [runIntervalGame, runStrictGame]) {
     const { table, screen, desk, start } = sit();
     const drawn: string[] = [];
@@ -271,7 +271,7 @@ test('after Stop the stage still shows what the list does: the newest result', a
   }
 });
 
-test('the last sentence of a run holds all: its hit, what was lost, and what came later', async () => {
+test('the last message of a run contains the hit, all uncertain bets and later warnings', async () => {
   const { table, start } = atInterval();
   localRuleOn = true;
   start();
@@ -290,7 +290,7 @@ test('the last sentence of a run holds all: its hit, what was lost, and what cam
   );
 });
 
-test('a stake that is typed while a bet is on its way is bet before that one’s loss raises it', async () => {
+test('an amount that is typed during an open bet is bet once before a loss raises it', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
     [atStrict(), spun],
@@ -311,7 +311,7 @@ test('a stake that is typed while a bet is on its way is bet before that one’s
   }
 });
 
-test('no run begins with an amount that is none, but 0 is one', () => {
+test('no run starts with an invalid amount, but 0 is valid', () => {
   for (const { table, start } of [atInterval(), atStrict()]) {
     for (const typed of ['', 'x', '-1']) {
       table.amount.text = typed;
@@ -325,7 +325,7 @@ test('no run begins with an amount that is none, but 0 is one', () => {
   }
 });
 
-test('a Start that the game refuses leaves nothing there of the last run', () => {
+test('if the game refuses to start, the message of the last run is removed', () => {
   for (const run of [runIntervalGame, runStrictGame]) {
     const { table, screen, desk, start } = sit();
     let mayStart = true;
@@ -339,7 +339,7 @@ test('a Start that the game refuses leaves nothing there of the last run', () =>
   }
 });
 
-test('nothing is bet without choices: a run doesn’t begin, and one that is on waits for them, or ends without picks', () => {
+test('without picks, no run starts, and a running one waits for them or ends, depending on the game', () => {
   for (const [run, more, isWaiting] of [
     [runIntervalGame, {}, true],
     [runIntervalGame, { endsWithoutPicks: true }, false],
@@ -362,7 +362,7 @@ test('nothing is bet without choices: a run doesn’t begin, and one that is on 
   }
 });
 
-test('a 0 that is left of an amount whose worth nobody knows is not bet', () => {
+test('an amount that became 0 because it could not be converted is not bet', () => {
   for (const { table, start } of [atInterval(), atStrict()]) {
     table.unitChanged.emit(() => null);
     start();
@@ -373,7 +373,7 @@ test('a 0 that is left of an amount whose worth nobody knows is not bet', () => 
   }
 });
 
-test('after the end, the last answer still raises the stake, until its rules are left', async () => {
+test('a loss that arrives after the run still raises the stake', async () => {
   const { table, start } = atInterval();
   table.isAdvanced = table.isSequential = true;
   table.steps.loss = { action: 'increase', percent: '100' };
@@ -393,7 +393,7 @@ test('after the end, the last answer still raises the stake, until its rules are
   assert.equal(table.amount.text, '2');
 });
 
-test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops, two of 3 do not', async () => {
+test('Stop on Loss 5 checks single bets on every tab: a loss of 5 ends the run, two of 3 do not', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
     [atStrict(), spun],
@@ -411,7 +411,7 @@ test('Stop on Loss 5 looks at one bet, whatever tab is shown: a loss of 5 stops,
   }
 });
 
-test('a limit that is taken back while a bet is on its way still ends the run with it, and one that is set then too', async () => {
+test('a limit applies if it was set when the bet was sent or when its answer arrives', async () => {
   for (const [before, after] of [
     ['5', '0'],
     ['0', '5'],
@@ -426,7 +426,7 @@ test('a limit that is taken back while a bet is on its way still ends the run wi
   }
 });
 
-test('Stop on Loss stops at the loss of a stake as high, though the casino has cut that to whole units', async () => {
+test('Stop on Loss still applies if the casino has rounded the stake down', async () => {
   for (const [limit, cut, state] of [
     ['1', 0.00001736, 'idle'],
     ['1', 0.00001734, 'running'],
@@ -444,7 +444,7 @@ test('Stop on Loss stops at the loss of a stake as high, though the casino has c
   }
 });
 
-test('a bet is judged at the rate with which it left, not at the one that came before its answer', async () => {
+test('a limit is checked at the rate at which the bet was sent, not at a newer one', async () => {
   for (const [newRate, limit, state] of [
     [9, '5', 'idle'],
     [11, '5.1', 'running'],
@@ -466,7 +466,7 @@ test('a bet is judged at the rate with which it left, not at the one that came b
   }
 });
 
-test('a failed or refused bet leaves the gate and costs an interval run nothing more', async () => {
+test('a failed or refused bet makes room for the next one, and an interval run goes on', async () => {
   const { table, start } = atInterval();
   start();
   table.tick();
@@ -515,7 +515,7 @@ test('a run ends when the casino no longer accepts the key', async () => {
   assert.match(table.message, /Sign in again in the home window, then continue here\.$/);
 });
 
-test('a bet that was called off with its script is no failure of the run', async () => {
+test('a bet that was cancelled with its script is not reported as a failure', async () => {
   const seats = [sit(), sit()] as const;
   let hasEnded = false;
   const code = { ...NO_SCRIPT, isActive: () => hasEnded };
@@ -531,7 +531,7 @@ test('a bet that was called off with its script is no failure of the run', async
   }
 });
 
-test('a bet that could not leave is forgotten, and the next tick makes one of what the window says by then', async () => {
+test('a bet that could not be sent is dropped, and the next one has the current amount', async () => {
   for (const { table, start } of [atInterval(), atStrict()]) {
     table.amount.text = '100';
     table.limit = 2;
@@ -546,7 +546,7 @@ test('a bet that could not leave is forgotten, and the next tick makes one of wh
   }
 });
 
-test('"Please slow down!" ends no run, however often it comes, and gives the casino a rest', async () => {
+test('a request to slow down only pauses the run for a moment, however often it comes', async () => {
   for (const { table, start } of [atInterval(), atStrict()]) {
     start();
     for (let times = 1; times <= 6; times++) {
@@ -561,7 +561,7 @@ test('"Please slow down!" ends no run, however often it comes, and gives the cas
   }
 });
 
-test('the player hears of a bet that may have been placed, also when its run is over', async () => {
+test('an uncertain bet is reported, even after the end of its run', async () => {
   for (const { table, start } of [atInterval(), atStrict()]) {
     start();
     for (let i = 0; i < 2; i++) table.tick();
@@ -579,7 +579,7 @@ test('the player hears of a bet that may have been placed, also when its run is 
   }
 });
 
-test('who starts again before he could read of a lost bet reads of it at the end of that run too', async () => {
+test('a warning that the player had no time to read is repeated at the end of the next run', async () => {
   const { table, start } = atInterval();
   start();
   table.tick();
@@ -593,7 +593,7 @@ test('who starts again before he could read of a lost bet reads of it at the end
   }
 });
 
-test('an interval run ends when the casino wants to see a person', async () => {
+test('an interval run ends when the casino asks the player to pass a check', async () => {
   const { table, start } = atInterval();
   start();
   table.tick();
@@ -602,7 +602,7 @@ test('an interval run ends when the casino wants to see a person', async () => {
   assert.match(table.message, /you are a person/);
 });
 
-test('a run that was stopped before the casino has asked for a person says so too, but once', async () => {
+test('if the casino asks for a check after Stop, the message says so once', async () => {
   for (const { table, start } of [atInterval(), atStrict()]) {
     start();
     table.tick();
@@ -617,7 +617,7 @@ test('a run that was stopped before the casino has asked for a person says so to
   }
 });
 
-test('the end of a run says nothing of a check that the player has passed before it', async () => {
+test('a check that was passed before the run is not mentioned at its end', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
     [atStrict(), spun],
@@ -646,7 +646,7 @@ test('a fiat amount without a rate is never sent as coins', async () => {
   }
 });
 
-test('what was typed keeps its worth when the unit changes during a run, and a lost rate ends the run', async () => {
+test('typed amounts are converted when the unit changes during a run, and a missing rate ends the run', async () => {
   const { table, start } = atInterval();
   table.amount.text = '0.001';
   table.stopOnLoss.text = '0.5';
@@ -663,7 +663,7 @@ test('what was typed keeps its worth when the unit changes during a run, and a l
   assert.equal(table.message, 'Currency conversion unavailable. Stopped.');
 });
 
-test('a run ends with its game: nobody could stop it any more', () => {
+test('a run ends when its window is unloaded', () => {
   for (const { table, desk, start } of [atInterval(), atStrict()]) {
     start();
     (desk.unloading as Emitter<void>).emit();
@@ -672,7 +672,7 @@ test('a run ends with its game: nobody could stop it any more', () => {
   }
 });
 
-test('a new run waits for the answers of the one before, which only add their rows', async () => {
+test('a new run waits for the open bets of the last one, which only add their rows', async () => {
   const { table, start } = atStrict();
   start();
   for (let i = 0; i < 3; i++) table.tick();
@@ -693,7 +693,7 @@ test('a new run waits for the answers of the one before, which only add their ro
   assert.equal(table.bets.length, 4);
 });
 
-test('an open bet of an earlier run takes nothing from the count of the next one, and neither does its loss', async () => {
+test('an open bet of an earlier run does not use up the bet count of the next one, even if it is lost', async () => {
   const { table, start } = atInterval();
   table.limit = 1;
   start();
@@ -706,7 +706,7 @@ test('an open bet of an earlier run takes nothing from the count of the next one
   assert.equal(table.betsLeft, 1);
 });
 
-test('the sums and the bet count of a run hold the bets that end after it, and those of which nobody knows', async () => {
+test('the totals and the bet count of a run include late results and uncertain bets', async () => {
   for (const [{ table, start }, answer] of [
     [atInterval(), settled],
     [atStrict(), spun],
@@ -728,7 +728,7 @@ test('the sums and the bet count of a run hold the bets that end after it, and t
   }
 });
 
-test('whoever names the stake judges the bets himself: no rule of the game ends the run, but a limit does', async () => {
+test('a run with its own stakes ignores the stop rules of the game, but not the limits', async () => {
   localRuleOn = true;
   const [first, second] = [sit(), sit()];
   runIntervalGame(interval, play, first.screen, first.desk).start(() => 0.5);
@@ -763,7 +763,7 @@ test('a bet count of 3 gives exactly three bets, however they overlap', async ()
   }
 });
 
-test('a run ends at an answer that the game cannot read, as no stop rule can judge it, and counts the bet as unknown', async () => {
+test('a result that the game cannot read ends the run, and its bet counts as unknown', async () => {
   const refuse = () => {
     throw new Error('Invalid payout.');
   };
@@ -780,7 +780,7 @@ test('a run ends at an answer that the game cannot read, as no stop rule can jud
   }
 });
 
-test('a bet that is still played to its end leaves the gate, and counts for the bet count all the while', async () => {
+test('an unfinished bet lets the next one start, and already uses up the bet count', async () => {
   const seat = sit();
   const ends: (() => void)[] = [];
   const finish = (bet: Fields) => new Promise<Fields>((resolve) => ends.push(() => resolve(bet)));
@@ -800,7 +800,7 @@ test('a bet that is still played to its end leaves the gate, and counts for the 
   assert.deepEqual([table.rows.length, table.entered, table.state], [2, 0, 'idle']);
 });
 
-test('a bet that is still played to its end holds up the next one where a rule waits for what it brings', async () => {
+test('an unfinished bet holds the next one back if a rule needs its result', async () => {
   const { table, screen, desk, start } = sit();
   let end = () => {};
   const finish = (bet: Fields) =>
@@ -819,7 +819,7 @@ test('a bet that is still played to its end holds up the next one where a rule w
   assert.deepEqual([table.bets.length, table.entered, table.message], [1, 0, 'Stop on Win reached.']);
 });
 
-test('an answer that repeats an earlier bet is none: it gets no row, and nothing follows it', async () => {
+test('an answer that repeats an earlier bet adds no row and ends the run', async () => {
   const { table, start } = atStrict();
   start();
   for (let i = 0; i < 2; i++) {
@@ -829,7 +829,7 @@ test('an answer that repeats an earlier bet is none: it gets no row, and nothing
   assert.deepEqual([table.rows.length, table.state, table.sums], [1, 'idle', '2 bets (1 unknown), 1']);
 });
 
-test('a strict run ends at the first answer that is none to its bet, and only a parallel refusal is passed over', async () => {
+test('a strict run ends if an answer has no settled bet, unless the casino is busy with another bet', async () => {
   const refusal = { ok: false, status: 400, body: { errors: [{ message: 'No funds' }] } };
   const faults: [string, CasinoAnswer, RegExp][] = [
     [

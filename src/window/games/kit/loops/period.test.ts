@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { betPeriod } from './period.ts';
 
-test('the pause between two bets is one that a timer keeps', () => {
+test('the bet interval is limited to what a timer can handle', () => {
   const cases = [
     [250, 250],
     [0, 0],

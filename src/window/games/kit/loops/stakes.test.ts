@@ -4,7 +4,7 @@ import { quoteStake } from '../../../../common/money/wallet.ts';
 import type { DisplayUnit } from '../desk.ts';
 import { NO_RATE, toExactStake, withoutCut } from './stakes.ts';
 
-test('an exact stake is a whole number of the smallest units, rounded up, or none at all', () => {
+test('an exact stake is rounded up to whole wallet units, or refused with a reason', () => {
   const stake = (typed: number, displayFiat: boolean, rate = 3) => {
     const currencies = [{ name: 'sol', rates: rate ? [{ currency: 'usd', rate }] : [] }];
     const currencyConfig = { currencies };
@@ -18,7 +18,7 @@ test('an exact stake is a whole number of the smallest units, rounded up, or non
   assert.match((stake(1e-9, false) as { why: string }).why, /below one wallet unit \(0\.00000001 SOL\)/);
 });
 
-test('a bet counts as it was asked for, where the casino has only cut its stakes to whole units', () => {
+test('a stake that the casino has only rounded down counts as it was requested', () => {
   const bet = { id: 'one', multiplier: 2, currency: 'btc' };
   for (const [amount, asked, cuts, whole] of [
     [0.00001736, 0.000017361, 1, 0.000017361],
