@@ -92,10 +92,14 @@ export function hasPublishedWinners(text: string): boolean {
 }
 
 export function isChallengeEnded(text: string): boolean {
+  // A start message may say why the challenge before it has ended.
+  const own = isStartPhrase(text)
+    ? text.replace(phrase("(last | previous | yesterday's) [originals | vizirivar] challenge"), '')
+    : text;
   const over =
     '(has ended | had ended | has finished | ended | finished | is [now] (over | finished | complete) | ' +
-    '(is | was | has been) (cancelled | canceled))';
-  if (says(text, `[the] [originals | vizirivar] challenge ${over}`)) return true;
+    '[is [now] | was | has [now] been] (cancelled | canceled))';
+  if (says(own, `[the] [originals | vizirivar] challenge ${over}`)) return true;
   if (says(text, 'challenge status : (finished | ended)')) return true;
   const head = text.slice(0, findGameHeadings(text)[0]?.start);
   return /^[ \t]*status\s*:\s*(?:finished|ended)\b/im.test(head);

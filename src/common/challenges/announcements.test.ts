@@ -406,9 +406,15 @@ test('the countdown of another challenge is ignored, and a finished game does no
   for (const [text, minutes] of cases) {
     assert.equal(readCountdownMs(text), minutes && minutes * 60_000, text);
   }
-  assert.equal(isChallengeEnded('Game 1: Dice\nStatus: Finished'), false);
-  assert.equal(isChallengeEnded('Status: Finished\nGame 1: Dice'), true);
-  assert.equal(isChallengeEnded('The Originals Challenge has been cancelled'), true);
+  const ends: readonly (readonly [text: string, isEnded: boolean])[] = [
+    ['Game 1: Dice\nStatus: Finished', false],
+    ['Status: Finished\nGame 1: Dice', true],
+    ['The Originals Challenge has been cancelled', true],
+    ['Originals Challenge cancelled', true],
+    ['The last challenge was cancelled, so let the Originals Challenge begin!', false],
+    ['Let the Originals Challenge begin!\nThe challenge is now cancelled', true],
+  ];
+  for (const [text, isEnded] of ends) assert.equal(isChallengeEnded(text), isEnded, text);
 });
 
 test('the names of five winners at the end are removed from the rules', () => {
