@@ -84,6 +84,7 @@ const ANNOUNCEMENTS: readonly (readonly [title: string, rules: string, expected:
     { stop: { result: 'win' }, betId: { endsWith: '02', endsWithRanges: [{ min: '098', max: '105' }] } },
   ],
   ['Dice', 'Win the bet, but never roll 50', 'unsupported-rules'],
+  ['Dice', 'Win the bet\n🚫 Bet ID ending in 5', 'unsupported-rules'],
   ['Dice', 'Roll 50.5 and 49.5', 'unsupported-rules'],
   ['Dice', 'Roll 5 times', 'unsupported-rules'],
   ['Dice', 'Roll 12,34', 'unsupported-rules'],

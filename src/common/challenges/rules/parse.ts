@@ -155,8 +155,9 @@ function conclude(reading: RuleReading, minUSD: number | null): ParsedRules {
   const hasGoal = config.rarity !== undefined || Object.values(goals).some((value) => value !== undefined);
   const left = reading.text.replace(FILLER, ' ').replace(/[^\p{L}\p{N}<>=%+]/gu, '');
   const hasUnreadSigns =
-    SPEAKING_SIGNS[game]?.test(reading.text) &&
-    !(goal.sequence ?? goal.handCounts ?? goal.colorCounts ?? goal.sameColor);
+    /[🚫⛔❌]/u.test(reading.text) ||
+    (SPEAKING_SIGNS[game]?.test(reading.text) &&
+      !(goal.sequence ?? goal.handCounts ?? goal.colorCounts ?? goal.sameColor));
   if (!hasGoal || left || hasUnreadSigns) reading.doubt('unsupported-rules');
 
   if (reading.reasons.length > 0) return { config: null, reasons: [...new Set(reading.reasons)] };
