@@ -5,6 +5,7 @@ import { dataOf } from '../../common/replies.ts';
 import type { PlayerLogin } from '../../common/session.ts';
 import { Emitter } from '../../common/signal.ts';
 import type { OwnSportBet } from '../../common/sports/copies.ts';
+import { readFailure } from '../casino/answer.ts';
 import { readReply } from '../casino/check-page.ts';
 import { tellStranger } from '../casino/stranger.ts';
 import { normalizeLookupBet, normalizeOwnBet, type SportBetRecord } from './bets.ts';
@@ -126,7 +127,14 @@ export class SportsCasino {
   }
 
   async #send(body: GraphqlBody): Promise<Fields> {
-    return readReply(await this.#ask(body), 'Sports');
+    try {
+      return readReply(await this.#ask(body), 'Sports');
+    } catch (error) {
+      // The casino can ask us to slow down by a status or in an answer. Both mean the same.
+      const { isTooFast, why } = readFailure(error);
+      if (isTooFast) return { errors: [{ message: why }] };
+      throw error;
+    }
   }
 }
 

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { COMPUTER_BUSY } from '../../common/bridge.ts';
 import { ManualClock } from '../../common/clock.ts';
-import { stakeRequestNotSent } from '../../common/fate.ts';
+import { HttpError, stakeRequestNotSent } from '../../common/fate.ts';
 import type { MoneyQuote } from '../../common/money/stake.ts';
 import type { CopyRecord } from '../../common/sports/copies.ts';
 import type { SportBetRecord } from './bets.ts';
@@ -197,6 +197,15 @@ test('a bet can be copied again only if its copy was certainly not placed', asyn
       /does not match/,
     ],
     ['a page', () => '<html>', 'keep sport:a uncertain', false, /response was not received/],
+    [
+      'a status that asks to slow down',
+      () => {
+        throw new HttpError(429, '');
+      },
+      'release 1',
+      true,
+      /^Please slow down! This bet was not copied\.$/,
+    ],
     [
       'a request that never left',
       () => {
