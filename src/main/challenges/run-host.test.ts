@@ -40,9 +40,11 @@ function setUp() {
     },
     clock,
   });
-  const home = windows.createOriginalsWindow() as WindowDouble;
-  const params = (challengeRunId = RUN, challengePlan: object | string = plan) => ({
+  const openHome = () => windows.createOriginalsWindow() as WindowDouble;
+  const home = openHome();
+  const params = (challengeRunId = RUN, challengePlan: object | string = plan, userId = 'ada') => ({
     gameId: 'dice',
+    userId,
     challengeRunId,
     challengePlan: typeof challengePlan === 'string' ? challengePlan : JSON.stringify(challengePlan),
   });
@@ -59,7 +61,7 @@ function setUp() {
     home.received
       .filter(({ channel }) => channel === 'originals-challenge-status')
       .map(({ payload }) => payload as unknown as ChallengeRunStatus);
-  return { clock, casino, home, launch, open, gameWindow, report, heard, shell };
+  return { clock, casino, home, openHome, launch, open, gameWindow, report, heard, shell };
 }
 
 test('a run needs verified rules, and starts only if no other run or game is open', async () => {
@@ -103,8 +105,11 @@ test('the next run of the same game uses the same window, and another game gets 
   const known = await own.request('originals-challenge-state', { runId: 'challenge-run-2' });
   assert.equal((known as { ok: boolean }).ok, true);
   report('drained', { runId: 'challenge-run-2' });
-  assert.equal((await launch('challenge-run-3', { ...plan, game: { index: 2, game: 'dice' } })).ok, true);
+  assert.equal((await launch('challenge-run-3', plan, 'bob')).ok, true);
   assert.equal(shell.windows.length, 3);
+  report('drained', { runId: 'challenge-run-3' });
+  assert.equal((await launch('challenge-run-4', { ...plan, game: { index: 2, game: 'dice' } })).ok, true);
+  assert.equal(shell.windows.length, 4);
 });
 
 test('a run that is stopped before its first bet closes its window', async () => {
@@ -119,9 +124,12 @@ test('a run that is stopped before its first bet closes its window', async () =>
 
 test('the first reason to stop a run counts, and only its game window reports its status', async (t) => {
   t.mock.method(console, 'error', () => {});
-  const { home, launch, gameWindow, report, heard } = setUp();
+  const { home, openHome, launch, gameWindow, report, heard } = setUp();
+  const otherHome = openHome();
   await launch();
   const window = gameWindow();
+  const refused = await otherHome.request('originals-challenge-stop', { runId: RUN, reason: 'manual-stop' });
+  assert.equal((refused as { ok: boolean }).ok, false);
   const confirm = () => window.request('originals-challenge-state', { runId: RUN });
   assert.deepEqual(await confirm(), { ok: true, state: null, stopReason: '', postEnabled: true });
   await home.request('originals-challenge-post-enabled', { runId: RUN, enabled: false });
