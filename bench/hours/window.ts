@@ -18,7 +18,7 @@ import type { RunScreen, RunState } from '../../src/window/games/kit/loops/run-s
 import { sit } from '../../src/window/games/kit/loops/test-table.ts';
 import { NO_SCRIPT } from '../../src/window/games/kit/no-script.ts';
 import { publishSeedActivity, publishSeedState } from '../../src/window/seeds/publish.ts';
-import { publishLiveStats } from '../../src/window/statistics/publish.ts';
+import { reportRounds } from '../../src/window/statistics/rounds.ts';
 import type { Books } from './books.ts';
 import { seatAt } from './tables.ts';
 
@@ -50,7 +50,7 @@ const LONGEST_THOUGHT_MS = 20_000;
 
 publishSeedState();
 publishSeedActivity();
-publishLiveStats();
+reportRounds();
 vornMessages.listen('originals-game-params', (params) => void openGame(params));
 
 /** Does the home window's part: keeps the only live connection and passes its events to the game windows. */

@@ -13,6 +13,7 @@ import { publishSeedActivity, publishSeedState } from '../seeds/publish.ts';
 import { guardStart } from '../start-button.ts';
 import { mount as mountLiveStats, unmount as unmountLiveStats } from '../statistics/client.ts';
 import { publishLiveStats } from '../statistics/publish.ts';
+import { reportRounds } from '../statistics/rounds.ts';
 import { createBalancePicker, GAME_PICKER } from '../wallet/balance-picker.ts';
 import type { PlayerWallet } from '../wallet/player-wallet.ts';
 import { createBetFlow } from './bet-flow.ts';
@@ -48,6 +49,7 @@ publishSeedState();
 publishSeedActivity();
 publishLiveStats();
 publishGameServices(flow, turbo);
+reportRounds();
 
 addEventListener('pagehide', () => unloading.emit());
 
