@@ -48,7 +48,7 @@ const outcome = (basics: Basics): Outcome => ({
   side: basics.payout > basics.amount ? 'win' : 'loss',
 });
 const shown = {
-  row: ({ amount, payout }: Outcome) => ({ cells: [String(amount), String(payout)] }),
+  row: ({ amount, payout }: Outcome) => [String(amount), String(payout)],
   draw: () => {},
 };
 

@@ -107,15 +107,13 @@ export const game = strictGame<BarsChoices, BarsResult>({
           isTargetHit: meetsStop(stopRule, { total: basics.multiplier, tiles, multipliers }),
         };
       },
-      row: ({ amount, payout, currency, multiplier, level, tiles }) => ({
-        cells: [
-          capitalize(level),
-          tiles.map((tile) => tile + 1).join(', '),
-          formatTimes(multiplier),
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, multiplier, level, tiles }) => [
+        capitalize(level),
+        tiles.map((tile) => tile + 1).join(', '),
+        formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
       draw: ({ level, tiles, multipliers, multiplier }) => stage.open(level, tiles, multipliers, multiplier),
     };

@@ -165,15 +165,13 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         side: outcomeOfBet(basics.amount, basics.payout, basics.multiplier),
       }),
 
-      row: ({ side, round, amount, payout, currency, multiplier }) => ({
-        cells: [
-          SIDE_TEXTS[side],
-          round.player.map((hand) => hand.value).join(' / '),
-          formatTimes(multiplier),
-          formatCoins(amount, currency),
-          formatCoins(payout, currency),
-        ],
-      }),
+      row: ({ side, round, amount, payout, currency, multiplier }) => [
+        SIDE_TEXTS[side],
+        round.player.map((hand) => hand.value).join(' / '),
+        formatTimes(multiplier),
+        formatCoins(amount, currency),
+        formatCoins(payout, currency),
+      ],
       localRule: ({ side }, { stopsAtWin }) => ({ enabled: stopsAtWin, matched: side === 'win' }),
       show(round) {
         if (!round) held = null;

@@ -72,14 +72,12 @@ export const game = strictGame<CasesChoices, CasesResult>({
         const { color } = lookOf(level, multiplier);
         const multiplierCell = element('span', { class: 'cases-multiplier' }, formatTimes(multiplier));
         multiplierCell.style.setProperty('--case-color', palette[color]);
-        return {
-          cells: [
-            capitalize(level),
-            multiplierCell,
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
+        return [
+          capitalize(level),
+          multiplierCell,
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ];
       },
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
       draw: ({ level, multiplier }) => stage.open(level, multiplier),

@@ -49,14 +49,12 @@ export const game = intervalGame<WayChoice, ChickenResult>({
           side: won ? 'win' : 'loss',
         };
       },
-      row: ({ amount, payout, currency, difficulty, crossing }) => ({
-        cells: [
-          difficulty,
-          `R${crossing.target} / ${crossing.deathPoint} / ${crossing.reached}`,
-          `${crossing.worth.toFixed(2)}x`,
-          moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
-        ],
-      }),
+      row: ({ amount, payout, currency, difficulty, crossing }) => [
+        difficulty,
+        `R${crossing.target} / ${crossing.deathPoint} / ${crossing.reached}`,
+        `${crossing.worth.toFixed(2)}x`,
+        moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
+      ],
       localRule: ({ crossing }) => way.judge(crossing.won),
       draw: ({ crossing }) => stage.draw(crossing),
     };

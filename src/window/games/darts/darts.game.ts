@@ -108,15 +108,13 @@ export const game = strictGame<DartsChoices, DartsResult>({
         side: basics.multiplier >= 1 ? 'win' : 'loss',
         isTargetHit: meetsRule(basics.multiplier, stopRule),
       }),
-      row: ({ amount, payout, currency, multiplier, level, stopRule }) => ({
-        cells: [
-          capitalize(level),
-          `${stopRule.mode === 'minimum' ? '≥ ' : ''}${formatTimes(stopRule.target)}`,
-          formatTimes(multiplier),
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, multiplier, level, stopRule }) => [
+        capitalize(level),
+        `${stopRule.mode === 'minimum' ? '≥ ' : ''}${formatTimes(stopRule.target)}`,
+        formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
       draw({ level, multiplier, distance, rotation }) {
         const duration = pace();

@@ -87,18 +87,16 @@ export const game = intervalGame<object, DiamondsResult>({
           side: basics.payout > basics.amount ? 'win' : 'loss',
         };
       },
-      row: ({ amount, payout, currency, multiplier, hand }) => ({
-        cells: [
-          unit.formatMoneyCell(amount, currency),
-          element(
-            'span',
-            { class: 'diamonds-hand', 'data-cell': 'hand' },
-            ...(hand.length ? hand.map(drawGem) : ['-']),
-          ),
-          formatTimes(multiplier),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, multiplier, hand }) => [
+        unit.formatMoneyCell(amount, currency),
+        element(
+          'span',
+          { class: 'diamonds-hand', 'data-cell': 'hand' },
+          ...(hand.length ? hand.map(drawGem) : ['-']),
+        ),
+        formatTimes(multiplier),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ multiplier, isPatternMet }) =>
         allRules({ enabled: pattern.isOn(), matched: isPatternMet }, judgeMultiplier(multiplier)),
       draw: ({ hand, multiplier }) => stage.show(hand, multiplier),

@@ -111,14 +111,12 @@ export const game = intervalGame<DiceChoices, DiceResult>({
           side: beats(roll, settled) ? 'win' : 'loss',
         };
       },
-      row: ({ amount, payout, multiplier: paid, currency, roll, condition, side }) => ({
-        cells: [
-          unit.formatMoneyCell(amount, currency),
-          `${roll.toFixed(2)} (${timesCell(rollMultiplier(roll, condition))})`,
-          side === 'win' ? timesCell(paid) : '-',
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, multiplier: paid, currency, roll, condition, side }) => [
+        unit.formatMoneyCell(amount, currency),
+        `${roll.toFixed(2)} (${timesCell(rollMultiplier(roll, condition))})`,
+        side === 'win' ? timesCell(paid) : '-',
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ side, roll, multiplier: paid }, choices) =>
         allRules(
           { enabled: stopOnTarget.input.checked, matched: side === 'win' && paysAtLeast(paid, choices) },

@@ -92,18 +92,14 @@ export const game = intervalGame<TowerChoices, TowerResult>({
         const isHit = ascent.lostRow === null && ascent.passed >= eggs.length;
         return { ...basics, difficulty, eggs, ascent, isHit, side: isHit ? 'win' : 'loss' };
       },
-      row({ amount, payout, currency, difficulty, eggs, ascent: { passed, worth }, isHit }) {
-        return {
-          cells: [
-            difficulty,
-            String(eggs.length),
-            passed > 0 ? `${passed} (${worth.toFixed(2)}x)` : '0',
-            `${(isHit ? worth : 0).toFixed(2)}x`,
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
-      },
+      row: ({ amount, payout, currency, difficulty, eggs, ascent: { passed, worth }, isHit }) => [
+        difficulty,
+        String(eggs.length),
+        passed > 0 ? `${passed} (${worth.toFixed(2)}x)` : '0',
+        `${(isHit ? worth : 0).toFixed(2)}x`,
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ isHit }) => way.judge(isHit),
       draw: (result) => tower.show(eggs, result),
     };

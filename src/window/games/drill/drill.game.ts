@@ -111,16 +111,14 @@ export const game = intervalGame<DrillChoices, DrillResult>({
         const side = !isHit ? 'loss' : basics.multiplier === 1 ? 'tie' : 'win';
         return { ...basics, pick, target, depths, isHit, rule, side };
       },
-      row: ({ amount, payout, currency, multiplier, pick, target, depths }) => ({
-        cells: [
-          drawPick(pick),
-          formatTimes(Math.max(0, depths.get(pick) ?? 0)),
-          formatTimes(target),
-          formatTimes(multiplier),
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, multiplier, pick, target, depths }) => [
+        drawPick(pick),
+        formatTimes(Math.max(0, depths.get(pick) ?? 0)),
+        formatTimes(target),
+        formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ rule }) => rule,
       draw({ pick, target, depths }) {
         const reached = depths.get(pick) ?? 0;

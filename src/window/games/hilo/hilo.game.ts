@@ -84,15 +84,13 @@ export const game = handGame<HiloPlan, HiloHand, HiloResult>({
         if (rule.matched && choices.isGoal) hits.add(basics.id);
         return { ...basics, hand, rule, side: basics.multiplier > 0 ? 'win' : 'loss' };
       },
-      row: ({ hand, multiplier, amount, payout, currency }) => ({
-        cells: [
-          element('span', { title: handText(hand) }, handText(hand)),
-          String(hand.cards.length),
-          formatTimes(multiplier),
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ hand, multiplier, amount, payout, currency }) => [
+        element('span', { title: handText(hand) }, handText(hand)),
+        String(hand.cards.length),
+        formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ rule }) => rule,
       show: table.show,
       draw: ({ hand }) => table.end(hand),

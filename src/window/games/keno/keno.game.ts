@@ -81,15 +81,13 @@ export const game = intervalGame<KenoChoices, KenoResult>({
           side: basics.payout > basics.amount ? 'win' : 'loss',
         };
       },
-      row: ({ picks, drawn, risk, multiplier, payout, currency }) => ({
-        cells: [
-          picks.join(', ') || '-',
-          resultCell(picks, drawn),
-          risk,
-          `${multiplier.toFixed(2)}x`,
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ picks, drawn, risk, multiplier, payout, currency }) => [
+        picks.join(', ') || '-',
+        resultCell(picks, drawn),
+        risk,
+        `${multiplier.toFixed(2)}x`,
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: (result) => target.judge(result, result.target),
       draw({ drawn, hits, picks, risk }) {
         board.show(drawn);

@@ -36,10 +36,6 @@ export interface LocalRule {
   readonly matched: boolean;
 }
 
-export interface Row {
-  readonly cells: readonly Cell[];
-}
-
 export const NO_RULE: LocalRule = { enabled: false, matched: true };
 
 export type Cell = string | { readonly text: string; readonly class: string } | HTMLElement;

@@ -1,5 +1,5 @@
 import type { Fields } from '../../../common/json.ts';
-import type { Basics, LocalRule, Outcome, Row, Stake } from './bet.ts';
+import type { Basics, Cell, LocalRule, Outcome, Stake } from './bet.ts';
 import type { Setting } from './driver.ts';
 import type { Stakes } from './loops/stakes.ts';
 import type { Pill } from './roll-history.ts';
@@ -20,8 +20,8 @@ export interface Play<Choices, Result extends Outcome> {
   readonly request: (choices: Choices, stake: Stake) => object;
   /** Reads the settled bet. Null or an error: it has no result, or doesn't answer this request. */
   readonly read: (bet: Fields, basics: Basics, choices: Choices, request: object) => Result | null;
-  /** The cells after the bet ID. */
-  readonly row: (result: Result) => Row;
+  /** Returns the cells after the bet ID. */
+  readonly row: (result: Result) => readonly Cell[];
   /** Checks the game's own stop rules. */
   readonly localRule?: (result: Result, choices: Choices) => LocalRule;
   readonly draw: (result: Result) => void;

@@ -92,15 +92,13 @@ export const game = intervalGame<LimboChoices, LimboResult>({
         const side = isTie ? 'tie' : isWin ? 'win' : 'loss';
         return { ...settled, currency: basics.currency, multiplier, side, localRule };
       },
-      row: ({ amount, payout, currency, multiplier, result, targets, targetHits }) => ({
-        cells: [
-          unit.formatMoneyCell(amount, currency),
-          timesOrDash(result),
-          targetCell(targets, targetHits),
-          timesOrDash(multiplier),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, multiplier, result, targets, targetHits }) => [
+        unit.formatMoneyCell(amount, currency),
+        timesOrDash(result),
+        targetCell(targets, targetHits),
+        timesOrDash(multiplier),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ localRule }) => localRule,
       draw: ({ result, side }) => stage.show(result, side),
       pill: ({ result }) => (Number.isFinite(result) ? { text: formatTimes(result) } : null),

@@ -64,22 +64,20 @@ export const game = intervalGame<MinesChoices, MinesResult>({
         const mines = readPicks(fieldsOf(bet.state).mines, FIELDS);
         return { ...basics, minesCount, fields, mines, side: basics.multiplier > 0 ? 'win' : 'loss' };
       },
-      row: ({ fields, mines, minesCount, multiplier, payout, currency }) => ({
-        cells: [
-          fields.map((field) => field + 1).join(', '),
-          element(
-            'span',
-            { class: 'keno-result-cells' },
-            ...fields.map((field) => {
-              const look = mines.includes(field) ? 'keno-result-miss' : 'keno-result-hit';
-              return element('span', { class: look }, String(field + 1));
-            }),
-          ),
-          `${minesCount} / ${fields.length}`,
-          formatTimes(nearestHundredth(multiplier)),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ fields, mines, minesCount, multiplier, payout, currency }) => [
+        fields.map((field) => field + 1).join(', '),
+        element(
+          'span',
+          { class: 'keno-result-cells' },
+          ...fields.map((field) => {
+            const look = mines.includes(field) ? 'keno-result-miss' : 'keno-result-hit';
+            return element('span', { class: look }, String(field + 1));
+          }),
+        ),
+        `${minesCount} / ${fields.length}`,
+        formatTimes(nearestHundredth(multiplier)),
+        unit.formatMoneyCell(payout, currency),
+      ],
       // 1.125 is shown as "1.13x", so a run that stops at 1.13 must stop here too.
       localRule: ({ multiplier }) => stop.judge(Math.max(multiplier, nearestHundredth(multiplier))),
       draw: ({ fields, mines }) => board.open(fields, mines),

@@ -76,15 +76,13 @@ export const game = intervalGame<MolesChoices, MolesResult>({
         const molesCount = Number(state.molesCount) || controls.moles;
         return { ...basics, molesCount, picks, rounds, isHit, side: isHit ? 'win' : 'loss' };
       },
-      row: ({ amount, payout, currency, molesCount, picks, rounds }) => ({
-        cells: [
-          String(molesCount),
-          drawPills(picks.map((hole) => ({ look: 'pick', text: String(hole + 1) }))),
-          drawPills(rounds.map(tellRound)),
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, molesCount, picks, rounds }) => [
+        String(molesCount),
+        drawPills(picks.map((hole) => ({ look: 'pick', text: String(hole + 1) }))),
+        drawPills(rounds.map(tellRound)),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ isHit }) => controls.judge(isHit),
       draw: ({ rounds }) => lawn.play(rounds.at(-1)!),
     };

@@ -48,17 +48,13 @@ export const game = strictGame<PackStop, PacksResult>({
           isTargetHit: meetsStop(stop, cards, basics.multiplier),
         };
       },
-      row({ amount, payout, currency, multiplier, cards }) {
-        return {
-          cells: [
-            cards.map(({ id }) => id).join(' / '),
-            formatTimes(Math.max(...cards.map((card) => card.multiplier))),
-            formatTimes(multiplier),
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
-      },
+      row: ({ amount, payout, currency, multiplier, cards }) => [
+        cards.map(({ id }) => id).join(' / '),
+        formatTimes(Math.max(...cards.map((card) => card.multiplier))),
+        formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ stop, isTargetHit }) => ({ enabled: stop.mode !== 'none', matched: isTargetHit }),
       draw: ({ cards, multiplier }) => stage.open(cards, multiplier),
     };

@@ -75,15 +75,13 @@ export const game = intervalGame<readonly CoinSide[], FlipResult>({
       },
       row({ amount, payout, multiplier, currency, throws }) {
         const { right } = throws;
-        return {
-          cells: [
-            drawThrows(throws),
-            `Round ${right}`,
-            `${worthOf(multiplier, right).toFixed(2)}x`,
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
+        return [
+          drawThrows(throws),
+          `Round ${right}`,
+          `${worthOf(multiplier, right).toFixed(2)}x`,
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ];
       },
       localRule: ({ multiplier }) => judge(multiplier),
       draw: ({ throws }) => coin.show(throws),

@@ -56,17 +56,13 @@ export const game = intervalGame<RpsChoices, RpsResult>({
         const side = sideOf(basics.multiplier);
         return { ...basics, rounds, rule: judgeBet(bet, guesses, rounds, stop), side };
       },
-      row({ amount, payout, multiplier, currency, rounds }) {
-        return {
-          cells: [
-            drawRounds(rounds),
-            `Round ${rounds.filter(({ kind }) => kind !== 'lose').length}`,
-            `${worthOf(multiplier, countWins(rounds)).toFixed(2)}x`,
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
-      },
+      row: ({ amount, payout, multiplier, currency, rounds }) => [
+        drawRounds(rounds),
+        `Round ${rounds.filter(({ kind }) => kind !== 'lose').length}`,
+        `${worthOf(multiplier, countWins(rounds)).toFixed(2)}x`,
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ rule }) => rule,
       draw: ({ rounds }) => duel.show(rounds),
     };

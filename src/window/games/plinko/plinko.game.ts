@@ -82,16 +82,14 @@ export const game = intervalGame<PlinkoChoices, PlinkoResult>({
           },
         };
       },
-      row: ({ amount, payout, currency, risk, rows, bin, multiplier }) => ({
-        cells: [
-          risk,
-          String(rows),
-          bin === null ? '-' : String(bin + 1),
-          `${multiplier.toFixed(2)}x`,
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, risk, rows, bin, multiplier }) => [
+        risk,
+        String(rows),
+        bin === null ? '-' : String(bin + 1),
+        `${multiplier.toFixed(2)}x`,
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ localRule }) => localRule,
       draw: stage.drop,
       // The stage adds the result to the latest results itself, when the ball has landed.

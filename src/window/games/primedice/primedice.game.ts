@@ -86,16 +86,14 @@ export const game = strictGame<PrimediceChoices, PrimediceResult>({
           isExactHit: exactRolls?.includes(roll) ?? false,
         };
       },
-      row: ({ amount, payout, currency, multiplier, roll, config }) => ({
-        cells: [
-          MODE_LABELS[config.condition],
-          rangesCell(config),
-          roll.toFixed(2),
-          `${multiplier.toFixed(2)}x`,
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ amount, payout, currency, multiplier, roll, config }) => [
+        MODE_LABELS[config.condition],
+        rangesCell(config),
+        roll.toFixed(2),
+        `${multiplier.toFixed(2)}x`,
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ isTargetHit, isExactHit }, { stopsOnTarget, exactRolls }) =>
         allRules(
           { enabled: stopsOnTarget, matched: isTargetHit },

@@ -38,14 +38,12 @@ export const game = intervalGame<WayChoice, PumpResult>({
         const pumping = readPumping(difficulty, round, { won, popPoint: Number(state._popPoint) || 0 });
         return { ...basics, difficulty, round, pumping, side: won ? 'win' : 'loss' };
       },
-      row: ({ amount, payout, currency, difficulty, round, pumping }) => ({
-        cells: [
-          `${difficulty} / ${round} / ${pumping.popPoint}`,
-          String(pumping.reached),
-          formatGrouped(pumping.worth),
-          moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
-        ],
-      }),
+      row: ({ amount, payout, currency, difficulty, round, pumping }) => [
+        `${difficulty} / ${round} / ${pumping.popPoint}`,
+        String(pumping.reached),
+        formatGrouped(pumping.worth),
+        moneyPair(unit.formatMoneyCell(amount, currency), unit.formatMoneyCell(payout, currency)),
+      ],
       localRule: ({ pumping }) => way.judge(pumping.won),
       draw: ({ pumping }) => stage.draw(pumping),
       pill: ({ multiplier }) => ({ ...multiplierPill(multiplier), text: formatGrouped(multiplier) }),

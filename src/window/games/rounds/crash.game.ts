@@ -83,9 +83,7 @@ export const game = handGame<CrashChoices, readonly Slot[], RoundResult>({
         return rounds.warning || wanted === null ? null : { cashoutAt: wanted };
       },
       whyNot: () => rounds.warning || INPUT,
-      row: (result) => ({
-        cells: rounds.cells(result),
-      }),
+      row: rounds.cells,
       show() {},
       draw() {},
       running: note.setRunning,

@@ -67,9 +67,7 @@ export const game = handGame<SlideChoices, readonly Slot[], RoundResult>({
         return rounds.warning || typeof now === 'string' ? null : { wagers: now };
       },
       whyNot: () => rounds.warning || String(wagers()),
-      row: (result) => ({
-        cells: [String(result.place), ...rounds.cells(result)],
-      }),
+      row: (result) => [String(result.place), ...rounds.cells(result)],
       show() {},
       draw() {},
       running(isRunning) {

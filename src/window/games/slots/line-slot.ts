@@ -64,16 +64,14 @@ export function lineSlot({ id, symbols, request }: LineSlot): GameModule {
           ...readSlotBet(bet.state),
           side: basics.multiplier > 0 ? 'win' : 'loss',
         }),
-        row: ({ lines: played, scatters, bonus, multiplier, amount, payout, currency }) => ({
-          cells: [
-            String(played),
-            String(scatters),
-            String(bonus),
-            formatTimes(multiplier),
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        }),
+        row: ({ lines: played, scatters, bonus, multiplier, amount, payout, currency }) => [
+          String(played),
+          String(scatters),
+          String(bonus),
+          formatTimes(multiplier),
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ],
         localRule: ({ multiplier }) => stop.judge(multiplier),
         draw({ rounds: [first, ...free], multiplier }) {
           const wins = (first?.wins ?? []).map((win) => ({ ...win, symbol: nameOf(win.symbol) }));

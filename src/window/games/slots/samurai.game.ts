@@ -96,16 +96,14 @@ export const game = intervalGame<object, SamuraiResult>({
           side: basics.multiplier > 0 ? 'win' : 'loss',
         };
       },
-      row: ({ scatters, freeSpins, bonusSpins, isOpen, multiplier, amount, payout, currency }) => ({
-        cells: [
-          String(scatters),
-          String(freeSpins),
-          String(bonusSpins),
-          isOpen ? { text: `${formatTimes(multiplier)}, open`, class: 'slot-open' } : formatTimes(multiplier),
-          unit.formatMoneyCell(amount, currency),
-          unit.formatMoneyCell(payout, currency),
-        ],
-      }),
+      row: ({ scatters, freeSpins, bonusSpins, isOpen, multiplier, amount, payout, currency }) => [
+        String(scatters),
+        String(freeSpins),
+        String(bonusSpins),
+        isOpen ? { text: `${formatTimes(multiplier)}, open`, class: 'slot-open' } : formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ multiplier }) => stop.judge(multiplier),
       draw({ multiplier, view, freeSpins, bonusSpins }) {
         cabinet.pay(multiplier);

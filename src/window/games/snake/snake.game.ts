@@ -60,19 +60,15 @@ export const game = strictGame<SnakeChoices, SnakeResult>({
           isTargetHit: multiplier > 0 && (isMet || (stopRule !== 'exact' && multiplier > target)),
         };
       },
-      row({ amount, payout, currency, multiplier, difficulty, rollCount, played, reached, target }) {
-        return {
-          cells: [
-            SNAKES_DIFFICULTIES[difficulty].name,
-            `${played.length}/${rollCount}`,
-            formatTimes(reached),
-            formatTimes(target),
-            formatTimes(multiplier),
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
-      },
+      row: ({ amount, payout, currency, multiplier, difficulty, rollCount, played, reached, target }) => [
+        SNAKES_DIFFICULTIES[difficulty].name,
+        `${played.length}/${rollCount}`,
+        formatTimes(reached),
+        formatTimes(target),
+        formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule !== null, matched: isTargetHit }),
       draw: stage.show,
       running: controls.lock,

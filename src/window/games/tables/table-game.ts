@@ -139,16 +139,14 @@ export function tableGame<Key extends readonly string[], P extends Place, Sent e
                 `${one.value}: ${worth(one.amount, usdRate)}${trimZeros(formatCoins(one.amount, currency))}`,
             )
             .join('\n');
-          return {
-            cells: [
-              element('span', {}, element('span', { class: `${table.id}-result`, ...mark }, text)),
-              bets,
-              formatTimes(multiplier),
-              // Beside the dollars of the chips, the display unit would be a third currency in the window.
-              formatCoins(amount, currency),
-              formatCoins(payout, currency),
-            ],
-          };
+          return [
+            element('span', {}, element('span', { class: `${table.id}-result`, ...mark }, text)),
+            bets,
+            formatTimes(multiplier),
+            // Beside the dollars of the chips, the display unit would be a third currency in the window.
+            formatCoins(amount, currency),
+            formatCoins(payout, currency),
+          ];
         },
         localRule: ({ stopsOnWin, winners }) => ({ enabled: stopsOnWin, matched: winners.length > 0 }),
         draw({ drawn, multiplier, payout, currency, winners }) {

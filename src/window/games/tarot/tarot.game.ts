@@ -62,17 +62,13 @@ export const game = strictGame<TarotChoices, TarotResult>({
           isTargetHit: meetsStop(stop, basics.multiplier, spread),
         };
       },
-      row({ amount, payout, currency, multiplier, level, spread }) {
-        return {
-          cells: [
-            capitalize(level),
-            ...positions.map((position) => formatTimes(spread[position].multiplier)),
-            formatTimes(multiplier),
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
-      },
+      row: ({ amount, payout, currency, multiplier, level, spread }) => [
+        capitalize(level),
+        ...positions.map((position) => formatTimes(spread[position].multiplier)),
+        formatTimes(multiplier),
+        unit.formatMoneyCell(amount, currency),
+        unit.formatMoneyCell(payout, currency),
+      ],
       localRule: ({ stop, isTargetHit }) => ({ enabled: stop.mode !== '', matched: isTargetHit }),
       draw: ({ level, spread, multiplier }) => stage.turn(level, spread, multiplier),
     };

@@ -176,17 +176,15 @@ export const game = handGame<Choices, VideoPokerHand, VideoPokerResult>({
 
       row({ hand, final, heldIndices, evaluation, multiplier, amount, payout, currency }) {
         const held = cardsAt(hand, heldIndices);
-        return {
-          cells: [
-            miniCards(hand.initial, held),
-            held.map(cardText).join(' ') || '—',
-            miniCards(final, held),
-            describeHand(evaluation),
-            formatTimes(multiplier),
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
+        return [
+          miniCards(hand.initial, held),
+          held.map(cardText).join(' ') || '—',
+          miniCards(final, held),
+          describeHand(evaluation),
+          formatTimes(multiplier),
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ];
       },
       localRule: ({ isTargetHit }, { stopsAtTarget }) => ({ enabled: stopsAtTarget, matched: isTargetHit }),
       show(hand) {

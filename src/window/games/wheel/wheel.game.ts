@@ -79,15 +79,13 @@ export const game = strictGame<WheelChoices, WheelResult>({
         const color = colorIn(config, multiplier);
         const multiplierCell = element('span', { class: 'wheel-multiplier' }, formatTimes(multiplier));
         multiplierCell.style.setProperty('--wheel-color', palette[color]);
-        return {
-          cells: [
-            risks[risk].label,
-            String(segments),
-            multiplierCell,
-            unit.formatMoneyCell(amount, currency),
-            unit.formatMoneyCell(payout, currency),
-          ],
-        };
+        return [
+          risks[risk].label,
+          String(segments),
+          multiplierCell,
+          unit.formatMoneyCell(amount, currency),
+          unit.formatMoneyCell(payout, currency),
+        ];
       },
       localRule: ({ stopRule, isTargetHit }) => ({ enabled: stopRule.mode !== '', matched: isTargetHit }),
       draw: ({ config, segment, multiplier }) => stage.turn(config, segment, multiplier),

@@ -30,7 +30,7 @@ function counting(
         ? { verb: 'cashout', name: 'cash-out', body: {} }
         : { verb: 'next', name: 'guess', body: { guess: state + 1 } },
     settle: (basics) => ({ ...basics, side: basics.multiplier > 0 ? 'win' : 'loss' }),
-    row: () => ({ cells: [] }),
+    row: () => [],
     show: () => {},
     draw: () => {},
     ...more,

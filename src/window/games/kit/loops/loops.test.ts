@@ -26,7 +26,7 @@ const play: Play<object, Result> = {
     side: basics.multiplier > 0 ? 'win' : 'loss',
     hit: bet.hit === true,
   }),
-  row: () => ({ cells: [] }),
+  row: () => [],
   localRule: (result) => ({ enabled: localRuleOn, matched: !localRuleOn || result.hit }),
   draw: () => {},
 };

@@ -3,7 +3,7 @@ import { RecentMap } from '../../../../common/recent.ts';
 import type { ErrorTone } from '../../../casino/answer.ts';
 import type { HouseBet } from '../../../casino/house-bets.ts';
 import { isPublicLabel } from '../../../panels/rh-rules.ts';
-import type { LocalRule, Outcome, Row } from '../bet.ts';
+import type { Cell, LocalRule, Outcome } from '../bet.ts';
 import type { Desk } from '../desk.ts';
 import { MAX_TRACKED_BETS } from './house-bets.ts';
 import type { Run } from './run.ts';
@@ -44,7 +44,7 @@ export interface ResultTracker {
   end(): void;
   has(id: string): boolean;
   /** Adds a row for a result. Returns true if the bet is already known to be a hit. */
-  add(result: Outcome, row: Row, listing: Listing): boolean;
+  add(result: Outcome, cells: readonly Cell[], listing: Listing): boolean;
   /** Marks the row of a bet as a hit, even if the row is added later. */
   mark(id: string): void;
 }
@@ -110,9 +110,9 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
       isLatched = true;
     },
     has: (id) => listed.has(id),
-    add({ id, amount, payout, multiplier }, content, listing) {
+    add({ id, amount, payout, multiplier }, cells, listing) {
       const look = outcomeOfBet(amount, payout, multiplier);
-      const row = screen.addRow({ betId: id, look, ...content });
+      const row = screen.addRow({ betId: id, look, cells });
       const bet: Listed = { ...listing, row, isStopped: false, isDecided: false };
       if (id) {
         listed.set(id, bet);
