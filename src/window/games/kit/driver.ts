@@ -70,9 +70,7 @@ export function createDriver(
       return state();
     },
     ...screen,
-    start: (stake) => engine.start(stake),
-    stop: () => engine.stop(),
-    markBet: (betId) => engine.markBet(betId),
+    ...engine,
     read,
     keep() {
       const kept = Object.values(settings).map((it) => it.keep?.() ?? keepValue(it));
