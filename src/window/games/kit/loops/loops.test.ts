@@ -78,6 +78,13 @@ function atStrict() {
   return seat;
 }
 
+/** Each of the two loops at a new table, with the function that makes its answers. */
+const bothLoops = () =>
+  [
+    [atInterval(), settled],
+    [atStrict(), spun],
+  ] as const;
+
 for (const [order, numberFirst] of [
   ['after its answer', false],
   ['before its answer', true],
@@ -159,11 +166,7 @@ test('a stop rule that is turned on only applies to later results', async () => 
 });
 
 test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', async () => {
-  for (const [seat, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
-    const { table, start } = seat;
+  for (const [{ table, start }, answer] of bothLoops()) {
     table.isAdvanced = table.isSequential = true;
     table.steps.loss = { action: 'increase', percent: '100' };
     start();
@@ -183,10 +186,7 @@ test('stakes follow the Advanced rules: loss, loss, win from 1 gives 2, 4, 1', a
 });
 
 test('leaving the Advanced tab resets a raised stake from the next bet on', async () => {
-  for (const [{ table, start }, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
+  for (const [{ table, start }, answer] of bothLoops()) {
     const bet = async () => {
       table.tick();
       await table.bets.at(-1)!.answer(answer(`bet${table.bets.length}`, 0));
@@ -216,10 +216,7 @@ test('leaving the Advanced tab resets a raised stake from the next bet on', asyn
 });
 
 test('removing the Advanced rules resets a raised stake from the next bet on', async () => {
-  for (const [{ table, start }, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
+  for (const [{ table, start }, answer] of bothLoops()) {
     table.isAdvanced = true;
     table.steps.loss = { action: 'increase', percent: '100' };
     start();
@@ -240,10 +237,7 @@ test('removing the Advanced rules resets a raised stake from the next bet on', a
 
 test('the last bet of a bet count can still be a hit', async () => {
   for (const isHit of [false, true]) {
-    for (const [{ table, start }, answer] of [
-      [atInterval(), settled],
-      [atStrict(), spun],
-    ] as const) {
+    for (const [{ table, start }, answer] of bothLoops()) {
       localRuleOn = true;
       table.isAdvanced = true;
       table.steps.loss = { action: 'increase', percent: '100' };
@@ -291,10 +285,7 @@ test('the last message of a run contains the hit, all uncertain bets and later w
 });
 
 test('an amount that is typed during an open bet is bet once before a loss raises it', async () => {
-  for (const [{ table, start }, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
+  for (const [{ table, start }, answer] of bothLoops()) {
     table.isAdvanced = table.isSequential = true;
     table.steps.loss = { action: 'increase', percent: '100' };
     start();
@@ -394,10 +385,7 @@ test('a loss that arrives after the run still raises the stake', async () => {
 });
 
 test('Stop on Loss 5 checks single bets on every tab: a loss of 5 ends the run, two of 3 do not', async () => {
-  for (const [{ table, start }, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
+  for (const [{ table, start }, answer] of bothLoops()) {
     table.stopOnLoss.text = '5';
     start();
     for (const [i, amount] of [3, 3, 5].entries()) {
@@ -449,10 +437,7 @@ test('a limit is checked at the rate at which the bet was sent, not at a newer o
     [9, '5', 'idle'],
     [11, '5.1', 'running'],
   ] as const) {
-    for (const [{ table, start }, answer] of [
-      [atInterval(), settled],
-      [atStrict(), spun],
-    ] as const) {
+    for (const [{ table, start }, answer] of bothLoops()) {
       table.isAdvanced = true;
       table.rate = 10;
       table.amount.text = '5';
@@ -618,10 +603,7 @@ test('if the casino asks for a check after Stop, the message says so once', asyn
 });
 
 test('a check that was passed before the run is not mentioned at its end', async () => {
-  for (const [{ table, start }, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
+  for (const [{ table, start }, answer] of bothLoops()) {
     start();
     table.tick();
     await table.bets[0]!.fail(new HttpError(403, '<html>'));
@@ -707,10 +689,7 @@ test('an open bet of an earlier run does not use up the bet count of the next on
 });
 
 test('the totals and the bet count of a run include late results and uncertain bets', async () => {
-  for (const [{ table, start }, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
+  for (const [{ table, start }, answer] of bothLoops()) {
     table.limit = 5;
     start();
     for (let i = 0; i < 3; i++) table.tick();
@@ -748,10 +727,7 @@ test('a run with its own stakes ignores the stop rules of the game, but not the 
 });
 
 test('a bet count of 3 gives exactly three bets, however they overlap', async () => {
-  for (const [{ table, start }, answer] of [
-    [atInterval(), settled],
-    [atStrict(), spun],
-  ] as const) {
+  for (const [{ table, start }, answer] of bothLoops()) {
     table.limit = 3;
     start();
     for (let i = 0; i < 6; i++) table.tick();
