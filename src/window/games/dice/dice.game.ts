@@ -45,12 +45,10 @@ export const game = intervalGame<DiceChoices, DiceResult>({
       step: 0.0001,
       min: MULTIPLIERS.lowest,
       max: MULTIPLIERS.highest,
-      value: 1.0102,
     });
-    const showMultiplier = () => writeField(multiplier, multiplierOf(slider.choices()).toFixed(4));
     const followSlider = () => {
       refuse(multiplier, '');
-      showMultiplier();
+      writeField(multiplier, multiplierOf(slider.choices()).toFixed(4));
     };
     const move = (change: Partial<DiceChoices>) => {
       slider.set(change);
@@ -63,7 +61,6 @@ export const game = intervalGame<DiceChoices, DiceResult>({
       if (!Number.isNaN(wanted)) move({ target: targetFor(wanted, slider.choices().condition) });
     });
     slider.moved.listen(followSlider);
-    showMultiplier();
 
     const stopOnTarget = checkBox('stopOnTargetCheck', 'Stop on target multiplier');
     const exact = createExactRule('stopOnResultCheck', 'stopOnResultValue');
@@ -148,14 +145,12 @@ function conditionButtons(choose: (condition: Condition) => void) {
     }
     choose(condition);
   };
-  const [below, above] = buttons;
-  above!.classList.add('active');
-  above!.setAttribute('aria-pressed', 'true');
+  press('above');
   const row = element(
     'div',
     { class: 'dice-condition' },
     element('span', { class: 'label' }, 'Condition'),
-    element('div', { class: 'segmented' }, below!, above!),
+    element('div', { class: 'segmented' }, ...buttons),
   );
   return { element: row, press };
 }
