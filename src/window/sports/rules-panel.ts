@@ -83,7 +83,7 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
     amountRow,
     element(
       'div',
-      { class: 'sports-odds-range' },
+      {},
       pair(field('Minimum odds', inputs.minOdds), field('Maximum', inputs.maxOdds)),
       note('Only bets within this decimal odds range qualify.'),
     ),

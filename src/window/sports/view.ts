@@ -124,7 +124,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
   );
   const layout = element(
     'section',
-    { class: 'originals-layout sports-layout', 'aria-label': 'Sports', 'data-run': 'idle' },
+    { class: 'originals-layout', 'aria-label': 'Sports', 'data-run': 'idle' },
     element('div', { class: 'originals-left' }, live, activity.element),
     element('div', { class: 'originals-right' }, rules.element),
   );

@@ -20,7 +20,7 @@ const NUMBERS = [20, 1, 18, 4, 13, 6, 10, 15, 2, 17, 3, 19, 7, 16, 8, 11, 14, 9,
 
 export function createDartsDrawing(): DartsDrawing {
   const board = drawing('g');
-  const dart = drawing('g', { class: 'dart-flying' }, drawDart());
+  const dart = drawing('g', {}, drawDart());
   const mark = drawing('circle', { class: 'dart-mark', r: 9 });
   const picture = drawing(
     'svg',

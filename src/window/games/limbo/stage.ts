@@ -18,7 +18,7 @@ export function createLimboStage(): LimboStage {
   const number = element('span', { id: 'limboLastNumber', class: 'limbo-metric-value number' }, '-');
   const verdict = element('span', { class: 'limbo-verdict' });
   const metric = element('div', { class: 'limbo-metric' }, number, verdict);
-  const flags = element('div', { class: 'limbo-flags' });
+  const flags = element('div');
   const gauge = element(
     'div',
     { class: 'limbo-gauge', 'aria-hidden': 'true' },

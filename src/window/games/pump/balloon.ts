@@ -39,7 +39,7 @@ export function createBalloon(): Balloon {
   const label = drawing('text', { id: 'pumpBalloonText', x: KNOT.x });
   const handle = drawing(
     'g',
-    { class: 'pump-handle' },
+    {},
     drawing('rect', { class: 'metal', x: 293, y: 88, width: 10, height: 66, rx: 2 }),
     drawing('rect', { class: 'grip', x: 270, y: 76, width: 56, height: 16, rx: 8 }),
   );

@@ -36,7 +36,7 @@ export function createVideoPokerStage(): VideoPokerStage {
   const dealt = createSlots('vpInitialHand', 'Dealt hand');
   const drawn = createSlots('vpFinalHand', 'Final hand');
   const result = element('strong', { class: 'vp-result number' }, '—');
-  const description = element('span', { class: 'vp-description' });
+  const description = element('span');
   const verdict = element('div', { class: 'vp-verdict' }, result, description);
   let held: readonly PlayingCard[] = [];
 
