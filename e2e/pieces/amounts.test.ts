@@ -54,7 +54,7 @@ beforeEach(async () => {
         write: amount.write,
         stake: () => stakes.begin() ?? stakes.next(),
         next: stakes.next,
-        lose: () => stakes.step({ side: 'loss' }),
+        lose: () => stakes.step('loss'),
         afterLoss: () => advanced.step('loss'),
       };`,
   });

@@ -21,7 +21,7 @@ function stake(amount: string, smallest = 0) {
   /** Settles a bet with this profit, and returns the next stake. */
   const play = (net: number) => {
     const staked = stakes.next() as number;
-    const side = net > 0 ? 'win' : net < 0 ? 'loss' : 'tie';
+    const side = net > 0 ? 'win' : 'loss';
     const result: Outcome = {
       id: '',
       multiplier: 0,
@@ -31,7 +31,7 @@ function stake(amount: string, smallest = 0) {
       side,
     };
     stakes.settled!(result);
-    stakes.step(result);
+    stakes.step(side);
     return stakes.next();
   };
   return { table, player, stakes, play, raised: own.raised };

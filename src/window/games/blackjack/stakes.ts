@@ -85,7 +85,7 @@ export function unitStakes({ own, unit, progression, isRunning }: UnitStakesOpti
       key = '';
     },
     reset: own.reset,
-    step: (result) => (state ? null : own.step(result)),
+    step: (side) => (state ? null : own.step(side)),
     judge: own.judge,
     settled(result) {
       if (!state) return;

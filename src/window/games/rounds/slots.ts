@@ -192,8 +192,7 @@ export function createSlots(screen: Screen, { unit }: Pick<Desk, 'unit'>): Slots
       reset() {
         for (const slot of slots) if (isRaised(slot)) write(slot, slot.base!);
       },
-      step({ side }) {
-        if (side === 'tie') return null;
+      step(side) {
         const step = strictAmounts.readStep(screen.advanced.step(side));
         for (const slot of slots) {
           if (slot.base !== null) write(slot, nextStake(slot.base, amountOf(slot), step));

@@ -29,9 +29,9 @@ function open(usdRate = 1) {
     { ...screen, tabChanged: new Emitter<void>() },
     { isActive: () => script.isPlaying },
   );
-  const play = (side: Outcome['side']) => {
+  const play = (side: 'win' | 'loss') => {
     slip.stakes.next();
-    return slip.stakes.step({ side } as Outcome);
+    return slip.stakes.step(side);
   };
   return {
     table,
@@ -72,14 +72,13 @@ test("a reset restores the player's own chips, and chips that were changed durin
   assert.equal(slip.stakes.begin(), null);
   play('win');
   play('win');
-  play('tie');
   assert.equal(total(), 4);
   play('loss');
   assert.equal(total(), 1);
 
   slip.stakes.next();
   slip.lay(...red);
-  slip.stakes.step({ side: 'win' } as Outcome);
+  slip.stakes.step('win');
   assert.equal(total(), 2);
   play('win');
   play('loss');

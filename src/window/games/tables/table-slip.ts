@@ -190,9 +190,9 @@ export function createTableSlip<Key extends readonly string[], P extends Place>(
         edits += 1;
         changed.emit();
       },
-      step({ side }) {
+      step(side) {
         // If the player has changed the chips since this bet was sent, the next bet stakes them unchanged.
-        if (side === 'tie' || edits !== staked) return null;
+        if (edits !== staked) return null;
         named = null;
         const { action, percent } = screen.advanced.step(side);
         const next = action === 'increase' ? slip.copy() : laid;

@@ -170,7 +170,7 @@ export class Run {
     if (reached && this.isOn && limitsAreHeard) desk.stopManager.playSound();
     if (reached) return this.end(reached);
     if (!isAdvanced || !desk.flow.isAdvancedActive()) return stakes.reset();
-    const refused = result.side === 'tie' ? null : stakes.step(result);
+    const refused = result.side === 'tie' ? null : stakes.step(result.side);
     if (refused) this.end(refused.why ?? advice, 'error');
   }
 

@@ -28,7 +28,8 @@ export interface Stakes {
   next(): number | Refused;
   /** Returns to the player's own amount. */
   reset(): void;
-  step(result: Outcome): Refused | null;
+  /** Moves the stake after a win or a loss. */
+  step(side: 'win' | 'loss'): Refused | null;
   /** Called for every settled bet, even after its run. */
   settled?(result: Outcome): void;
   /** Called when a bet leaves, so that the bet is judged at the exchange rate of that moment. */
@@ -194,10 +195,9 @@ export function amountStakes(desk: Desk, screen: RunScreen, rules: StakeRules): 
       if (current !== base) set(base);
       isPlayed = false;
     },
-    step({ side }) {
-      // The player has typed a new stake since this bet left. That stake is bet once before a rule moves it.
-      if (!isPlayed) return null;
-      if (side !== 'tie' && base !== null && current !== null) {
+    step(side) {
+      // A stake that the player has typed since this bet left is bet once before a rule moves it.
+      if (isPlayed && base !== null && current !== null) {
         set(nextStake(base, current, rules.readStep(advanced.step(side))));
       }
       return null;
@@ -241,7 +241,7 @@ export function guidedStakes(own: Stakes, code: CodeHost, unit: DisplayUnit): Gu
     },
     next: () => fixed?.() ?? (code.isActive() ? planned() : own.next()),
     reset: () => (isGuided() ? undefined : own.reset()),
-    step: (result) => (isGuided() ? null : own.step(result)),
+    step: (side) => (isGuided() ? null : own.step(side)),
     settled: (result) => (isGuided() ? undefined : own.settled?.(result)),
     judge: own.judge,
     isMoved: () => !isGuided() && own.isMoved(),
