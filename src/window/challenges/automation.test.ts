@@ -45,7 +45,7 @@ function setUp() {
   };
   const automation = createAutomation({
     clock,
-    prepare: (index) => ({ config: getConfig(state().activeGame), game: { index } }) as ChallengePlan,
+    planFor: (index) => ({ config: getConfig(state().activeGame), game: { index } }) as ChallengePlan,
     async launch(plan, listener) {
       plans.push(plan);
       if (world.launchError) throw world.launchError;

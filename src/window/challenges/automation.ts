@@ -26,7 +26,7 @@ export interface ChallengeLaunch {
 export class NotStartedError extends Error {}
 
 export interface AutomationOptions {
-  readonly prepare: (index: number) => ChallengePlan | null;
+  readonly planFor: (index: number) => ChallengePlan | null;
   /** `hear` is called with each status of the run. */
   readonly launch: (
     plan: ChallengePlan,
@@ -72,7 +72,7 @@ const RETRY_MS = 5000;
 /** Plays the games of a challenge one after another, each until the number of a bet is posted. */
 export function createAutomation(options: AutomationOptions): ChallengeAutomation {
   const {
-    prepare,
+    planFor,
     launch,
     refusalOf,
     claimOf,
@@ -151,7 +151,7 @@ export function createAutomation(options: AutomationOptions): ChallengeAutomatio
   }
 
   async function start(key: string, target: ChallengeTarget, sessionId: string): Promise<void> {
-    const plan = prepare(target.index);
+    const plan = planFor(target.index);
     if (!plan || JSON.stringify(plan.config) !== JSON.stringify(target.config)) {
       return say('review', { reason: 'plan-unconfirmed' });
     }

@@ -96,7 +96,7 @@ test('a feed that cannot be verified leaves the last good state, and adds an err
     await clock.pass(64_000);
     const { phase, error } = monitor.getState();
     assert.deepEqual([phase, error !== null], ['active', true], JSON.stringify(more));
-    assert.equal(monitor.prepare(1), null);
+    assert.equal(monitor.planFor(1), null);
   }
   answer = (now) => snapshot(now - 30_000);
   await clock.pass(64_000);
@@ -127,10 +127,10 @@ test('an older answer that arrives late does not replace a newer push', async ()
 
 test('a plan can only be prepared for the current game', async () => {
   const { clock, monitor } = startMonitor((now) => snapshot(now));
-  assert.equal(monitor.prepare(1), null);
+  assert.equal(monitor.planFor(1), null);
   await clock.pass(5000);
-  assert.equal(monitor.prepare(2), null);
-  const plan = monitor.prepare(1);
+  assert.equal(monitor.planFor(2), null);
+  const plan = monitor.planFor(1);
   assert.deepEqual(
     [plan?.sessionId, plan?.gameId, plan?.minUSD, plan?.preparedAt],
     ['news:7', 'dice', 1, iso(5000)],

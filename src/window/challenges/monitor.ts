@@ -40,7 +40,7 @@ export interface MonitorOptions {
 export interface ChallengeMonitor {
   getState(): MonitorState;
   /** Returns the plan for playing a game. Null: it is not certain that this game is active. */
-  prepare(index: number): ChallengePlan | null;
+  planFor(index: number): ChallengePlan | null;
   close(): void;
 }
 
@@ -147,7 +147,7 @@ export function createMonitor(options: MonitorOptions): ChallengeMonitor {
 
   return {
     getState,
-    prepare(index) {
+    planFor(index) {
       const state = getState();
       const { activeGame, sessionId, startMessageAt, phase } = state;
       const config = getConfig(activeGame);

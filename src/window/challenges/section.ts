@@ -9,7 +9,7 @@ import { cardFor, launchChallenge } from './launch.ts';
 import { watchChannel } from './monitor.ts';
 import { betCountOf, isUsedUp } from './run/bet-count.ts';
 import { lossesOf } from './run/losses.ts';
-import { prepareChallenge } from './setups.ts';
+import { setupFor } from './setups.ts';
 import { isPostingOn, keepSwitch } from './switches.ts';
 import { describeLost } from './texts.ts';
 import { createChallengesView } from './view.ts';
@@ -47,7 +47,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
   const draw = () => view.render(monitor.getState(), automation.status, Date.now());
 
   const automation = createAutomation({
-    prepare: (index) => monitor.prepare(index),
+    planFor: (index) => monitor.planFor(index),
     launch(plan, hear) {
       const card = cardFor(plan);
       return launchChallenge(getParams(card), plan.challengeRunId ?? '', hear);
@@ -58,7 +58,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
       const { maxLossUsd } = settings;
       const isLost = lossesOf(accountOf(player), systemClock).usd + (rules.minUSD ?? 0) > maxLossUsd;
       if (isLost) return describeLost(maxLossUsd);
-      const setup = await prepareChallenge(rules);
+      const setup = await setupFor(rules);
       return 'refused' in setup ? setup.refused : null;
     },
     claimOf: (sessionId, ordinal) => claimOf(player, sessionId, ordinal),
@@ -76,7 +76,7 @@ export function openChallenges(container: HTMLElement, options: SectionOptions):
   draw();
 
   function openPrepared(game: ChallengeGame): boolean {
-    const plan = monitor.prepare(game.index);
+    const plan = monitor.planFor(game.index);
     if (!plan || automation.status.runId) return false;
     vornMessages.notify('open-originals-game-window', getParams(cardFor(plan)));
     return true;

@@ -4,17 +4,17 @@ import { basename } from 'node:path';
 import { test } from 'node:test';
 import { parseGameRules } from '../../common/challenges/rules/parse.ts';
 import type { Fields } from '../../common/json.ts';
-import type { PrepareChallenge } from '../games/kit/challenge.ts';
+import type { SetupFor } from '../games/kit/challenge.ts';
 
 const GAMES = new URL('../games/', import.meta.url);
-const modules = new Map<string, PrepareChallenge>();
+const modules = new Map<string, SetupFor>();
 for (const file of readdirSync(GAMES, { recursive: true }).map(String)) {
   if (!file.endsWith('.challenge.ts')) continue;
-  const { prepareChallenge } = await import(new URL(file, GAMES).href);
-  modules.set(basename(file, '.challenge.ts'), prepareChallenge);
+  const { setupFor } = await import(new URL(file, GAMES).href);
+  modules.set(basename(file, '.challenge.ts'), setupFor);
 }
 
-function prepare(title: string, rules: string) {
+function setupOf(title: string, rules: string) {
   const { config } = parseGameRules({ game: null, name: title, rules, minUSD: 0.3 });
   assert.ok(config, `${title}: ${rules}`);
   return modules.get(config.game)!(config);
@@ -168,7 +168,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
 
 for (const [title, rules, settings] of SETTINGS) {
   test(`${title}: ${rules}`, () => {
-    const setup = prepare(title, rules);
+    const setup = setupOf(title, rules);
     assert.deepEqual('settings' in setup ? setup.settings : setup.refused, settings);
   });
 }
@@ -327,7 +327,7 @@ test('a settled bet is checked against the rules of the challenge', () => {
     ],
   ];
   for (const [title, rules, bet, fulfils] of cases) {
-    const setup = prepare(title, rules);
+    const setup = setupOf(title, rules);
     assert.equal(
       'fulfils' in setup && setup.fulfils({ amount: 1, ...bet }),
       fulfils,

@@ -1,5 +1,5 @@
 import type { ChallengeRuleConfig } from '../../common/challenges/rule.ts';
-import type { ChallengeSetup, PrepareChallenge } from '../games/kit/challenge.ts';
+import type { ChallengeSetup, SetupFor } from '../games/kit/challenge.ts';
 import { loadPart } from '../load-part.ts';
 
 declare global {
@@ -8,12 +8,11 @@ declare global {
 }
 
 /** Returns the settings that a game needs for a rule, or why it can't be played by this rule. */
-export async function prepareChallenge(rule: ChallengeRuleConfig): Promise<ChallengeSetup> {
+export async function setupFor(rule: ChallengeRuleConfig): Promise<ChallengeSetup> {
   if (!globalThis.BUILT_CHALLENGES?.includes(rule.game)) {
     return { refused: 'Challenges of this game are not supported yet.' };
   }
-  const load = (): Promise<{ readonly prepareChallenge: PrepareChallenge }> =>
-    import(`/games/${rule.game}.challenge.js`);
+  const load = (): Promise<{ readonly setupFor: SetupFor }> => import(`/games/${rule.game}.challenge.js`);
   const module = await loadPart(load);
-  return module.prepareChallenge(rule);
+  return module.setupFor(rule);
 }

@@ -8,7 +8,7 @@ import { type Fields, isSame } from '../../../common/json.ts';
 import type { GameDriver } from '../../games/kit/driver.ts';
 import type { RhSettings } from '../../panels/rh-rules.ts';
 import type { PlayerWallet } from '../../wallet/player-wallet.ts';
-import { prepareChallenge } from '../setups.ts';
+import { setupFor } from '../setups.ts';
 
 export interface Prepared {
   /** Sets the game to the rules again, because the player may have changed its controls. */
@@ -47,7 +47,7 @@ export async function prepareGame(
   );
   if (!isOfToday) throw new PreparationError('The challenge changed or this preparation expired.');
 
-  const setup = await prepareChallenge(config);
+  const setup = await setupFor(config);
   if ('refused' in setup) throw new PreparationError(setup.refused);
   if (driver.state !== 'idle') {
     throw new PreparationError('Finish the current hand before preparing another challenge.');

@@ -5,7 +5,7 @@ import { cutMultiplier } from '../kit/multipliers.ts';
 import { range } from '../kit/numbers.ts';
 import { findMultipliers, MOST_PICKS, TILES, tilePayouts } from './model.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['difficulty', 'picks', 'numbers', 'pickCount'], goals: ['multiplier'], hasCards: true },
   (rule, pays) => {
     const { pickCount = { min: 1, max: MOST_PICKS }, picks, numbers = picks, stop } = rule;

@@ -1,3 +1,3 @@
 import { challengeSetup } from '../kit/challenge.ts';
 
-export const prepareChallenge = challengeSetup({}, () => ({ settings: { mayRaise: false } }));
+export const setupFor = challengeSetup({}, () => ({ settings: { mayRaise: false } }));

@@ -1,4 +1,4 @@
 import { wayChallenge } from '../kit/challenge.ts';
 import { ROADS } from './roads.ts';
 
-export const prepareChallenge = wayChallenge(ROADS);
+export const setupFor = wayChallenge(ROADS);

@@ -3,7 +3,7 @@ import { type Aim, challengeSetup } from '../kit/challenge.ts';
 import { type Gem, HAND, isGem, type Mode, matchesPattern, PAYOUTS } from './model.ts';
 
 /** The player can choose nothing in this game. The settings only show what the challenge waits for. */
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['diamonds'], goals: ['multiplier', 'sequence', 'colorCounts', 'sameColor'] },
   ({ diamonds = HAND, stop }, pays): Aim | null => {
     const patterns = [stop.sequence, stop.colorCounts, stop.sameColor].filter(Boolean);

@@ -9,7 +9,7 @@ const LEAST_MULTIPLIER = 1.0102;
 const shownMultiplier = (choices: DiceChoices) => Number(multiplierOf(choices).toFixed(4));
 
 /** Finds the easiest bet that pays the wanted multiplier and wins with all wanted rolls. */
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { goals: ['multiplier', 'result', 'resultsAny'] },
   ({ stop }, pays) => {
     const rolls = wantedRolls(stop);

@@ -1,4 +1,4 @@
 import { wayChallenge } from '../kit/challenge.ts';
 import { TOWERS } from './model.ts';
 
-export const prepareChallenge = wayChallenge(TOWERS);
+export const setupFor = wayChallenge(TOWERS);

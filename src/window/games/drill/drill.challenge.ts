@@ -5,7 +5,7 @@ import { DRILLS, readDepths } from './model.ts';
 /** The smallest target that can win anything. */
 const LEAST_TARGET = 1.01;
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   {
     settings: ['betTarget', 'picks', 'numbers'],
     goals: ['multiplier', 'resultMultiplier'],

@@ -11,7 +11,7 @@ const LONG_PATTERN = Array(60).fill('5').join();
 /** These plans only judge hands, so the suit of their start card doesn't matter. */
 const ANY_SUIT = { suit: 'S' } as const;
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   {
     goals: ['multiplier', 'openedCards', 'directionGoal', 'sequence', 'noSkips'],
     canJustWin: false,

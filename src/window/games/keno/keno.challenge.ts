@@ -7,7 +7,7 @@ const [NUMBERS, DRAWN] = [40, 10];
 /** For rules that name no numbers. All numbers are equally likely, so only their count matters. */
 const FREE_PICKS = range(1, MAX_PICKS).map((count) => range(1, count));
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['risk', 'numbers', 'picks'], goals: ['multiplier', 'hits'] },
   (rule, pays) => {
     const { numbers = rule.picks, stop } = rule;

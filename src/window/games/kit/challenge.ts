@@ -24,8 +24,8 @@ export type ChallengeSetup =
       readonly fulfils: (bet: Fields) => boolean;
     };
 
-/** Each file `games/ANY/ID.challenge.ts` exports one as `prepareChallenge`. It has no side effects. */
-export type PrepareChallenge = (rule: ChallengeRuleConfig) => ChallengeSetup;
+/** Each file `games/ANY/ID.challenge.ts` exports one as `setupFor`. It has no side effects. */
+export type SetupFor = (rule: ChallengeRuleConfig) => ChallengeSetup;
 
 /** The parts of a rule that the game can play for. All games can play for the public number. */
 interface Vocabulary {
@@ -58,13 +58,13 @@ export type Pays = (multiplier: number) => boolean;
 const ROUNDING = 0.005 + 1e-7;
 
 /**
- * Makes the `prepareChallenge` of a game. `aim` returns the settings for the goal, or why there are none. Null:
- * there is no special reason.
+ * Makes the `setupFor` of a game. `aim` returns the settings for the goal, or why there are none. Null: there
+ * is no special reason.
  */
 export function challengeSetup(
   vocabulary: Vocabulary,
   aim: (rule: ChallengeRuleConfig, pays: Pays) => Aim | Refusal | null,
-): PrepareChallenge {
+): SetupFor {
   return (rule) => {
     const { requireWin, multiplier } = rule.stop;
     const refused = describeUnsupported(rule, vocabulary);
@@ -172,7 +172,7 @@ export const NO_ROUNDS: Refusal = {
 };
 
 /** For games in which the player chooses a difficulty and the number of rounds. */
-export function wayChallenge(ways: Ways): PrepareChallenge {
+export function wayChallenge(ways: Ways): SetupFor {
   return challengeSetup(
     { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'] },
     (rule, pays) => {

@@ -5,7 +5,7 @@ import { challengeSetup } from '../kit/challenge.ts';
 /** The smallest target that the casino usually offers. */
 const LEAST_TARGET = 1.01;
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['betTarget'], goals: ['multiplier', 'resultMultiplier'], modes: ['exact', 'atLeast'] },
   ({ betTarget, stop: { multiplier, resultMultiplier } }, pays) => {
     const target = betTarget ?? Math.max(LEAST_TARGET, leastOf(multiplier));

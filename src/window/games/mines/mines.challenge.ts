@@ -2,7 +2,7 @@ import { allowed, challengeSetup, easiestRounds, NO_ROUNDS } from '../kit/challe
 import { range } from '../kit/numbers.ts';
 import { FIELDS, payouts } from './model.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'] },
   (rule, pays) => {
     const boards = allowed(range(1, FIELDS - 1), rule.mines).map((mines) => ({

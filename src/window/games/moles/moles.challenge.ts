@@ -2,7 +2,7 @@ import { allowed, challengeSetup, easiestRounds, NO_ROUNDS } from '../kit/challe
 import { range } from '../kit/numbers.ts';
 import { MOST_MOLES, payouts } from './model.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['moles', 'rounds'], goals: ['multiplier', 'hits', 'moles'] },
   (rule, pays) => {
     const counts = allowed(allowed(range(1, MOST_MOLES), rule.moles), rule.stop.moles);

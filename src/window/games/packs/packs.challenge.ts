@@ -8,7 +8,7 @@ import { CARD_VALUES, CARDS, PACK } from './model.ts';
 const [LEAST_LEGENDARY, MOST_LEGENDARY] = [500, 10_000];
 
 /** The player can choose nothing in this game. The run only waits for a card or a payout. */
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['rarity'], goals: ['multiplier', 'result'], hasCards: true },
   ({ rarity, stop: { multiplier, result } }) => {
     const wanted = multiplier?.scope === 'card' ? multiplier : undefined;

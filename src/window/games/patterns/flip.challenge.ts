@@ -10,7 +10,7 @@ const SIDES: Readonly<Record<string, CoinSide>> = {
   blue: 'tails',
 };
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['rounds', 'side'], goals: ['multiplier', 'hits', 'sequence', 'result'] },
   (rule, pays) => {
     const { sequence, result } = rule.stop;

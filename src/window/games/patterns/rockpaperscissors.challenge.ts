@@ -5,7 +5,7 @@ import { HANDS, readRounds } from './hands.ts';
 
 const WORDS = Object.fromEntries(HANDS.map((hand) => [hand, hand]));
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   {
     settings: ['rounds', 'side'],
     goals: ['multiplier', 'hits', 'sequence', 'onlyWins', 'handCounts', 'handOrder'],

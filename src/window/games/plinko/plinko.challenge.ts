@@ -4,7 +4,7 @@ import { range } from '../kit/numbers.ts';
 import { binSide, landingBin, readPath } from './model.ts';
 import { FEWEST_ROWS, MOST_ROWS, payTable, type Risk } from './paytables.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['risk', 'rows', 'side'], goals: ['multiplier'] },
   (rule, pays) => {
     const { side } = rule;

@@ -6,7 +6,7 @@ import { analyze, END, primediceModel, RETURN } from './model.ts';
 const LEAST_MULTIPLIER = 1.0102;
 
 /** Finds the easiest range that pays the wanted multiplier and wins with all wanted rolls. */
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { goals: ['multiplier', 'result', 'resultsAny'] },
   ({ stop }, pays) => {
     const rolls = wantedRolls(stop);

@@ -1,4 +1,4 @@
 import { wayChallenge } from '../kit/challenge.ts';
 import { PUMPS } from './model.ts';
 
-export const prepareChallenge = wayChallenge(PUMPS);
+export const setupFor = wayChallenge(PUMPS);

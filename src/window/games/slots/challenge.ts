@@ -1,7 +1,7 @@
 import { challengeSetup } from '../kit/challenge.ts';
 
 /** Slots need no settings. */
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { goals: ['multiplier'], modes: ['atLeast', 'moreThan', 'range'] },
   () => ({ settings: {} }),
 );

@@ -1,1 +1,1 @@
-export { prepareChallenge } from './challenge.ts';
+export { setupFor } from './challenge.ts';

@@ -8,7 +8,7 @@ import {
   type SnakesDifficulty,
 } from './model.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['difficulty', 'rounds'], goals: ['multiplier', 'hits'] },
   (rule, pays) => {
     const ways = allowed(DIFFICULTIES, rule.difficulty).flatMap((difficulty) =>

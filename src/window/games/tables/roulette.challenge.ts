@@ -16,7 +16,7 @@ const PLACES: Readonly<Record<string, { readonly group: string; readonly value: 
 /** With more numbers, even a win brings no profit. */
 const MOST_NUMBERS = 35;
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['numbers'], goals: ['result'] },
   ({ numbers, minUSD, stop: { result = 'win' } }) => {
     const wanted = numbers ?? [result];

@@ -3,7 +3,7 @@ import { LEVELS, type Level } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { cardValues, positions, readSpread } from './model.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['difficulty', 'side'], goals: ['multiplier'], hasCards: true },
   (rule, pays) => {
     const { multiplier } = rule.stop;

@@ -2,7 +2,7 @@ import type { ChallengeGoal } from '../../../common/challenges/rule.ts';
 import { challengeSetup } from '../kit/challenge.ts';
 import { matchesTarget, normalizeTarget, type VideoPokerTarget } from './target.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   {
     goals: [
       'hand',

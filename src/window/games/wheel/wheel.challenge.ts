@@ -1,7 +1,7 @@
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { getConfig, risks, segmentCounts } from './model.ts';
 
-export const prepareChallenge = challengeSetup(
+export const setupFor = challengeSetup(
   { settings: ['risk', 'difficulty', 'segments'], goals: ['multiplier'] },
   (rule, pays) => {
     // The levels that the wheel has are read as its risk.
