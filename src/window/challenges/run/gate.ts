@@ -24,7 +24,7 @@ import type { Money } from '../../wallet/balances.ts';
 export interface GateOptions {
   readonly game: ChallengeGameId;
   /** Returns why a bet may not be placed, or null. Called twice, the second time just before it is sent. */
-  readonly objection: (stake: Money) => EndReason | null;
+  readonly whyNotBet: (stake: Money) => EndReason | null;
   /**
    * Called with each stake when its bet is about to be sent, as a negative amount, and with all money that
    * comes back: the payout, or the stake of a bet that was not placed. So an uncertain bet counts as lost.
@@ -60,7 +60,7 @@ interface Ticket {
 
 /** Checks each casino request of the window before it is sent, and follows each bet of the run to its end. */
 export function createGate(options: GateOptions): Gate {
-  const { game, objection, onMoney, onRefused, onDoubt, onSettled, onEnd } = options;
+  const { game, whyNotBet, onMoney, onRefused, onDoubt, onSettled, onEnd } = options;
   const pending = new Set<Ticket>();
   /** What the casino has said about each open bet. */
   const open = new Map<string, Fields>();
@@ -69,7 +69,7 @@ export function createGate(options: GateOptions): Gate {
     const request = readBetRequest({ apiUrl, options: init });
     if (request?.game.id !== game) return null;
     const stake = goesOn(request) ? null : readStake(request.variables);
-    const reason = stake && objection(stake);
+    const reason = stake && whyNotBet(stake);
     const ticket = { stake, isAllowed: !reason };
     pending.add(ticket);
     if (reason) onRefused(reason);
@@ -128,7 +128,7 @@ export function createGate(options: GateOptions): Gate {
       isSubmissionAllowed(token) {
         const ticket = [...pending].find((one) => one === token);
         if (!ticket) return token === null;
-        return ticket.isAllowed && (!ticket.stake || objection(ticket.stake) === null);
+        return ticket.isAllowed && (!ticket.stake || whyNotBet(ticket.stake) === null);
       },
       observe: (token, body, info) => end(token, (ticket) => read(ticket, body, info)),
       onFailure: (token: unknown, _error: unknown, info?: RequestFailureInfo) =>

@@ -83,7 +83,7 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
 
   const gate = createGate({
     game: plan.gameId,
-    objection,
+    whyNotBet,
     onMoney,
     onRefused: stop,
     onDoubt(reason) {
@@ -97,7 +97,7 @@ export function createChallengeRun(options: ChallengeRunOptions): ChallengeRun {
     onEnd: finishIfQuiet,
   });
 
-  function objection({ amount, currency }: Money): EndReason | null {
+  function whyNotBet({ amount, currency }: Money): EndReason | null {
     if (end.reason) return end.reason;
     if (!isSet() || currency !== stakes[0]?.currency) return 'controls-changed';
     if (!stakes.some(({ coinAmount }) => reachesMinimum(amount, coinAmount)))

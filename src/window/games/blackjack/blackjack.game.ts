@@ -37,7 +37,7 @@ interface BlackjackResult extends Outcome {
 
 const RAISES: readonly BlackjackAction[] = ['double', 'split'];
 
-function chooseAction(round: BlackjackRound, choices: Choices, mayRaise: boolean): BlackjackAction {
+function chooseAction(round: BlackjackRound, choices: Choices, isScripted: boolean): BlackjackAction {
   const offered = offeredActions(round, choices);
   const hand = round.player[getActiveHandIndex(round)];
   const action =
@@ -46,7 +46,7 @@ function chooseAction(round: BlackjackRound, choices: Choices, mayRaise: boolean
       cards: hand.cards.map(cardValue),
       dealer: cardValue(round.dealer.cards[0]!),
       handCount: round.player.length,
-      legal: mayRaise ? offered : offered.filter((action) => !RAISES.includes(action)),
+      legal: isScripted ? offered.filter((action) => !RAISES.includes(action)) : offered,
     });
   if (!action) throw new Error(FAILURES.noAction);
   return action;
@@ -145,7 +145,7 @@ export const game = handGame<Choices, BlackjackRound, BlackjackResult>({
         return round;
       },
       // If a script makes no decision, the game plays on but never raises the script's stake.
-      decide: ({ state, choices }) => stepOf(chooseAction(state, choices, !desk.code.isActive())),
+      decide: ({ state, choices }) => stepOf(chooseAction(state, choices, desk.code.isActive())),
       refused({ hand: { state, choices }, step, body, text, isLast }) {
         const action = actionOf(step);
         if (!lacksBalance(body) || !RAISES.includes(action)) return text;
