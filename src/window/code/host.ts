@@ -52,7 +52,7 @@ export interface ScriptHost {
 }
 
 const FOUND = 'An answer was lost, so the script was ended. Its last bet has been found and settled.';
-const RESTING = 'Your own stop rules and bet count do not apply.';
+const NO_RULES = 'Your own stop rules and bet count do not apply.';
 const UNFINISHED = 'Stop the script first, and let its last bets finish.';
 const BUSY = 'The game is still running. Stop it, and let its last bets finish.';
 const UNSETTLED = 'The last bets are not settled yet. Start the script when they are.';
@@ -81,7 +81,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
   let run: ScriptRun | null = null;
   let isPlaying = false;
   /** The player has set rules that don't apply while a script plays. */
-  let hasRestingRules = false;
+  let hasOwnRules = false;
   let isStopped = false;
   let mustRestart = false;
   /** Restores the player's own settings. */
@@ -144,8 +144,8 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
     isPlaying = true;
     isStopped = false;
     if (!isAsLeft()) giveBack = driver.keep();
-    hasRestingRules = driver.hasRules();
-    const takeUpRules = driver.restRules();
+    hasOwnRules = driver.hasRules();
+    const tickAgain = driver.untickRules();
     const isOwnTurbo = turbo.isEnabled();
     turbo.setLocked(true);
     let current: ScriptRun;
@@ -156,7 +156,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       await current.play(source);
       if (mustRestart) editor.setRunning(true);
     } while (mustRestart && !isStopped && !current.error && !ended.signal.aborted);
-    takeUpRules();
+    tickAgain();
     leftSettings = driver.read();
     turbo.setLocked(false);
     turbo.setEnabled(isOwnTurbo, { persist: false });
@@ -189,7 +189,7 @@ export function createScriptHost(window: ScriptWindow): ScriptHost {
       const how = holds.has('pause')
         ? 'Paused. Submitted bets will finish.'
         : 'Running. Stop finishes the current bet.';
-      editor.setStatus(hasRestingRules ? `${how} ${RESTING}` : how);
+      editor.setStatus(hasOwnRules ? `${how} ${NO_RULES}` : how);
     }
   }
 

@@ -2,7 +2,7 @@ import { type Clock, systemClock } from '../../common/clock.ts';
 import { getFiatCurrencies } from '../../common/money/currencies.ts';
 import { formatAmount } from '../../common/money/wallet.ts';
 import { element, setText } from '../dom.ts';
-import { drawingRest } from '../rest.ts';
+import { redrawPause } from '../redraw-pause.ts';
 import { createBalanceRows } from './balance-rows.ts';
 import { findBalance } from './balances.ts';
 import { currencyIcon } from './currency-icons.ts';
@@ -89,7 +89,7 @@ export function createBalancePicker(wallet: PlayerWallet, options: PickerOptions
   const stopListening = wallet.changed.listen(() => {
     // The player's choice shows at once. Balances may change many times a second, so they are drawn together.
     if (drawn !== wallet.state) draw();
-    else cancelRedraw ??= clock.after(drawingRest(), draw);
+    else cancelRedraw ??= clock.after(redrawPause(), draw);
   });
 
   button.addEventListener('click', () => setOpen(!isOpen));

@@ -55,17 +55,17 @@ export const game = strictGame<BarsChoices, BarsResult>({
     screen.addStopRule(...stop.rows);
 
     let picks: Picks = [];
-    const rest = () => stage.rest(difficulty.level() ?? 'easy', picks);
+    const reset = () => stage.reset(difficulty.level() ?? 'easy', picks);
     const pick = (next: Picks) => {
       if (next === picks) return;
       picks = next;
-      rest();
+      reset();
     };
     stage.clicked.listen((tile) => pick(togglePick(picks, tile, MOST_PICKS)));
     again.addEventListener('click', () => pick(randomPicks(MOST_PICKS, TILES, Math.random)));
     clear.addEventListener('click', () => pick([]));
-    difficulty.select.addEventListener('change', rest);
-    rest();
+    difficulty.select.addEventListener('change', reset);
+    reset();
 
     return {
       settings: {
@@ -75,7 +75,7 @@ export const game = strictGame<BarsChoices, BarsResult>({
       },
       mayStart() {
         // The board may still show the last result, whose tiles can differ from the current picks.
-        rest();
+        reset();
         return true;
       },
       choices() {

@@ -13,7 +13,7 @@ export interface BarsStage {
   readonly elements: readonly HTMLElement[];
   readonly clicked: Signal<number>;
   /** Shows the picks of the next bet. */
-  rest(level: Level, picks: Picks): void;
+  reset(level: Level, picks: Picks): void;
   /** Turns all tiles over to show the result. */
   open(level: Level, tiles: Picks, multipliers: readonly number[], total: number): void;
 }
@@ -67,9 +67,9 @@ export function createBarsStage(stop: MultiplierStop, summary: HTMLElement): Bar
   return {
     elements: [total.element, board, chips.element],
     clicked,
-    rest(level, picks) {
+    reset(level, picks) {
       show(level, picks);
-      total.rest();
+      total.reset();
       board.classList.remove('has-result');
       for (const [index, { tile, text }] of bars.entries()) {
         text.textContent = String(index + 1);

@@ -7,7 +7,7 @@ type Look = Pick<CasesOdd, 'color' | 'tier'>;
 export interface CaseBelt {
   readonly element: HTMLElement;
   /** Closes the case in the middle. */
-  rest(): void;
+  close(): void;
   /** Brings the next case into the middle and opens it. Returns the time that this takes. */
   open(look: Look): number;
 }
@@ -44,7 +44,7 @@ export function createCaseBelt(): CaseBelt {
 
   return {
     element: element('div', { class: 'cases-belt' }, row),
-    rest() {
+    close() {
       opened.classList.remove('revealed');
     },
     open(look) {

@@ -37,9 +37,9 @@ export const game = strictGame<CasesChoices, CasesResult>({
     screen.stage.append(...stage.elements);
     screen.addControl(difficulty.row);
     screen.addStopRule(...stop.rows);
-    const rest = () => stage.rest(difficulty.level() ?? 'easy');
-    difficulty.select.addEventListener('change', rest);
-    rest();
+    const reset = () => stage.reset(difficulty.level() ?? 'easy');
+    difficulty.select.addEventListener('change', reset);
+    reset();
 
     return {
       settings: { difficulty: difficulty.setting, ...stop.settings },

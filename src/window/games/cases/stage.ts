@@ -10,7 +10,7 @@ import { lookOf, ODDS, palette } from './model.ts';
 export interface CasesStage {
   readonly elements: readonly HTMLElement[];
   /** Shows the multipliers of a level and their chances. */
-  rest(level: Level): void;
+  reset(level: Level): void;
   open(level: Level, multiplier: number): void;
 }
 
@@ -33,7 +33,7 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
 
   return {
     elements: [board, chips.element],
-    rest(level) {
+    reset(level) {
       summary.textContent = capitalize(level);
       chips.show(
         ODDS[level].map(({ multiplier, color, chance }) => ({
@@ -43,8 +43,8 @@ export function createCasesStage(stop: MultiplierStop, summary: HTMLElement): Ca
         })),
       );
       chips.element.prepend(captions);
-      belt.rest();
-      total.rest();
+      belt.close();
+      total.reset();
       board.setAttribute('aria-label', 'Cases, waiting for a result');
     },
     open(level, multiplier) {

@@ -76,16 +76,16 @@ export const game = strictGame<DartsChoices, DartsResult>({
       if (level !== shown) picture.show(level);
       shown = level;
     };
-    const rest = () => {
+    const reset = () => {
       const level = difficulty.level() ?? 'easy';
       const { multipliers } = BOARDS[level];
       offerMultipliers(target, multipliers, formatField);
       chips.show(multipliers.map((multiplier, place) => ({ multiplier, color: COLORS[place] })));
-      total.rest();
+      total.reset();
       show(level);
     };
-    difficulty.select.addEventListener('change', rest);
-    rest();
+    difficulty.select.addEventListener('change', reset);
+    reset();
     stop.settings.stopExact!.write(true);
 
     return {

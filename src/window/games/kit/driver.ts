@@ -44,7 +44,7 @@ export interface GameDriver {
    * Unticks the player's stop rules, because a rule that no bet can meet would keep a script from starting.
    * Returns a function that ticks them again.
    */
-  restRules(): () => void;
+  untickRules(): () => void;
   /** The rules on the public number of a bet. */
   readonly betIdRules: RhPanel['rules'];
   readonly keepBetCount: BetLimit['keepIn'];
@@ -61,7 +61,7 @@ export function createDriver(
     ...screen
   }: { readonly state: () => RunState } & Pick<
     GameDriver,
-    'advanced' | 'betIdRules' | 'hasRules' | 'keepBetCount' | 'restRules' | 'showStake'
+    'advanced' | 'betIdRules' | 'hasRules' | 'keepBetCount' | 'untickRules' | 'showStake'
   >,
 ): GameDriver {
   const read = () => Object.fromEntries(Object.entries(settings).map(([name, it]) => [name, it.read()]));

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { drawingRest } from '../../rest.ts';
+import { redrawPause } from '../../redraw-pause.ts';
 import { arrive, createPace } from './motion.ts';
 
 test('results that come too fast are drawn without motion, even if the window has no focus', (t) => {
@@ -11,7 +11,7 @@ test('results that come too fast are drawn without motion, even if the window ha
     const pace = createPace();
     pace();
     // Timers are usually late.
-    now += drawingRest() + 20;
+    now += redrawPause() + 20;
     assert.equal(pace(), 0);
     now += 2000;
     assert.ok(pace() > 0);
@@ -34,7 +34,7 @@ test('a new result ends the motion of the last one, but not its own', (t) => {
   arrive(piece('piece'), {}, pieces());
   arrive(piece('die'), {}, dice());
   assert.deepEqual([...running], ['piece', 'die']);
-  now += drawingRest();
+  now += redrawPause();
   pieces();
   assert.deepEqual([...running], []);
 });

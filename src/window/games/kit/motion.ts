@@ -1,5 +1,5 @@
 import { traffic } from '../../casino/traffic.ts';
-import { drawingRest } from '../../rest.ts';
+import { redrawPause } from '../../redraw-pause.ts';
 
 const LONGEST_MS = 900;
 /** An animation may take this part of the time until the next result. After it, the result stands still. */
@@ -8,7 +8,7 @@ const MOVING_PART = 0.6;
 const TOGETHER_MS = 20;
 
 /** Whether results come about as fast as the page is drawn. Animations would only hide them. */
-export const comesFast = (sinceLastMs: number) => sinceLastMs < 1.5 * drawingRest();
+export const comesFast = (sinceLastMs: number) => sinceLastMs < 1.5 * redrawPause();
 
 /**
  * Returns a function that is called for each result, before its animations. It returns how long they may take,

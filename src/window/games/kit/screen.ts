@@ -40,7 +40,7 @@ export interface Screen extends RunScreen {
   addStopRule(...rows: readonly HTMLElement[]): void;
   /** Whether a stop rule of the game is on, or Stop on Win or Stop on Loss is set. */
   hasStopRule(): boolean;
-  restStopRules(): () => void;
+  untickStopRules(): () => void;
 }
 
 /** Limits how often the window's title changes, because the desktop must draw it each time. */
@@ -275,7 +275,7 @@ export function createScreen(
       advanced.hasLimit() ||
       tickedRules().length > 0 ||
       stopRules.some((row) => row.querySelector('[data-stops]')),
-    restStopRules() {
+    untickStopRules() {
       const ticked = tickedRules();
       // Sends no event, because games clear the settings of a rule when the player unticks it.
       for (const box of ticked) box.checked = false;

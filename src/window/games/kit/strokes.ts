@@ -1,5 +1,5 @@
 import type { Clock } from '../../../common/clock.ts';
-import { drawingRest } from '../../rest.ts';
+import { redrawPause } from '../../redraw-pause.ts';
 
 /** Queues a change to the page. It is drawn at once, or a little later together with others. */
 export type DrawSoon = (draw: () => void) => void;
@@ -23,9 +23,9 @@ export function drawInStrokes(clock: Clock): DrawSoon {
     queue.push(draw);
     if (queue.length > 1) return;
     // If the clock was set back by hours, the page must not wait that long.
-    const rest = Math.min(drawingRest(), drawnAt + drawingRest() - clock.now());
+    const pause = Math.min(redrawPause(), drawnAt + redrawPause() - clock.now());
     // The microtask draws all changes of one result together: the stage, the row and more.
-    if (rest <= 0) queueMicrotask(stroke);
-    else clock.after(rest, stroke);
+    if (pause <= 0) queueMicrotask(stroke);
+    else clock.after(pause, stroke);
   };
 }

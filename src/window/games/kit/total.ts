@@ -6,7 +6,7 @@ import { formatTimes } from './multipliers.ts';
 export interface Total {
   readonly element: HTMLElement;
   /** Shows a dash: no bet was played with the present choices. */
-  rest(): void;
+  reset(): void;
   /** The total appears at the end of `duration`. Before that, the game shows what the casino drew. */
   show(multiplier: number, duration: number): void;
 }
@@ -14,14 +14,14 @@ export interface Total {
 /** The multiplier of the last bet, in large figures. */
 export function createTotal(id?: string): Total {
   const total = element('div', { id, class: 'game-total number' });
-  const rest = () => {
+  const reset = () => {
     total.textContent = '—';
     delete total.dataset.outcome;
   };
-  rest();
+  reset();
   return {
     element: total,
-    rest,
+    reset,
     show(multiplier, duration) {
       total.textContent = formatTimes(multiplier);
       total.dataset.outcome = outcomeOf(1, multiplier);

@@ -6,7 +6,7 @@ import { type Dice, type Difficulty, factorOf, SNAKES_DIFFICULTIES, tileOf } fro
 export interface SnakeBoard {
   readonly element: HTMLElement;
   /** Shows the board of the next bet, with the piece on the start tile. */
-  rest(difficulty: Difficulty): void;
+  reset(difficulty: Difficulty): void;
   /** Moves the piece to the tile of the last roll, and marks the tiles of all rolls. */
   move(difficulty: Difficulty, rolls: readonly Dice[], isWon: boolean): void;
 }
@@ -54,7 +54,7 @@ export function createSnakeBoard(center: HTMLElement): SnakeBoard {
 
   return {
     element: board,
-    rest(difficulty) {
+    reset(difficulty) {
       clear(difficulty);
       place(0);
     },

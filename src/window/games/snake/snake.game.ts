@@ -21,12 +21,12 @@ export const game = strictGame<SnakeChoices, SnakeResult>({
     screen.addControl(...controls.rows);
     screen.addStopRule(...controls.stopRows);
 
-    const rest = () => {
+    const reset = () => {
       screen.allowStart(controls.isPlayable());
-      stage.rest(controls.read());
+      stage.reset(controls.read());
     };
-    controls.changed.listen(rest);
-    rest();
+    controls.changed.listen(reset);
+    reset();
 
     return {
       settings: controls.settings,

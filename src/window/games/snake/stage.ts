@@ -9,7 +9,7 @@ import { type Dice, SNAKES_DIFFICULTIES } from './model.ts';
 export interface SnakeStage {
   readonly elements: readonly HTMLElement[];
   /** Shows the choices for the next bet. */
-  rest(choices: SnakeChoices): void;
+  reset(choices: SnakeChoices): void;
   show(result: SnakeShown): void;
 }
 
@@ -46,10 +46,10 @@ export function createSnakeStage(summary: HTMLElement): SnakeStage {
 
   return {
     elements: [board.element],
-    rest({ difficulty, rollCount, target }) {
+    reset({ difficulty, rollCount, target }) {
       const wanted = target >= 1 ? ` · Target ${formatTimes(target)}` : '';
       summary.textContent = `${SNAKES_DIFFICULTIES[difficulty].name} · ${rollCount} rolls${wanted}`;
-      board.rest(difficulty);
+      board.reset(difficulty);
       for (const die of dice) die.show(null);
       showReached(1, null);
       status.textContent = '';

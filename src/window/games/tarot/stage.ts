@@ -10,7 +10,7 @@ import { POSITIONS, type Position, positions, type Spread, type TarotCard } from
 export interface TarotStage {
   readonly elements: readonly HTMLElement[];
   /** Lays the cards face down. */
-  rest(level: Level): void;
+  reset(level: Level): void;
   /** Turns the cards over, one after another. */
   turn(level: Level, spread: Spread, total: number): void;
 }
@@ -30,10 +30,10 @@ export function createTarotStage(summary: HTMLElement): TarotStage {
 
   return {
     elements: [board, total.element],
-    rest(level) {
+    reset(level) {
       summary.textContent = capitalize(level);
       for (const card of cards) card.cover();
-      total.rest();
+      total.reset();
     },
     turn(level, spread, paid) {
       const duration = pace();

@@ -32,9 +32,9 @@ export const game = strictGame<TarotChoices, TarotResult>({
     screen.stage.append(...stage.elements);
     screen.addControl(difficulty.row);
     screen.addStopRule(...stopRows);
-    const rest = () => stage.rest(difficulty.level() ?? 'easy');
-    difficulty.select.addEventListener('change', rest);
-    rest();
+    const reset = () => stage.reset(difficulty.level() ?? 'easy');
+    difficulty.select.addEventListener('change', reset);
+    reset();
 
     return {
       settings,

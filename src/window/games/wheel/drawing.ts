@@ -7,7 +7,7 @@ import { colorIn, palette, risks, turnTo, type WheelConfig } from './model.ts';
 export interface WheelDrawing {
   readonly element: HTMLElement;
   /** Shows a wheel without a result. */
-  rest(config: WheelConfig): void;
+  reset(config: WheelConfig): void;
   /** Turns the wheel to a segment. The segment then shows what the casino has really paid. */
   turn(config: WheelConfig, segment: number, multiplier: number): void;
 }
@@ -71,7 +71,7 @@ export function createWheelDrawing(): WheelDrawing {
 
   return {
     element: board,
-    rest(next) {
+    reset(next) {
       setWheel(next);
       rotate(0, 0);
       total.textContent = '—';

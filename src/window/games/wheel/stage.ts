@@ -2,7 +2,7 @@ import { createMultiplierChips, type MultiplierStop } from '../kit/controls/mult
 import { createWheelDrawing, type WheelDrawing } from './drawing.ts';
 import { palette, risks, type WheelConfig } from './model.ts';
 
-export interface WheelStage extends Pick<WheelDrawing, 'rest' | 'turn'> {
+export interface WheelStage extends Pick<WheelDrawing, 'reset' | 'turn'> {
   readonly elements: readonly Element[];
 }
 
@@ -20,7 +20,7 @@ export function createWheelStage(stop: MultiplierStop, summary: HTMLElement): Wh
 
   return {
     elements: [wheel.element, legend.element],
-    rest(config) {
+    reset(config) {
       summarize(config);
       legend.show(
         config.multipliers.map(({ multiplier, color }) => ({
@@ -28,7 +28,7 @@ export function createWheelStage(stop: MultiplierStop, summary: HTMLElement): Wh
           color: palette[color],
         })),
       );
-      wheel.rest(config);
+      wheel.reset(config);
     },
     turn(config, segment, multiplier) {
       summarize(config);

@@ -42,8 +42,8 @@ export const game = strictGame<WheelChoices, WheelResult>({
     screen.addControl(...controls.rows);
     screen.addStopRule(...stop.rows);
 
-    controls.changed.listen(() => stage.rest(controls.config()));
-    stage.rest(controls.config());
+    controls.changed.listen(() => stage.reset(controls.config()));
+    stage.reset(controls.config());
 
     return {
       settings: { ...controls.settings, ...stop.settings },

@@ -98,7 +98,7 @@ function gameModule(game: GameRecord, run: (screen: Screen, desk: Desk) => Start
             panels.rhPanel.evaluateBetId('').enabledAny ||
             screen.hasStopRule(),
           keepBetCount: panels.betLimit.keepIn,
-          restRules: screen.restStopRules,
+          untickRules: screen.untickStopRules,
           showStake,
         },
       );

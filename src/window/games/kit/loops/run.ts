@@ -65,7 +65,7 @@ export class Run {
   }
 
   /** While a script plays, it decides about the end of the run, and the player's own rules don't apply. */
-  get areRulesResting(): boolean {
+  get isScripted(): boolean {
     return this.#options.desk.code.isActive();
   }
 
@@ -77,14 +77,14 @@ export class Run {
 
   /** Returns what is wrong with the bet count, so that no run may begin. Empty: nothing. */
   whyNoCount(): string {
-    return this.areRulesResting ? '' : this.#options.desk.betLimit.whyNot();
+    return this.isScripted ? '' : this.#options.desk.betLimit.whyNot();
   }
 
   /** `isResumed`: the bet count and the sums of the last run go on. */
   begin(periodMs: number, tick: () => void, isResumed = false): void {
     const { desk, screen, play } = this.#options;
     this.number += 1;
-    if (!this.areRulesResting) desk.betLimit[isResumed ? 'resume' : 'reset']();
+    if (!this.isScripted) desk.betLimit[isResumed ? 'resume' : 'reset']();
     this.report.begin(this.number, isResumed);
     screen.clearError();
     play.running?.(true);
@@ -133,11 +133,11 @@ export class Run {
   /** Whether the bet count allows another bet. `inFlight`: the number of this run's bets in flight. */
   hasRoom(inFlight: number): boolean {
     const { betLimit } = this.#options.desk;
-    return this.areRulesResting || betLimit.getLimit() === 0 || inFlight < betLimit.getCount();
+    return this.isScripted || betLimit.getLimit() === 0 || inFlight < betLimit.getCount();
   }
 
   get isUsedUp(): boolean {
-    return !this.areRulesResting && this.#options.desk.betLimit.isLimitReached();
+    return !this.isScripted && this.#options.desk.betLimit.isLimitReached();
   }
 
   terms(): Terms {
@@ -156,7 +156,7 @@ export class Run {
   settle(result: Outcome, terms: Terms | null, isHit: boolean, ofRun?: number): void {
     this.#options.stakes.settled?.(result);
     const isUsedUp = this.#count(result, result.unknown ?? 0, ofRun);
-    if (terms && !isHit && !this.areRulesResting) {
+    if (terms && !isHit && !this.isScripted) {
       if (isUsedUp) this.#useUp();
       this.#follow(result, terms);
     }
@@ -183,7 +183,7 @@ export class Run {
   #count(result: Outcome | null, unknown: number, ofRun = this.number): boolean {
     if (!this.report.isOf(ofRun)) return false;
     this.report.count(result, unknown);
-    return !this.areRulesResting && this.#options.desk.betLimit.consume();
+    return !this.isScripted && this.#options.desk.betLimit.consume();
   }
 
   #useUp(): void {

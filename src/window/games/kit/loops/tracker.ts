@@ -17,7 +17,7 @@ export interface TrackerOptions {
   readonly screen: RunScreen;
   /** Returns the new label of a row when the public number is known. Null keeps the old label. */
   readonly label: (bet: HouseBet) => string | null;
-  readonly run: Pick<Run, 'number' | 'areRulesResting' | 'report'>;
+  readonly run: Pick<Run, 'number' | 'isScripted' | 'report'>;
   /** Called at the first hit of a run. */
   readonly onHit: () => void;
 }
@@ -104,7 +104,7 @@ export function trackResults({ desk, screen, label, run, onHit }: TrackerOptions
 
   return {
     begin(isJudged) {
-      isLatched = isJudged || run.areRulesResting;
+      isLatched = isJudged || run.isScripted;
     },
     end() {
       isLatched = true;
