@@ -1,13 +1,18 @@
 import { inTime, systemClock } from '../clock.ts';
 import { fieldsOf, recordsOf } from '../json.ts';
 import { RUNTIME_CLOSED, readFault, ScriptError } from './fault.ts';
-import type { Hook, RuntimeClient, ScriptContext, StopReason } from './records.ts';
+import {
+  type Hook,
+  MAX_EFFECTS,
+  MAX_LOGS,
+  type RuntimeClient,
+  type ScriptContext,
+  type StopReason,
+} from './records.ts';
 import type { ScriptSessionOptions } from './session-types.ts';
 
 /** New console entries wait this long for effects, because one of them may clear the console. */
 const EFFECTS_MS = 100;
-const MAX_EFFECTS = 32;
-const MAX_LOGS = 50;
 
 /** Calls the hooks of a script, and passes on what comes with its answers: console entries and effects. */
 export class HookCaller {

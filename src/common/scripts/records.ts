@@ -148,6 +148,13 @@ export interface ScriptContext {
 
 export type Hook = 'beforeBet' | 'afterBet' | 'decideAction' | 'stopped';
 
+/**
+ * The most effects and console entries of one call. The engine checks these limits, and the window checks them
+ * again, because a script can change the code that runs beside it in the engine.
+ */
+export const MAX_EFFECTS = 32;
+export const MAX_LOGS = 50;
+
 export interface HookReply {
   readonly decision: unknown;
   readonly effects: readonly ScriptEffect[];

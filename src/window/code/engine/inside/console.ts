@@ -1,7 +1,6 @@
 import { type Fields, isRecord, type Json } from '../../../../common/json.ts';
-import type { ScriptLog } from '../../../../common/scripts/records.ts';
+import { MAX_LOGS, type ScriptLog } from '../../../../common/scripts/records.ts';
 
-const MAX_SHOWN = 50;
 const MAX_LINES = 1000;
 const MAX_TEXT = 2048;
 const MAX_ROWS = 32;
@@ -14,13 +13,13 @@ export class Console {
   readonly log = (...values: unknown[]): void => {
     this.#count += 1;
     if (this.#count > MAX_LINES) throw new Error(`One callback may log at most ${MAX_LINES} lines.`);
-    if (this.#count <= MAX_SHOWN) this.#entries.push(toEntry(values));
+    if (this.#count <= MAX_LOGS) this.#entries.push(toEntry(values));
   };
 
   take(): readonly ScriptLog[] {
     const entries = this.#entries;
-    const missing = this.#count - MAX_SHOWN;
-    if (missing > 0) entries[MAX_SHOWN - 1] = { args: [`${missing + 1} more lines were left out.`] };
+    const missing = this.#count - MAX_LOGS;
+    if (missing > 0) entries[MAX_LOGS - 1] = { args: [`${missing + 1} more lines were left out.`] };
     this.#entries = [];
     this.#count = 0;
     return entries;

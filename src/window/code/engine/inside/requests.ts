@@ -1,7 +1,11 @@
 import type { Json } from '../../../../common/json.ts';
-import type { EffectType, ScriptContext, ScriptEffect } from '../../../../common/scripts/records.ts';
+import {
+  type EffectType,
+  MAX_EFFECTS,
+  type ScriptContext,
+  type ScriptEffect,
+} from '../../../../common/scripts/records.ts';
 
-const MAX_EFFECTS = 32;
 const MAX_NOTIFICATION = 2048;
 const NOTIFICATIONS = ['info', 'success', 'warning', 'error'];
 
