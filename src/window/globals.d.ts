@@ -17,23 +17,27 @@ import type { SeedActivity } from './seeds/activity.ts';
 import type { SeedState } from './seeds/state.ts';
 
 /**
- * The global names on our pages. Where `undefined` is allowed, some pages lack the name. Most names are only
- * for the console of a page: our own modules import what they need. User scripts can't reach them.
+ * The global names on our pages. Where `undefined` is allowed, some pages lack the name. User scripts can't
+ * reach them.
  */
 declare global {
+  // Our own code uses these.
   var vornMessages: PageMessages;
-  var vornBridge: PageBridge;
   /** Called before the window of a sports page closes. If it fails, the window stays open. */
   var vornBeforeClose: (() => Promise<void>) | undefined;
+  var VornSeedState: SeedState | undefined;
+  // The three hooks through which every bet passes.
+  var VornGameCode: RequestHooks['VornGameCode'];
+  var VornChallengesGame: RequestHooks['VornChallengesGame'];
+  var VornSeedActivity: SeedActivity | undefined;
 
+  // These are only for the console of a page: our own modules import what they need.
+  var vornBridge: PageBridge;
   var stakeFetch: typeof requests.stakeFetch;
   var stakeGraphqlRequest: typeof requests.stakeGraphqlRequest;
   var HttpService: typeof CasinoHttpService;
   var WebSocketService: typeof CasinoWebSocketService;
   var VornStakeWebSocket: typeof StakeBrowserWebSocket;
-
-  var VornGameCode: RequestHooks['VornGameCode'];
-  var VornChallengesGame: RequestHooks['VornChallengesGame'];
   var VornBaccaratModel: typeof baccaratModel | undefined;
   var VornBlackjackStrategyVendor: typeof blackjackStrategyVendor | undefined;
   var __VORN_BLACKJACK_LAST_FAILURE__: BlackjackFailureRecord | undefined;
@@ -42,6 +46,4 @@ declare global {
   var VornRouletteModel: typeof rouletteModel | undefined;
   var VornVideoPokerStrategy: typeof videoPokerStrategy | undefined;
   var VornWheelModel: typeof wheelModel | undefined;
-  var VornSeedActivity: SeedActivity | undefined;
-  var VornSeedState: SeedState | undefined;
 }
