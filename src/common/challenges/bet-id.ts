@@ -42,7 +42,10 @@ function hasEnding({ min, max }: DigitRange, ending: string): boolean {
   return first <= BigInt(max);
 }
 
-/** Whether the rule accepts a public number like "casino:123456". */
+/**
+ * Whether the rule accepts a public number like "casino:123456". During the run, Mode RH shows the same rule, so
+ * `panels/rh-rules.ts` must agree.
+ */
 export function matchesPublicBetId({ betId = {}, betIdParity }: BetIdConditions, label: string): boolean {
   const digits = /^(?:casino|house):(\d+)$/.exec(label)?.[1];
   if (!digits) return false;

@@ -46,7 +46,10 @@ export function evaluateBetId(settings: RhSettings, label: string): BetIdEvaluat
   return { enabledAny, matched: enabledAny && matchBetIdDigits(settings, digits), digits };
 }
 
-/** Whether all selected rules match. A rule without a valid value never matches. */
+/**
+ * Whether all selected rules match. A rule without a valid value never matches. Challenges check their numbers
+ * with `common/challenges/bet-id.ts`, which must agree.
+ */
 function matchBetIdDigits(settings: RhSettings, digits: string): boolean {
   if (!digits) return false;
   const some = (text: string, passes: (value: string) => boolean) => parseDigitList(text).some(passes);
