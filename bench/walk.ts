@@ -1,4 +1,5 @@
-// Simulates an indecisive player in fast motion, and checks that each bet is the one that the window shows.
+// Simulates an indecisive player in fast motion, while the casino loses answers and makes other faults. Each
+// bet must be the one that its window shows, and have exactly one row, or its player was told of it.
 // With `told`, it prints all that the player does.
 // npm run bench -- walk 10 SEED dice,hilo told
 import { walk } from './walk/walk.ts';

@@ -6,8 +6,8 @@ import { type DOMWindow, JSDOM, VirtualConsole } from 'jsdom';
 import type { Fields } from '../../src/common/json.ts';
 import { DELIVERY_EVENT, PAGE_BINDING } from '../../src/shell/chromium/page-messages.ts';
 import type { WindowDouble } from '../../src/shell/double.ts';
-import { pageLocks } from '../hours/locks.ts';
 import type { Scripts } from './bundle.ts';
+import { pageLocks } from './locks.ts';
 import { addMissing } from './missing.ts';
 import { WorkerDouble } from './worker.ts';
 

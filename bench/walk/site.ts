@@ -1,7 +1,7 @@
 import type { Account } from '../../simulator/accounts.ts';
 import { type Casino, placeBet } from '../../simulator/casino.ts';
 import { GAMES } from '../../simulator/games.ts';
-import { finishByHand } from '../hours/by-hand.ts';
+import { finishByHand } from './by-hand.ts';
 import type { Watch } from './watch.ts';
 
 /** The games whose hands the player can also play on the casino's site. */

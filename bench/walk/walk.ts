@@ -9,13 +9,13 @@ import { every } from '../../src/common/clock.ts';
 import { GAMES } from '../../src/common/games.ts';
 import type { LiveStatsSnapshot } from '../../src/common/statistics/snapshot.ts';
 import { contextOf, startEngine } from '../../src/window/code/engine/test-engine.ts';
-import { moveNextDoor } from '../hours/casino.ts';
-import { pass, takeOver } from '../hours/hours.ts';
-import { makeTrouble } from '../hours/trouble.ts';
 import { bundlePages, type Scripts } from './bundle.ts';
+import { moveNextDoor } from './casino.ts';
+import { pass, takeOver } from './clock.ts';
 import { keepFilesInMemory } from './disk.ts';
 import type { Browser } from './page.ts';
 import { startEverything } from './start.ts';
+import { makeTrouble } from './trouble.ts';
 import { CHALLENGES, Walker } from './walker.ts';
 import { STATISTICS_MS, Watch } from './watch.ts';
 import { loading } from './worker.ts';
@@ -82,9 +82,14 @@ async function play(
   const ended = new AbortController();
   const from = Math.floor(chance() * ANNOUNCED.length);
   announceChallenges(simulator, ended.signal, from).catch(() => {});
-  /** How often the casino misbehaves. This differs from walk to walk. */
-  const troubled = chance() * 0.8;
+  /** How often the casino misbehaves: in half of the walks all the time, in the others less. */
+  const troubled = chance() * 2;
   let endTrouble = () => {};
+  const disturb = () => {
+    endTrouble();
+    endTrouble = chance() < troubled ? makeTrouble(simulator, chance) : () => {};
+  };
+  disturb();
   const statistics = () => {
     const command = { action: 'snapshot' };
     return desktop.windows[0]!.request('vorn-stats-command', command) as Promise<LiveStatsSnapshot>;
@@ -93,10 +98,7 @@ async function play(
     every(STATISTICS_MS, () => void statistics().then((now) => watch.followStatistics(now))),
     every(500, () => simulator.sports.bustle()),
     every(5000, () => walker.tidyUp()),
-    every(20_000, () => {
-      endTrouble();
-      endTrouble = chance() < troubled ? makeTrouble(simulator, chance) : () => {};
-    }),
+    every(20_000, disturb),
   ];
   for (const end = Date.now() + minutes * 60_000; Date.now() < end; ) await wait(walker.act());
 

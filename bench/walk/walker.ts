@@ -15,7 +15,8 @@ import { WindowWatch } from './window-watch.ts';
 /** Takes the place of a game. The application then plays challenges, which needs all game windows closed. */
 export const CHALLENGES = 'challenges';
 
-const MOST_OPEN = 4;
+/** The largest number of game windows that are open at the same time. */
+const MOST_OPEN = 12;
 /** How long the player uses a window, on average. */
 const STAY_MS = 75_000;
 const LONGEST_PLAN_MS = 20_000;
@@ -68,6 +69,8 @@ export class Walker {
   /** The account that has signed in last, or signs in next. */
   account: Account;
   #homeAt = 0;
+  /** How many game windows the player likes to have open. This differs from walk to walk. */
+  readonly #mostOpen: number;
   /** The application plays challenges until this time. 0: it doesn't. */
   #restsUntil = 0;
 
@@ -75,6 +78,7 @@ export class Walker {
     this.#options = options;
     const { simulator, desktop, browser, watch } = options;
     this.account = simulator.accounts[0]!;
+    this.#mostOpen = Math.ceil(browser.chance() * MOST_OPEN);
     this.#site = new SiteVisits(simulator.casino, browser.chance, watch);
     desktop.opened.listen((window) => {
       if (!window.url.includes('/originals.html')) return this.#sitDown(window);
@@ -110,7 +114,7 @@ export class Walker {
     }
     const staying = this.#seats.filter(({ leftAt }) => leftAt === 0);
     if (this.#restsUntil > 0) this.#rest(home);
-    else if (staying.length < MOST_OPEN) this.#openNext(home);
+    else if (staying.length < this.#mostOpen) this.#openNext(home);
     for (const { watch } of staying) watch.checkPace();
     const free = staying.filter(({ playsUntil }) => Date.now() > playsUntil);
     if (!this.#seat || !free.includes(this.#seat) || this.#isLikely(0.2)) this.#seat = this.#pick(free);

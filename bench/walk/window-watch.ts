@@ -35,6 +35,8 @@ const MOST_USD = 1.01;
 
 const AMOUNT = '.next-bet input';
 const TOTAL = '.next-bet :is(.slip-coin, #slideTotal)';
+/** After this time, the player must know that the answer to a bet was lost. */
+const LONGEST_SILENCE_MS = 1000;
 /** A run may go this long without a bet and without saying why. */
 const PATIENCE_MS = 60_000;
 
@@ -77,7 +79,7 @@ export class WindowWatch {
       for (const node of added) if (node.matches?.('.originals-results-row')) this.#list(node);
       this.#read();
     }).observe(page.document.body, {
-      attributeFilter: ['data-trouble', 'data-run'],
+      attributeFilter: ['data-run'],
       attributeOldValue: true,
       childList: true,
       subtree: true,
@@ -133,7 +135,10 @@ export class WindowWatch {
         if (opened) this.#name(opened, id);
         else if (!this.#flights.has(id)) this.#inherit(id);
       }
-      if (flight && bets.length === 0 && !isHeldBack(reply)) this.#lost.add(flight);
+      if (!flight || bets.length > 0 || isHeldBack(reply)) return;
+      this.#lost.add(flight);
+      // A later message would be about another bet.
+      setTimeout(() => this.#lost.delete(flight), LONGEST_SILENCE_MS);
     };
   }
 
@@ -264,13 +269,12 @@ export class WindowWatch {
     if (flight?.run === this.#player.runs && isReached(bet, flight)) this.#player.wantsBets = false;
   }
 
-  /** Notes that the player knows of the lost bets, if the window shows a problem or an uncertain bet. */
+  /** Notes that the player knows of the lost bets, if the window calls a bet uncertain. */
   #read(): void {
     if (this.#lost.size === 0) return;
     const { sight } = this.#player;
-    const isUnknown = sight.part('.originals-run-sums')?.textContent?.includes('unknown');
-    const isTrouble = sight.part('.originals-layout')?.hasAttribute('data-trouble');
-    if (!isUnknown && !isTrouble && sight.state !== 'locked') return;
+    const said = ['.originals-status', '.originals-run-sums'].map((part) => sight.part(part)?.textContent);
+    if (!/nobody knows|unknown/i.test(said.join()) && sight.state !== 'locked') return;
     for (const flight of this.#lost) this.#told.add(flight);
     this.#lost.clear();
   }

@@ -5,8 +5,8 @@ import { ROUTES } from '../../simulator/games.ts';
 import type { Simulator } from '../../simulator/simulator.ts';
 import { RecentMap } from '../../src/common/recent.ts';
 import type { Site } from '../../src/shell/double.ts';
-import type { Books } from './books.ts';
 import { lineTo } from './line.ts';
+import type { Watch } from './watch.ts';
 
 type PageRequest = RequestInit & {
   readonly headers?: Readonly<Record<string, string>>;
@@ -16,15 +16,11 @@ type PageRequest = RequestInit & {
 const SHORTEST_WAY_MS = 20;
 
 /** Returns a casino page whose `fetch` and `WebSocket` reach the practice casino without a network. */
-export function moveNextDoor(
-  simulator: Simulator,
-  chance: Draw,
-  books: Pick<Books, 'book' | 'faults'>,
-): Site {
+export function moveNextDoor(simulator: Simulator, chance: Draw, watch: Watch): Site {
   const { ledger } = simulator;
   const write = ledger.write.bind(ledger);
   ledger.write = (bet, amount, payout) => {
-    books.book(bet);
+    watch.book(bet);
     write(bet, amount, payout);
   };
 
@@ -43,7 +39,7 @@ export function moveNextDoor(
     const opens = route ? !route.step : /Bets?$/.test(String(operationName));
     const { identifier } = (route ? fields : variables) as Fields;
     if (!opens || !identifier) return 'other';
-    if (seen.has(identifier)) books.faults.push(`${identifier} was sent twice.`);
+    if (seen.has(identifier)) watch.faults.push(`${identifier} was sent twice.`);
     seen.set(identifier, true);
     // Slide doesn't use the player's seed, so the seed may change during its bets.
     return operationName === 'SlideBets' ? 'other' : 'bet';
@@ -71,7 +67,7 @@ export function moveNextDoor(
     const kind = look(request);
     const token = request.headers['x-access-token'];
     const open = bets.get(token) ?? 0;
-    if (kind === 'rotation' && open > 0) books.faults.push(`The seed changed below ${open} bets.`);
+    if (kind === 'rotation' && open > 0) watch.faults.push(`The seed changed below ${open} bets.`);
     if (kind === 'bet') bets.set(token, open + 1);
     const answered = new Promise<Response>((resolve, reject) => {
       const end = (reason: Error) => {
