@@ -276,6 +276,7 @@ test('a settled bet is checked against the rules of the challenge', () => {
     ['Mines', 'Mines: 3. Hit 1.13x', { payout: 1.125, payoutMultiplier: 1.125 }, true],
     ['Moles', 'Hit at least 12.01x with 2 moles', { payout: 12.005, payoutMultiplier: 12.005 }, true],
     ['Dice', 'Hit at least 3.33x', { payout: 3.32997, payoutMultiplier: 3.32997 }, true],
+    ['Snakes', 'Hit at least 1.2x', { payout: 1.19988, payoutMultiplier: 1.19988 }, false],
     ['Mines', 'Mines: 3. Collect 2 diamonds', lost, false],
     ['Roulette', 'Land on red', { payout: 2, state: { result: 3 } }, true],
     ['Roulette', 'Land on red', { ...lost, state: { result: 4 } }, false],

@@ -41,6 +41,8 @@ interface Vocabulary {
   readonly modes?: readonly MultiplierGoal['mode'][];
   /** Whether a rule may ask for the multiplier of a single card. */
   readonly hasCards?: boolean;
+  /** How far a paid multiplier may lie from that of the payout table. */
+  readonly rounding?: number;
 }
 
 export interface Aim {
@@ -54,8 +56,10 @@ export interface Aim {
 /** Whether this multiplier is a win, and is what the rule asks for. */
 export type Pays = (multiplier: number) => boolean;
 
-/** Rules and payout tables are in hundredths, but the casino may answer with more decimals. */
-const ROUNDING = 0.005 + 1e-7;
+/** For payout tables in hundredths, if the casino answers with more decimals. */
+export const HUNDREDTHS = 0.005 + 1e-7;
+/** The windows show four decimals. */
+const FOUR_DECIMALS = 0.00005 + 1e-7;
 
 /**
  * Makes the `setupFor` of a game. `aim` returns the settings for the goal, or why there are none. Null: there
@@ -65,12 +69,13 @@ export function challengeSetup(
   vocabulary: Vocabulary,
   aim: (rule: ChallengeRuleConfig, pays: Pays) => Aim | Refusal | null,
 ): SetupFor {
+  const { rounding = FOUR_DECIMALS } = vocabulary;
   return (rule) => {
     const { requireWin, multiplier } = rule.stop;
     const refused = describeUnsupported(rule, vocabulary);
     if (refused) return { refused };
-    const meets = (paid: number, rounding?: number) =>
-      multiplier?.scope !== 'total' || meetsMultiplier(multiplier, paid, rounding);
+    const meets = (paid: number, tolerance?: number) =>
+      multiplier?.scope !== 'total' || meetsMultiplier(multiplier, paid, tolerance);
     // Several cards have so many totals that one within limits may never come.
     const isRare =
       vocabulary.hasCards && multiplier?.scope === 'total' && Number.isFinite(highestOf(multiplier));
@@ -84,7 +89,7 @@ export function challengeSetup(
     return {
       settings,
       fulfils: (bet) =>
-        meets(parseAmount(bet.payoutMultiplier), ROUNDING) &&
+        meets(parseAmount(bet.payoutMultiplier), rounding) &&
         (!canWin || hasWon(bet)) &&
         (fulfils?.(fieldsOf(bet.state), bet) ?? true),
     };
@@ -174,7 +179,7 @@ export const NO_ROUNDS: Refusal = {
 /** For games in which the player chooses a difficulty and the number of rounds. */
 export function wayChallenge(ways: Ways): SetupFor {
   return challengeSetup(
-    { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'] },
+    { settings: ['difficulty', 'rounds', 'eggs'], goals: ['multiplier', 'hits'], rounding: HUNDREDTHS },
     (rule, pays) => {
       const ladders = allowed(Object.keys(ways), rule.difficulty).map((way) => ({
         way,

@@ -1,9 +1,9 @@
-import { allowed, challengeSetup, easiestRounds, NO_ROUNDS } from '../kit/challenge.ts';
+import { allowed, challengeSetup, easiestRounds, HUNDREDTHS, NO_ROUNDS } from '../kit/challenge.ts';
 import { range } from '../kit/numbers.ts';
 import { FIELDS, payouts } from './model.ts';
 
 export const setupFor = challengeSetup(
-  { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'] },
+  { settings: ['mines', 'diamonds', 'rounds'], goals: ['multiplier', 'hits'], rounding: HUNDREDTHS },
   (rule, pays) => {
     const boards = allowed(range(1, FIELDS - 1), rule.mines).map((mines) => ({
       way: mines,
