@@ -4,7 +4,7 @@ import { windowSettings } from '../casino/window-settings.ts';
 import type { ChallengeWindow } from '../challenges/run/table.ts';
 import { loadPart } from '../load-part.ts';
 import { catchStart } from '../start-button.ts';
-import type { LoadResult } from './loader.ts';
+import { fail, type LoadResult } from './loader.ts';
 
 type Surroundings = Pick<ChallengeWindow, 'params' | 'content' | 'houseBets' | 'unloading' | 'wallet'>;
 
@@ -15,19 +15,20 @@ export async function startChallenge(loaded: LoadResult, around: Surroundings): 
   const { challengePlan, challengeRunId: runId } = around.params;
   const { challenges: settings, scripts } = await windowSettings();
   if (!challengePlan || !settings) return;
-  if (!loaded.ok) {
-    if (runId) {
-      vornMessages.notify('originals-challenge-status', { runId, status: 'drained', reason: loaded.reason });
+  const report = (failed: LoadResult) => {
+    if (runId && !failed.ok) {
+      vornMessages.notify('originals-challenge-status', { runId, status: 'drained', reason: failed.reason });
     }
-    return;
-  }
+  };
+  if (!loaded.ok) return report(loaded);
   if (scripts.enabled) around.content.querySelector('.originals-code-empty')?.replaceChildren(NO_EDITOR);
   // A run that begins now would be the player's own, not the challenge.
   const loading = new AbortController();
   catchStart(around.content, () => true, loading.signal);
-  const { playChallenge } = await loadPart(() => import('../challenges/run/play.ts'));
+  const part = await loadPart(() => import('../challenges/run/play.ts')).catch(() => null);
   loading.abort();
-  await playChallenge({
+  if (!part) return report(fail(around.content, 'The challenge could not be loaded. Open the game again.'));
+  await part.playChallenge({
     ...around,
     // `resolveGameParams` has already parsed the plan.
     plan: challengePlan as unknown as ChallengePlan,
