@@ -122,6 +122,7 @@ test('a script that cannot start gets an error with the reason and the line', as
     ],
     ['dice', '\ngameName = 5', /^gameName must name a supported Vorn game\.$/, 2],
     ['limbo', '\ngameName = "dice"; function beforeBet() {}', /^This script selects dice\. Open/, 2],
+    ['limbo', 'game = "dice"; function beforeBet() {}', /^This script selects dice\. Open/],
     ['dice', '\n\nbot.onBet(5)', /^bot\.onBet requires a function\.$/, 3],
     ['flip', '// mine\nconst pattern = ["h"]', /^"pattern" exists already\. Write "pattern = \.\.\."/, 2],
     ['dice', '\nfunction log() {}', /^"log" exists already\. Choose another name\.$/, 2],

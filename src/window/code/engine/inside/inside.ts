@@ -1,13 +1,14 @@
 // This module runs inside the engine, beside the player's script. It talks to the outside in JSON.
+import { getGame } from '../../../../common/games.ts';
 import { isRecord } from '../../../../common/json.ts';
 import { cryptoValue, fiatValue } from '../../../../common/money/stake.ts';
 import type { Hook, LastBet, ScriptContext } from '../../../../common/scripts/records.ts';
 import { Console } from './console.ts';
-import { defineConstants, defineVariables } from './globals.ts';
+import { defineConstants, defineVariables, variable } from './globals.ts';
 import { ScriptHooks } from './hooks.ts';
 import { findMisread } from './oversights.ts';
 import { ScriptState } from './script-state.ts';
-import { defineVocabulary } from './vocabulary.ts';
+import { defineVocabulary, otherGame } from './vocabulary.ts';
 
 // A script may replace the global functions, so these are kept.
 const { parse, stringify } = JSON;
@@ -36,6 +37,8 @@ export function look(found: typeof ownHooks): string {
   const own = (['beforeBet', 'afterBet'] as const).find((hook) => typeof found[hook]() === 'function');
   // Hook functions may use `amount` and the like for values of their own.
   usesBot = Boolean(state.onBet || state.onRound) || (!own && hooks.isUsed());
+  const named = getGame(variable('game'), 'script');
+  if (!usesBot && named && named.id !== state.context.game) throw otherGame(named.id);
   // Helpers of the script may have these names, so this is no error.
   if (usesBot && own) state.remark(`The window calls bot.onBet, but not "${own}".`);
   if (!usesBot && state.onStop) state.remark('The window calls "stopped", but not bot.onStop.');
