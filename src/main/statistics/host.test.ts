@@ -92,6 +92,10 @@ test('each player has his own statistics, also in the windows that he has left o
       ['btc', 1],
     ],
   );
+  await command(bob, { action: 'filter', game: 'keno' });
+  const { game } = await command(bob, { action: 'init', player: 'ada', currency: 'btc' });
+  assert.equal(game, 'all', 'the next player has not chosen this game');
+  await command(bob, { action: 'init', player: 'bob', currency: 'btc' });
   await command(ada, { action: 'currency', currency: 'eth' });
   await command(ada, { action: 'reset' });
   assert.deepEqual(

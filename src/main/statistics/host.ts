@@ -79,7 +79,10 @@ export function installLiveStatsHost(hub: Pick<Hub, 'answer'>, clock: Pick<Clock
   }
 
   function apply(command: LiveStatsCommand, window: ShellWindow, watcher: LiveStatsWatcher): void {
-    if (command.action === 'init') watcher.player = command.player ?? watcher.player;
+    if (command.action === 'init' && command.player !== undefined && command.player !== watcher.player) {
+      // The games of another player may not include the chosen one.
+      Object.assign(watcher, { player: command.player, game: 'all' });
+    }
     const session = sessionOf(watcher.player);
     switch (command.action) {
       case 'init':
