@@ -134,13 +134,16 @@ for (const [text, value] of [
   ['。', '10.5'],
   ['0。', 'no number'],
   ['０．', '100.5'],
+  ['', '105'],
 ]) {
   test(`"${text}", composed after 10 and before 5, makes ${value}`, async () => {
     const { session } = await page.window.page.attached;
     await selectAll();
     await press('10');
-    await session.send('Input.imeSetComposition', { text: text!, selectionStart: 1, selectionEnd: 1 });
-    await session.send('Input.insertText', { text: text! });
+    for (const composed of ['d', text!]) {
+      await session.send('Input.imeSetComposition', { text: composed, selectionStart: 0, selectionEnd: 0 });
+    }
+    if (text) await session.send('Input.insertText', { text });
     await press('5');
     await page.press('Enter');
     assert.deepEqual(await commits(), [value]);

@@ -109,6 +109,7 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
   });
   // The input method has already written its text, but a number field keeps only the digits and one point.
   input.addEventListener('compositionend', ({ data }) => {
+    if (!data) return;
     const kept = data.normalize('NFKC').replace(/[^\d.]/g, '');
     if (!kept) insertNumber(input, data, currency?.());
     else if (kept !== plainCharacters(data) || (isSecondPoint && kept.includes('.'))) insert(NO_NUMBER);
