@@ -191,12 +191,14 @@ test('scrolling over a field in which the player is leaves its number alone', as
   assert.equal(await shown(), '10');
 });
 
-test('the arrow keys and the arrows of the field change the number, and never add digits to it', async () => {
+test('the arrow keys and the arrows of the field change the number that counts, and add no digits', async () => {
   const { session } = await page.window.page.attached;
   await page.click('#amount');
+  // The field still shows 10.
+  await page.run(() => field.write('20'));
   await page.press('ArrowUp');
   await page.press('ArrowDown', 3);
-  assert.deepEqual(await commits(), ['11', '10', '9', '8']);
+  assert.deepEqual(await commits(), ['21', '20', '19', '18']);
   const place = await page.run(() => {
     const { right, top, height } = document.querySelector('#amount')!.getBoundingClientRect();
     return { x: right - 20, y: top + height / 2 - 5, button: 'left', clickCount: 1 } as const;
@@ -206,7 +208,7 @@ test('the arrow keys and the arrows of the field change the number, and never ad
   // The arrows of the field appear below the mouse.
   await mouse('mouseMoved');
   await mouse('mousePressed');
-  await page.waitFor(() => Number(document.querySelector<HTMLInputElement>('#amount')!.value) > 10);
+  await page.waitFor(() => Number(document.querySelector<HTMLInputElement>('#amount')!.value) > 18);
   await mouse('mouseReleased');
   assert.ok(Number(await shown()) < 100, await shown());
 });

@@ -80,11 +80,16 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
   followTyping(input);
   // Scrolling the page must not change the number under the pointer.
   input.addEventListener('wheel', (event) => input.matches(':focus') && event.preventDefault());
-  // The arrow keys, and the arrows of the field itself, replace the number. But the browser reports the new one
-  // like a text that is typed. Added to the old one, it would make 55 from 5.
+  // The arrow keys, and the arrows of the field itself, change the number that the field shows.
+  const showValue = () => {
+    if (showsOldValue(input)) input.value = typedText(input);
+  };
+  input.addEventListener('mousedown', showValue);
+  // The browser reports the new number like a text that is typed. Added to the old one, it would make 55 from 5.
   let isArrowKey = false;
   input.addEventListener('keydown', ({ key }) => {
     isArrowKey = key === 'ArrowUp' || key === 'ArrowDown';
+    if (isArrowKey) showValue();
   });
   input.addEventListener('keyup', () => {
     isArrowKey = false;
