@@ -10,7 +10,8 @@ declare global {
 let page: ViewHandle;
 before(async () => {
   page = await openPage({
-    html: '<div class="game-field" id="field"></div><button id="elsewhere">Elsewhere</button>',
+    html: `<div class="game-field" id="field"></div><button id="elsewhere">Elsewhere</button>
+      <textarea id="script"></textarea>`,
     script: `
       import { numberInput } from './src/window/games/kit/controls/fields.ts';
       import { guardStart } from './src/window/start-button.ts';
@@ -247,14 +248,22 @@ test('what is typed counts for a button that is pressed by voice, without the fi
   assert.deepEqual([await commits(), await standsFor()], [['25'], '25']);
 });
 
-test('Ctrl+Z leaves a field alone that the player has left, and it still shows what a run writes', async () => {
+test('Ctrl+Z in a script changes no field that the player has left, and takes back the script', async () => {
   const { session } = await page.window.page.attached;
+  await page.click('#script');
+  await press('a');
   await selectAll();
   await press('25');
   await page.press('Enter');
-  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'z', commands: ['undo'] });
+  await page.click('#script');
+  const undo = () =>
+    session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'z', commands: ['undo'] });
+  await undo();
+  assert.equal(await shown(), '25');
   await page.run(() => field.write('50'));
+  await undo();
   assert.deepEqual([await shown(), await standsFor(), await commits()], ['50', '50', ['25']]);
+  assert.equal(await page.run(() => document.querySelector<HTMLTextAreaElement>('#script')!.value), '');
 });
 
 test('a number that was typed again counts, though another was written meanwhile', async () => {

@@ -41,16 +41,16 @@ function leave(input: HTMLInputElement): void {
 export function followTyping(input: HTMLInputElement): void {
   // The browser adds the same listener only once, however many fields there are.
   document.addEventListener('click', leaveForButton, true);
-  input.addEventListener('beforeinput', (event) => {
-    // Ctrl+Z also takes back what was typed in a field that the player has left. No blur would end that entry, so
-    // the field would never again show what the program writes.
-    if (document.activeElement !== input) return event.preventDefault();
+  input.addEventListener('beforeinput', () => {
     keepDraft(input, { text: typedText(input), isTyped: drafts.get(input)?.isTyped ?? false });
   });
   // A number field ignores letters and spaces. No `input` follows them, and the player has typed nothing.
   input.addEventListener('input', () => {
     const draft = drafts.get(input);
-    if (draft) keepDraft(input, { ...draft, isTyped: true });
+    if (!draft) return;
+    keepDraft(input, { ...draft, isTyped: true });
+    // Ctrl+Z also takes back what was typed in a field that the player has left.
+    if (document.activeElement !== input) endTyping(input);
   });
   // If the player only looks at another window, the browser reports a change and a blur too.
   const isOnlyAway = () => document.activeElement === input && !document.hasFocus();
