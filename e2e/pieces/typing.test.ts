@@ -14,9 +14,7 @@ before(async () => {
       <textarea id="script"></textarea>`,
     script: `
       import { numberInput } from './src/window/games/kit/controls/fields.ts';
-      import { guardStart } from './src/window/start-button.ts';
       import { typedText, writeField } from './src/window/typing.ts';
-      guardStart(document);
       const input = numberInput({ id: 'amount', value: 10, min: 0, max: 5000 });
       document.querySelector('#field').append(input);
       input.addEventListener('change', () => field.commits.push(typedText(input)));
@@ -292,32 +290,21 @@ for (const [typed, why] of [
   });
 }
 
-test('during a run, the player leaves a field with the click on Stop, not while the mouse is still down', async () => {
-  const setRunning = (isOn: boolean) =>
-    page.run((running) => {
-      dispatchEvent(new CustomEvent('vorn-game-running', { detail: { running } }));
-    }, isOn);
+test('an entry ends with the click on a button, not while the mouse is still down', async () => {
   await page.run(() => {
     const release = () => field.commits.push('released');
     document.querySelector('#elsewhere')!.addEventListener('pointerup', release, { once: true });
   });
-  await setRunning(true);
+  // The button gets the focus as usual. On a board, the arrow keys go on from there.
+  const focused = () => page.run(() => document.activeElement!.id);
   await selectAll();
   await press('25');
   await page.click('#elsewhere');
-  assert.deepEqual(await commits(), ['released', '25']);
-
-  // Other clicks give the button the focus as usual: on a board, the arrow keys then move on from there.
-  const focused = () => page.run(() => document.activeElement!.id);
-  await page.click('#amount');
-  await page.click('#elsewhere');
-  assert.equal(await focused(), 'elsewhere');
+  assert.deepEqual([await commits(), await focused()], [['released', '25'], 'elsewhere']);
   await page.click('#amount');
   await page.run(() => field.write('50'));
-  assert.equal(await shown(), '25');
   await page.click('#elsewhere');
-  assert.deepEqual([await focused(), await shown()], ['elsewhere', '50']);
-  await setRunning(false);
+  assert.equal(await focused(), 'elsewhere');
 });
 
 test('a click counts though the message of the field above comes or goes under it', async () => {
@@ -330,19 +317,4 @@ test('a click counts though the message of the field above comes or goes under i
     await page.click('#elsewhere');
   }
   assert.deepEqual(await commits(), ['6000', 'clicked', '5', 'clicked', '7000', 'clicked']);
-  // A player who moves the mouse away before he releases it has changed his mind.
-  await page.drag('#elsewhere', 300);
-  // A run that ends by itself hides Stop, even below the player's finger.
-  await page.run(() => {
-    const button = document.querySelector<HTMLElement>('#elsewhere')!;
-    const hide = () => {
-      button.hidden = true;
-    };
-    button.addEventListener('pointerdown', hide, { once: true });
-  });
-  await page.click('#elsewhere');
-  await page.run(() => {
-    document.querySelector<HTMLElement>('#elsewhere')!.hidden = false;
-  });
-  assert.equal((await commits()).length, 6);
 });

@@ -1,5 +1,3 @@
-import { isTyping } from './typing.ts';
-
 /** Matches each button that begins or resumes a run, whatever its label. */
 export const BEGINS_RUN = 'button[data-begins]';
 
@@ -11,7 +9,6 @@ const REST_MS = 500;
  * Enter key must not start the next run. Stop always works.
  */
 export function guardStart(page: Document): void {
-  let pressed: DOMRect | null = null;
   /** Whether the button that the player holds down meant Stop when he pressed it. */
   let meantStop = false;
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
@@ -19,24 +16,10 @@ export function guardStart(page: Document): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  // A player who goes from a field to Start also ends his entry. The message about the entry may move the
-  // button before he releases the mouse. The click still belongs to the button that he has pressed.
   page.addEventListener(
     'pointerdown',
     (event) => {
-      const button = event.isTrusted ? buttonOf(event) : null;
-      pressed = button?.getBoundingClientRect() ?? null;
-      meantStop = button?.matches(BEGINS_RUN) === false;
-      button?.setPointerCapture(event.pointerId);
-    },
-    { capture: true },
-  );
-  // During a run, an entry ends with the click. If it ended before, bets would leave with the new amount until
-  // the player releases the mouse on Stop.
-  page.addEventListener(
-    'mousedown',
-    (event) => {
-      if (before === 2 && isTyping() && buttonOf(event)) event.preventDefault();
+      meantStop = buttonOf(event)?.matches(BEGINS_RUN) === false;
     },
     { capture: true },
   );
@@ -47,14 +30,10 @@ export function guardStart(page: Document): void {
       const button = buttonOf(event);
       const isSecond = event.detail > 1 && button?.matches(BEGINS_RUN);
       const isResting = button !== null && resting.has(button);
-      // The player has pressed the button, but then moved the mouse away from it.
-      const isLeft = event.detail > 0 && pressed !== null && !holds(pressed, event);
-      // The button has disappeared while it was pressed.
-      const isGone = button?.checkVisibility({ visibilityProperty: true }) === false;
       // The run has ended while the player held Stop down, perhaps for longer than Start rests.
       const isFromStop = meantStop && button?.matches(BEGINS_RUN);
       meantStop = false;
-      if (isSecond || isResting || isLeft || isGone || isFromStop) drop(event);
+      if (isSecond || isResting || isFromStop) drop(event);
     },
     { capture: true },
   );
@@ -83,10 +62,6 @@ export function guardStart(page: Document): void {
     before = now;
   });
 }
-
-/** The browser rounds the place of a click down. */
-const holds = ({ left, right, top, bottom }: DOMRect, { clientX: x, clientY: y }: MouseEvent) =>
-  left - 1 < x && x <= right && top - 1 < y && y <= bottom;
 
 const resting = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 

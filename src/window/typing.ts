@@ -20,13 +20,23 @@ function keepDraft(input: Control, draft: Draft | null): void {
 }
 
 /**
- * Some clicks on a button leave the focus in the field: those of voice control and screen readers, and the first
- * one after an entry during a run. The player has finished typing there.
+ * A click on a button ends an entry, but not the press before it. Otherwise, bets would leave with the new amount
+ * until the player releases the mouse on Stop, and a message about the entry could move the button away.
  */
-function leaveForButton({ target, isTrusted }: Event): void {
-  const field = document.activeElement as HTMLInputElement;
-  if (isTrusted && drafts.has(field) && (target as Element).closest('button')) leave(field);
+function keepEntry(event: Event): void {
+  if (drafts.get(document.activeElement as Control)?.isTyped && buttonOf(event)) event.preventDefault();
 }
+
+/** Voice control and screen readers also leave the focus in the field when they click a button. */
+function leaveForButton(event: Event): void {
+  const field = document.activeElement as HTMLInputElement;
+  const button = buttonOf(event);
+  if (!event.isTrusted || !button || !drafts.has(field)) return;
+  leave(field);
+  button.focus({ preventScroll: true, focusVisible: false });
+}
+
+const buttonOf = ({ target }: Event) => (target as Element).closest('button');
 
 function leave(input: HTMLInputElement): void {
   input.blur();
@@ -40,6 +50,7 @@ function leave(input: HTMLInputElement): void {
  */
 export function followTyping(input: HTMLInputElement): void {
   // The browser adds the same listener only once, however many fields there are.
+  document.addEventListener('mousedown', keepEntry, true);
   document.addEventListener('click', leaveForButton, true);
   input.addEventListener('beforeinput', () => {
     keepDraft(input, { text: typedText(input), isTyped: drafts.get(input)?.isTyped ?? false });
@@ -174,11 +185,6 @@ export function writeField(input: HTMLInputElement, text: string): void {
 export function showsOldValue(input: Control): boolean {
   const draft = drafts.get(input);
   return draft?.isTyped === false && draft.text !== shownText(input);
-}
-
-/** Whether the player is in a field whose text doesn't count yet. */
-export function isTyping(): boolean {
-  return drafts.get(document.activeElement as Control)?.isTyped ?? false;
 }
 
 /** Tells the listeners of a control that its value has changed, as if the player had typed it. */
