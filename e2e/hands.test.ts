@@ -133,6 +133,29 @@ test('Stop finishes the open hand, but a balance that is too small for a double 
   simulator.account.setBalance('usdt', balance);
 });
 
+test('a late click on "Finishing..." does not resume the hand that the casino has just refused to end', async () => {
+  const { simulator } = play;
+  const page = await play.openGame('blackjack', { betIntervalMs: 0 });
+  await typeAmount(page, '1');
+  simulator.misbehave({ on: '/_api/casino/blackjack/bet', drawn: cards('5S 6H 2D 10H 2C 2S 2H 3H 10D') });
+  let refuse = () => {};
+  const wait = () =>
+    new Promise<void>((resolve) => {
+      refuse = resolve;
+      void page.click('.dice-start-button');
+    });
+  simulator.misbehave({ on: '/_api/casino/blackjack/next', answer: 403, wait });
+  await page.click('.dice-start-button');
+  await page.waitFor(() => document.querySelector('[data-run="finishing"]'));
+  refuse();
+  const resume = await page.waitFor(() => {
+    const button = document.querySelector('[data-run="paused"] .dice-start-button');
+    return button && { rests: button.ariaDisabled };
+  });
+  assert.deepEqual(resume, { rests: 'true' });
+  page.window.close();
+});
+
 test("after a lost answer, the window offers the casino's site until the hand is settled", async () => {
   const { simulator } = play;
   const page = await play.openGame('hilo');

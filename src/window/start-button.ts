@@ -1,82 +1,70 @@
 /** Matches each button that begins or resumes a run, whatever its label. */
 export const BEGINS_RUN = 'button[data-begins]';
 
-/** After a run, Start ignores clicks for this long: a late click was probably meant for Stop. */
+/** After Stop, Start and Resume ignore clicks for this long: a late click was probably meant for Stop. */
 const REST_MS = 500;
 
+/** Set while Start and Resume rest. */
+let rest: ReturnType<typeof setTimeout> | undefined;
+
 /**
- * The same button starts and stops a run. A late click on Stop, the second click of a double click and a held
- * Enter key must not start the next run. Stop always works.
+ * The same button starts and stops a run, and a run may end just before the player presses Stop. So:
+ * - A run only begins if the button was Start when the player pressed it down.
+ * - For a moment after Stop, no run begins.
  */
 export function guardStart(page: Document): void {
-  /** Whether the button that the player holds down meant Stop when he pressed it. */
   let meantStop = false;
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
+  const press = (event: Event) => {
+    meantStop = rest !== undefined || buttonOf(event)?.matches(BEGINS_RUN) === false;
+  };
   const drop = (event: Event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  page.addEventListener(
-    'pointerdown',
-    (event) => {
-      meantStop = buttonOf(event)?.matches(BEGINS_RUN) === false;
-    },
-    { capture: true },
-  );
+
+  page.addEventListener('pointerdown', press, { capture: true });
   page.addEventListener(
     'click',
     (event) => {
-      if (!event.isTrusted) return;
-      const button = buttonOf(event);
-      const isSecond = event.detail > 1 && button?.matches(BEGINS_RUN);
-      const isResting = button !== null && resting.has(button);
-      // The run has ended while the player held Stop down, perhaps for longer than Start rests.
-      const isFromStop = meantStop && button?.matches(BEGINS_RUN);
+      const isMistake = meantStop || rest !== undefined || event.detail > 1;
       meantStop = false;
-      if (isSecond || isResting || isFromStop) drop(event);
+      if (event.isTrusted && isMistake && buttonOf(event)?.matches(BEGINS_RUN)) drop(event);
     },
     { capture: true },
   );
   page.addEventListener(
     'keydown',
     (event) => {
-      const button = buttonOf(event);
-      if (event.repeat && event.key === 'Enter' && button) drop(event);
-      // The space bar presses a button when the player releases it.
-      const isPress = !event.repeat && [' ', 'Enter'].includes(event.key);
-      if (isPress) meantStop = button?.matches(BEGINS_RUN) === false;
+      if (event.key !== ' ' && event.key !== 'Enter') return;
+      // A held Enter key would press the button again and again.
+      if (event.repeat) return buttonOf(event) ? drop(event) : undefined;
+      press(event);
     },
     { capture: true },
   );
-
-  /**
-   * 2: the run places bets. 1: it only finishes an open hand or round. 0: there is nothing to stop. When the
-   * number falls, the next click may still be meant for Stop.
-   */
-  let before = 0;
-  addEventListener('vorn-game-running', ({ detail: { running, acceptingNewBets = running, isLocked } }) => {
-    const now = isLocked ? 0 : Number(running) + Number(acceptingNewBets);
-    if (acceptingNewBets) [...resting.keys()].forEach(wakeStart);
-    // In narrow windows, the Start button of the Code tab is at the same place, so it rests too.
-    else if (now < before) page.querySelectorAll<HTMLElement>(BEGINS_RUN).forEach(restStart);
-    before = now;
-  });
 }
 
-const resting = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
-
-export function restStart(start: HTMLElement): void {
-  wakeStart(start);
-  start.ariaDisabled = 'true';
-  resting.set(start, setTimeout(wakeStart, REST_MS, start));
+/** Call this when the button becomes Start, Resume or Stop. `begins`: a click begins or resumes a run. */
+export function setBegins(button: HTMLElement, begins: boolean): void {
+  if (button.matches(BEGINS_RUN) === begins) return;
+  button.toggleAttribute('data-begins', begins);
+  button.ariaDisabled = null;
+  if (!begins) return;
+  clearTimeout(rest);
+  rest = setTimeout(() => {
+    rest = undefined;
+    showRest();
+  }, REST_MS);
+  showRest();
   // After a mouse click the focus is not visible, but the space bar would press the button again.
-  if (start.matches(':focus:not(:focus-visible)')) start.blur();
+  document.querySelector<HTMLElement>('button:focus:not(:focus-visible)')?.blur();
 }
 
-function wakeStart(start: HTMLElement): void {
-  clearTimeout(resting.get(start));
-  resting.delete(start);
-  start.ariaDisabled = null;
+function showRest(): void {
+  for (const start of document.querySelectorAll<HTMLElement>(BEGINS_RUN)) {
+    start.ariaDisabled = rest ? 'true' : null;
+  }
 }
 
 /** Handles clicks on Start and Resume before the game. If `onStart` returns false, the game gets them. */

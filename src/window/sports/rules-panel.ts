@@ -68,7 +68,11 @@ export function createRulesPanel(settings: SportsSettings, onChange: () => void)
     field('Maximum selections', inputs.maxOutcomes),
   );
   const excluded = element('span', { class: 'sports-exclusion-count' });
-  const start = element('button', { class: 'dice-start-button sports-start', type: 'button' });
+  const start = element('button', {
+    class: 'dice-start-button sports-start',
+    type: 'button',
+    'data-begins': true,
+  });
   const available = element('strong', { class: 'number' }, '—');
 
   const rules = element(

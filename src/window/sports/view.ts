@@ -1,6 +1,7 @@
 import { messageOf } from '../../common/errors.ts';
 import { createSiteButton } from '../casino/open-site.ts';
 import { actionButton, element, isStopKey, setDisabled, setText } from '../dom.ts';
+import { setBegins } from '../start-button.ts';
 import { createActivity } from './activity.ts';
 import type { FeedRow } from './bet-row.ts';
 import type { Say, SportsSettings, Tone } from './copier.ts';
@@ -135,7 +136,7 @@ export function createSportsView(options: SportsViewOptions): SportsView {
     const label = run === 'running' ? 'Stop' : 'Start copying';
     const busy = run === 'running' ? 'Stopping…' : 'Starting…';
     rules.start.textContent = run === 'finishing' ? 'Finishing…' : isBusy ? busy : label;
-    rules.start.toggleAttribute('data-begins', run === 'idle');
+    setBegins(rules.start, run === 'idle');
     setDisabled(rules.start, run === 'finishing' || isBusy);
     // Copying starts with the rules that were set when the player pressed Start, so they are locked now.
     rules.lock(run === 'finishing' || (isBusy && run === 'idle'));

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../common/json.ts';
 import { countBytes, MAX_SCRIPT_BYTES } from '../../../common/scripts/source.ts';
 import { actionButton, element, setText } from '../../dom.ts';
-import { restStart } from '../../start-button.ts';
+import { setBegins } from '../../start-button.ts';
 import type { CodeEditor, CodeEditorOptions, StatusKind } from '../surface.ts';
 import { createConsole } from './console.ts';
 import { createPanes } from './panes.ts';
@@ -39,8 +39,8 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     amountWorth,
   );
   const resume = button('Resume');
-  resume.toggleAttribute('data-begins', true);
   const primary = button('Start', 'vorn-code-primary');
+  for (const one of [resume, primary]) one.toggleAttribute('data-begins', true);
   const save = button('Save');
   const expand = button('Expand');
   const shell = element(
@@ -91,7 +91,7 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     source.input.readOnly = isRunning || isStarting;
     primary.disabled = isStarting && !isRunning;
     primary.textContent = isRunning ? 'Stop' : 'Start';
-    primary.toggleAttribute('data-begins', !isRunning);
+    setBegins(primary, !isRunning);
     primary.classList.toggle('vorn-code-stop', isRunning);
     resume.hidden = !isRunning || !isPaused;
     save.disabled = isSaving;
@@ -157,8 +157,6 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
     place.append(shell);
     expand.textContent = caption;
     expand.focus({ preventScroll: true });
-    // In a narrow window, Resume may now stand where Expand was. A second click must not press it.
-    restStart(resume);
     input.scrollTop = passed * input.scrollHeight;
     source.refresh();
     output.show(panes.active() === 'console');
@@ -188,7 +186,6 @@ export function createEditor(options: CodeEditorOptions): CodeEditor {
       setText(amountWorth, worth && `~ ${worth}`);
     },
     setRunning(isOn) {
-      if (isRunning && !isOn) restStart(primary);
       isRunning = isOn;
       sync();
       if (isOn) panes.select('console');

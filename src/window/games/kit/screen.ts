@@ -3,6 +3,7 @@ import { since } from '../../../common/clock.ts';
 import { Emitter } from '../../../common/signal.ts';
 import { createSiteButton } from '../../casino/open-site.ts';
 import { element, isStopKey, setDisabled, setText } from '../../dom.ts';
+import { setBegins } from '../../start-button.ts';
 import { createAdvancedBlock } from './controls/advanced-block.ts';
 import { type AmountField, amountField } from './controls/amount-field.ts';
 import { field } from './controls/fields.ts';
@@ -169,7 +170,7 @@ export function createScreen(
   const showStart = () => {
     const isBeginning = BEGINNING.includes(state);
     setDisabled(start, RESTING.includes(state) || (isBeginning && !isStartAllowed));
-    start.toggleAttribute('data-begins', isBeginning || state === 'paused');
+    setBegins(start, isBeginning || state === 'paused');
   };
   const nextBetPlace = new Comment();
   /**
