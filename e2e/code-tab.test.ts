@@ -167,6 +167,7 @@ test('the whole stake of the next bet is visible beside Stop, at every width', a
     const before = ledger.bets.length;
     const staked = () => ledger.bets.slice(before).reduce((sum, { amount }) => sum + Number(amount), 0);
     // By keyboard, because the page still moves its parts after the new size, and a click could miss.
+    await page.press('Tab');
     await page.waitFor(() => {
       const resume = document.querySelector<HTMLElement>(
         '.vorn-code-shell [data-begins]:not([aria-disabled])',

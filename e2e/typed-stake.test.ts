@@ -282,6 +282,23 @@ test('nor does a click that comes when the last hand or round has just ended', a
   }
 });
 
+test('after a click during a run, the space bar and Enter stop it, and do not repeat the click', async () => {
+  const page = await play.openGame('roulette');
+  await SAMPLES.get('roulette')!.begin!(page, '1');
+  for (const [button, key] of [
+    ['[aria-label="Double all bets"]', ' '],
+    ['[data-value="number17"]', 'Enter'],
+  ] as const) {
+    await page.click('.dice-start-button');
+    await page.waitFor(() => document.querySelector('[data-run="running"] .originals-results-row'));
+    await page.click(button);
+    const bet = await page.text('.next-bet');
+    for (const pressed of ['ArrowDown', key, key]) await page.press(pressed);
+    await page.waitFor(() => document.querySelector('[data-run="idle"]'));
+    assert.equal(await page.text('.next-bet'), bet);
+  }
+});
+
 for (const [rule, half, stakes] of [
   ['a limit', '#stopOnLoss', [2]],
   ['a raise', '#lossIncrease', [2, 4, 8]],

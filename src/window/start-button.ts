@@ -1,3 +1,5 @@
+import { isStopKey } from './dom.ts';
+
 /** Matches each button that begins or resumes a run, whatever its label. */
 export const BEGINS_RUN = 'button[data-begins]';
 
@@ -7,10 +9,14 @@ const REST_MS = 500;
 /** Set while Start and Resume rest. */
 let rest: ReturnType<typeof setTimeout> | undefined;
 
+/** The player has clicked a control and not pressed Tab since, so he doesn't see which control has the focus. */
+let isByMouse = false;
+
 /**
  * The same button starts and stops a run, and a run may end just before the player presses Stop. So:
  * - A run only begins if the button was Start when the player pressed it down.
  * - For a moment after Stop, no run begins.
+ * - After a click, the space bar and Enter stop the run. They would repeat the click, and perhaps raise the stake.
  */
 export function guardStart(page: Document): void {
   let meantStop = false;
@@ -23,7 +29,14 @@ export function guardStart(page: Document): void {
     event.stopImmediatePropagation();
   };
 
-  page.addEventListener('pointerdown', press, { capture: true });
+  page.addEventListener(
+    'pointerdown',
+    (event) => {
+      press(event);
+      isByMouse = (event.target as Element).closest('button, label, select') !== null;
+    },
+    { capture: true },
+  );
   page.addEventListener(
     'click',
     (event) => {
@@ -36,10 +49,19 @@ export function guardStart(page: Document): void {
   page.addEventListener(
     'keydown',
     (event) => {
+      if (event.key === 'Tab') isByMouse = false;
       if (event.key !== ' ' && event.key !== 'Enter') return;
       // A held Enter key would press the button again and again.
       if (event.repeat) return buttonOf(event) ? drop(event) : undefined;
       press(event);
+      const target = event.target as HTMLElement;
+      const isTyping = target.matches(':read-write');
+      if (!isByMouse || isTyping || !page.querySelector('[data-run="running"]')) return;
+      const stopKey = new KeyboardEvent('keydown', { key: 'Escape' });
+      if (!isStopKey(stopKey)) return;
+      drop(event);
+      target.blur();
+      page.dispatchEvent(stopKey);
     },
     { capture: true },
   );
@@ -57,8 +79,8 @@ export function setBegins(button: HTMLElement, begins: boolean): void {
     showRest();
   }, REST_MS);
   showRest();
-  // After a mouse click the focus is not visible, but the space bar would press the button again.
-  document.querySelector<HTMLElement>('button:focus:not(:focus-visible)')?.blur();
+  // The space bar may also come too late, and would press the button that the player has clicked.
+  if (isByMouse) document.activeElement?.closest('button')?.blur();
 }
 
 function showRest(): void {
