@@ -190,11 +190,15 @@ test('scrolling over a field in which the player is leaves its number alone', as
   assert.equal(await shown(), '10');
 });
 
-test('the arrow keys and the arrows of the field change the number that counts, and add no digits', async () => {
+test('the arrow keys and the arrows of the field step only from the number that counts, and add no digits', async () => {
   const { session } = await page.window.page.attached;
   await page.click('#amount');
   // The field still shows 10.
   await page.run(() => field.write('20'));
+  await page.press('ArrowDown', 2);
+  await page.click('#elsewhere');
+  assert.deepEqual([await shown(), await commits()], ['20', []]);
+  await page.click('#amount');
   await page.press('ArrowUp');
   await page.press('ArrowDown', 3);
   assert.deepEqual(await commits(), ['21', '20', '19', '18']);

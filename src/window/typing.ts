@@ -91,24 +91,23 @@ export function followNumber(input: HTMLInputElement, currency?: () => string): 
   followTyping(input);
   // Scrolling the page must not change the number under the pointer.
   input.addEventListener('wheel', (event) => input.matches(':focus') && event.preventDefault());
-  // The arrow keys, and the arrows of the field itself, change the number that the field shows.
-  const showValue = () => {
-    if (showsOldValue(input)) input.value = typedText(input);
-  };
-  input.addEventListener('mousedown', showValue);
-  // The browser reports the new number like a text that is typed. Added to the old one, it would make 55 from 5.
+  // The arrow keys, and the arrows of the field itself, replace the number. But the browser reports the new one
+  // like a text that is typed. Added to the old one, it would make 55 from 5.
   let isArrowKey = false;
   input.addEventListener('keydown', ({ key }) => {
     isArrowKey = key === 'ArrowUp' || key === 'ArrowDown';
-    if (isArrowKey) showValue();
   });
   input.addEventListener('keyup', () => {
     isArrowKey = false;
   });
   input.addEventListener('beforeinput', (event) => {
-    if (!event.data || event.isComposing || /^[-+\de]$/i.test(event.data)) return;
+    if (!event.data || event.isComposing) return;
     const isOneKey = event.data.length === 1;
-    if (event.inputType === 'insertText' && !isOneKey && (isArrowKey || input.matches(':active'))) return;
+    const isStep =
+      event.inputType === 'insertText' && (isArrowKey || (!isOneKey && input.matches(':active')));
+    // A run may bet 32 while the field still shows 1, or the reverse. One step would make 32 the player's own.
+    if (isStep && showsOldValue(input)) return event.preventDefault();
+    if (isStep || /^[-+\de]$/i.test(event.data)) return;
     event.preventDefault();
     insertNumber(input, event.data, currency?.());
   });
