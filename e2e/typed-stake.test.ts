@@ -285,6 +285,7 @@ test('nor does a click that comes when the last hand or round has just ended', a
 test('after a click during a run, the space bar and Enter stop it, and do not repeat the click', async () => {
   const page = await play.openGame('roulette');
   await SAMPLES.get('roulette')!.begin!(page, '1');
+  await page.click('.vorn-live-stats-launcher');
   for (const [button, key] of [
     ['[aria-label="Double all bets"]', ' '],
     ['[data-value="number17"]', 'Enter'],
@@ -292,6 +293,8 @@ test('after a click during a run, the space bar and Enter stop it, and do not re
     await page.click('.dice-start-button');
     await page.waitFor(() => document.querySelector('[data-run="running"] .originals-results-row'));
     await page.click(button);
+    // Moving the statistics leaves the focus on the button.
+    await page.click('.vorn-live-stats-header');
     const bet = await page.text('.next-bet');
     for (const pressed of ['ArrowDown', key, key]) await page.press(pressed);
     await page.waitFor(() => document.querySelector('[data-run="idle"]'));

@@ -9,7 +9,7 @@ const REST_MS = 500;
 /** Set while Start and Resume rest. */
 let rest: ReturnType<typeof setTimeout> | undefined;
 
-/** The player has clicked a control and not pressed Tab since, so he doesn't see which control has the focus. */
+/** The player has used the mouse and not pressed Tab since, so he doesn't see which control has the focus. */
 let isByMouse = false;
 
 /**
@@ -20,6 +20,7 @@ let isByMouse = false;
  */
 export function guardStart(page: Document): void {
   let meantStop = false;
+  let isOnControl = false;
   const buttonOf = ({ target }: Event) => (target instanceof Element ? target.closest('button') : null);
   const press = (event: Event) => {
     meantStop = rest !== undefined || buttonOf(event)?.matches(BEGINS_RUN) === false;
@@ -33,7 +34,8 @@ export function guardStart(page: Document): void {
     'pointerdown',
     (event) => {
       press(event);
-      isByMouse = (event.target as Element).closest('button, label, select') !== null;
+      isByMouse = true;
+      isOnControl = (event.target as Element).closest('button, label, select') !== null;
     },
     { capture: true },
   );
@@ -49,14 +51,17 @@ export function guardStart(page: Document): void {
   page.addEventListener(
     'keydown',
     (event) => {
-      if (event.key === 'Tab') isByMouse = false;
+      if (event.key === 'Tab' && !event.ctrlKey) isByMouse = false;
       if (event.key !== ' ' && event.key !== 'Enter') return;
       // A held Enter key would press the button again and again.
       if (event.repeat) return buttonOf(event) ? drop(event) : undefined;
-      press(event);
+      // The player may hold Stop down with the mouse meanwhile.
+      if (buttonOf(event)) press(event);
       const target = event.target as HTMLElement;
       const isTyping = target.matches(':read-write');
-      if (!isByMouse || isTyping || !page.querySelector('[data-run="running"]')) return;
+      // A scroll bar and a drag leave the focus on the button that was clicked before.
+      const isClicked = isByMouse && (isOnControl || buttonOf(event) !== null);
+      if (!isClicked || isTyping || !page.querySelector('[data-run="running"]')) return;
       const stopKey = new KeyboardEvent('keydown', { key: 'Escape' });
       if (!isStopKey(stopKey)) return;
       drop(event);
