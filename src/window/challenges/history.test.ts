@@ -29,6 +29,10 @@ test('the challenges of the last five days are shown, the latest first, includin
   assert.deepEqual(shown('ended'), [['now', 'today'], ['first']]);
   assert.deepEqual(shown('active'), [['today'], ['first']]);
 
+  // The feed may already list the challenge that is being played.
+  const listed = { ...state, history: [challenge('now', startedAt(10, 12))], phase: 'active' };
+  assert.equal(pastDays(listed as unknown as MonitorState, NOW).length, 0);
+
   // The messages have named no games, but the feed knows them.
   const unnamed = { ...state, games: [], history: [challenge('now', startedAt(10, 12))], phase: 'ended' };
   assert.equal(pastDays(unnamed as unknown as MonitorState, NOW).length, 1);

@@ -24,7 +24,7 @@ export function pastDays(state: MonitorState, now: number): readonly PastDay[] {
     phase === 'ended' && sessionId && startMessageAt && games.length > 0
       ? [{ sessionId, startMessageAt, minUSD, games: games.map((game) => ({ ...game })) }]
       : [];
-  const others = history.filter((challenge) => challenge.sessionId !== current[0]?.sessionId);
+  const others = history.filter((challenge) => games.length === 0 || challenge.sessionId !== sessionId);
   const earliest = new Date(now);
   earliest.setHours(0, 0, 0, 0);
   earliest.setDate(earliest.getDate() - (DAYS - 1));
