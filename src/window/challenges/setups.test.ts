@@ -117,7 +117,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Cases', 'Get 9999x or higher on easy difficulty', NO_MATCH],
   ['Tarot', 'Hit at least 2x', { difficulty: 'easy' }],
   ['Tarot', 'Hit at least 25x', { difficulty: 'hard' }],
-  ['Tarot', 'Hit 20x', NO_MATCH],
+  ['Tarot', 'Hit between 2x and 10x', { difficulty: 'easy' }],
   ['Tarot', 'Hit a card multiplier of exactly 24x', { difficulty: 'hard' }],
   ['Tarot', 'Hit a card multiplier of exactly 24x on the left side', NO_MATCH],
   [
@@ -152,6 +152,7 @@ const SETTINGS: readonly (readonly [title: string, rules: string, settings: obje
   ['Packs', 'Unpack a legendary card', NO_MATCH],
   ['Packs', 'Unpack a legendary card with a 1000x multiplier', {}],
   ['Bars', 'Choose 3 bars and hit at least 20x', { difficulty: 'hard', tiles: [0, 1, 2] }],
+  ['Bars', 'Hit 33x', { difficulty: 'medium', tiles: [0] }],
   ['Bars', 'Choose 3 bars and hit between 9x and 12x', NO_MATCH],
   ['Bars', 'Select numbers: 3, 17. Hit at least 20x', { difficulty: 'hard', tiles: [2, 16] }],
   ['Bars', 'Choose 3 bars and hit at least 20x on easy difficulty', NO_MATCH],

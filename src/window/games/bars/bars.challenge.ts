@@ -1,4 +1,4 @@
-import { meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { highestOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import { LEVELS, type Level } from '../../../common/choices.ts';
 import { allowed, challengeSetup, likeliest } from '../kit/challenge.ts';
 import { cutMultiplier } from '../kit/multipliers.ts';
@@ -16,8 +16,10 @@ export const setupFor = challengeSetup(
       tiles.length <= pickCount.max &&
       new Set(tiles).size === tiles.length &&
       tiles.every((tile) => tile >= 0 && tile < TILES);
-    if (!isSound) return null;
     const goal = stop.multiplier?.scope === 'card' ? stop.multiplier : null;
+    // Several tiles have so many totals that one within limits may never come.
+    const isRare = tiles.length > 1 && !goal && Number.isFinite(highestOf(stop.multiplier));
+    if (!isSound || isRare) return null;
     const hits = (shown: readonly number[]) =>
       !goal || shown.some((multiplier) => meetsMultiplier(goal, cutMultiplier(multiplier)));
     const difficulty = likeliest(allowed(LEVELS, rule.difficulty), (level) =>

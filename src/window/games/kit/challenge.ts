@@ -1,4 +1,4 @@
-import { hasWon, highestOf, meetsMultiplier } from '../../../common/challenges/judge.ts';
+import { hasWon, meetsMultiplier } from '../../../common/challenges/judge.ts';
 import type { ChallengeGoal, ChallengeRuleConfig, MultiplierGoal } from '../../../common/challenges/rule.ts';
 import { getGame } from '../../../common/games.ts';
 import { type Fields, fieldsOf } from '../../../common/json.ts';
@@ -76,10 +76,7 @@ export function challengeSetup(
     if (refused) return { refused };
     const meets = (paid: number, tolerance?: number) =>
       multiplier?.scope !== 'total' || meetsMultiplier(multiplier, paid, tolerance);
-    // Several cards have so many totals that one within limits may never come.
-    const isRare =
-      vocabulary.hasCards && multiplier?.scope === 'total' && Number.isFinite(highestOf(multiplier));
-    const found = isRare || hasTwoChoices(rule) ? null : aim(rule, (paid) => paid > 1 && meets(paid));
+    const found = hasTwoChoices(rule) ? null : aim(rule, (paid) => paid > 1 && meets(paid));
     if (!found) return { refused: 'The requested conditions do not match the available game settings.' };
     if ('refused' in found) return found;
     const { settings, fulfils, canWin = true } = found;

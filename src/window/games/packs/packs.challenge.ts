@@ -14,12 +14,14 @@ export const setupFor = challengeSetup(
     const wanted = multiplier?.scope === 'card' ? multiplier : undefined;
     const isKnown =
       result === undefined || result === 'win' || (Number(result) >= 1 && Number(result) <= CARDS);
+    // A pack has so many possible payouts that an exact one may never come.
+    const isOneSum = multiplier?.scope === 'total' && multiplier.mode === 'exact';
     // Nobody knows which multiplier each card has, so perhaps no card can fulfil both.
     const isTwofold = typeof result === 'number' && multiplier !== undefined;
     const isTooMuch = leastOf(multiplier) > PACK * Math.max(...CARD_VALUES);
     const isLegendary =
       rarity === 'legendary' && leastOf(wanted) >= LEAST_LEGENDARY && highestOf(wanted) <= MOST_LEGENDARY;
-    if (!isKnown || isTwofold || isTooMuch || (rarity && !isLegendary)) return null;
+    if (!isKnown || isOneSum || isTwofold || isTooMuch || (rarity && !isLegendary)) return null;
     const meets = (id: unknown, shown: number) =>
       (typeof result !== 'number' || id === result) && (!wanted || meetsMultiplier(wanted, shown));
     if (!CARD_VALUES.some((value) => meets(result, value))) return null;
